@@ -109,6 +109,7 @@ int TextKarte::stelleBei(PdfPunkt p) const {
   const bool dahinter = z->senkrecht ? (p.y < r.mitte().y) != (richtung == PdfTextDirection::hinauf)
                                      : (p.x > r.mitte().x) != (richtung == PdfTextDirection::rtl);
   if (dahinter) ++i;
+  while (dahinter && i < z->bis && !leer(r) && text->charRects[i] == r) ++i;  // joined letters go together
   // Never between the two halves of one character.
   const auto& t = text->fullText;
   if (i > 0 && i < int(t.size()) && t[i] >= 0xDC00 && t[i] < 0xE000) ++i;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "grund/akzente.h"
 #include "grund/leserichtung.h"
+#include "grund/text.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -169,7 +171,10 @@ class Verteilung {
 
 }  // namespace
 
-std::vector<Buchstabe> ersatztextVerteilen(std::u16string_view gesagt, std::vector<Buchstabe> glyphen) {
+std::vector<Buchstabe> ersatztextVerteilen(std::u16string_view alles, std::vector<Buchstabe> glyphen) {
+  const bool akzente = std::ranges::any_of(alles, [](char16_t c) { return c >= 0x300 && c < 0x370; });
+  // An "o" and its accent are one letter, and mostly one glyph.
+  const std::u16string gesagt = akzente ? zuUtf16(komponiert(zuUtf8(alles))) : std::u16string(alles);
   if (std::ranges::any_of(gesagt, buchstabeVonRechts)) vonRechtsNehmen(glyphen);
   if (gesagt.size() == glyphen.size()) {
     for (size_t i = 0; i < gesagt.size(); ++i) glyphen[i].text = gesagt[i];

@@ -222,15 +222,16 @@ TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
 
 // Pairs of them open and close; those of "a)" and "12)" belong to no pair.
 TEST(Seitentext, VerkehrteKlammern) {
-  for (const auto& [text, richtig] :
-       std::vector<std::pair<std::u16string, std::u16string>>{{u"אמא )שרה( כהן", u"אמא (שרה) כהן"},
-                                                              {u"a) שלום b) טוב", u"a) שלום b) טוב"},
-                                                              {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
-                                                              {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
-                                                              {u"(נולד 5) טוב", u"(נולד 5) טוב"},
-                                                              {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
-                                                              {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
-                                                              {u"f(x) שלום", u"f(x) שלום"}}) {
+  for (const auto& [text, richtig] : std::vector<std::pair<std::u16string, std::u16string>>{
+           {u"אמא )שרה( כהן", u"אמא (שרה) כהן"},
+           {u"a) שלום b) טוב", u"a) שלום b) טוב"},
+           {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
+           {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
+           {u"(נולד 5) טוב", u"(נולד 5) טוב"},
+           {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
+           {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
+           {u"f(x) שלום", u"f(x) שלום"},
+           {u"לוי), und David (שרה), hier Omar (", u"לוי), und David (שרה), hier Omar ("}}) {
     std::u16string sichtbar;
     for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) sichtbar += text[i];
     EXPECT_EQ(zeileLesen(sichtbar).text, richtig);
@@ -522,15 +523,31 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"Summe", "", "855,00", "24,60"}});
 }
 
+// As the text layout of many programs writes texts that have their accents apart.
+TEST(Seitentext, ErsatztextMitAkzenten) {
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "
+                              "(ller) Tj ET"}})),
+            u"Müller");
+}
+
+// Else each would be another number.
+TEST(Seitentext, FussnotenAnZahlen) {
+  EXPECT_EQ(
+      gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (seit 2009) Tj /F1 6 Tf 3.5 Ts (12) Tj /F1 10 Tf 0 Ts ( auf 38 m) Tj "
+                        "/F1 6 Tf 3.5 Ts (2) Tj /F1 10 Tf 0 Ts ( im Werk) Tj /F1 6 Tf 3.5 Ts (3) Tj ET"}})),
+      u"seit 2009¹² auf 38 m2 im Werk3");
+}
+
 // As spreadsheets read them: what they take for a text is missing in their sums.
 TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
   std::string inhalt;
   int y = 700;
-  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Tee) Tj 150 0 Td (7.00"})
+  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Stahl) Tj 150 0 Td (12'000",
+                            "Tee) Tj 150 0 Td (7.00) Tj /F1 6 Tf 3.5 Ts (3"})
     inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (" + zeile + ") Tj ET ";
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            "Miete\t1250.00\nPfand\t-12.50\nTee\t7.00");
+            "Miete\t1250.00\nPfand\t-12.50\nStahl\t12000\nTee\t7.00");
 }
 
 TEST(Seitentext, KopierteBetraegeMitWaehrung) {
@@ -543,6 +560,8 @@ TEST(Seitentext, KopierteBetraegeMitWaehrung) {
     return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
   };
   EXPECT_EQ(kopiert({"1.250,00 EUR", "12,50- EUR", "7,00 EUR"}), "Miete\t1.250,00 €\nMiete\t-12,50 €\nMiete\t7,00 €");
+  EXPECT_EQ(kopiert({"1.250,- EUR", "12,--", "-7,-"}), "Miete\t1.250,00 €\nMiete\t12,00\nMiete\t-7,00");
+  EXPECT_EQ(kopiert({"1.250,00 S", "12,50 H", "7,00S"}), "Miete\t-1.250,00\nMiete\t12,50\nMiete\t-7,00");
   EXPECT_EQ(kopiert({"\243 250,00", "12,50", "\243 262,50"}), "Miete\t250,00\t£\nMiete\t12,50\t\nMiete\t262,50\t£");
   EXPECT_EQ(kopiert({"\243250.00", "\24312.50", "\243262.50"}), "Miete\t£250.00\nMiete\t£12.50\nMiete\t£262.50");
   EXPECT_EQ(kopiert({"250,00 \243", "12,50 EUR", "7,00 CHF"}), "Miete\t250,00 £\nMiete\t12,50 €\nMiete\t7,00 CHF");
@@ -618,10 +637,183 @@ TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
     zelle(250, y, "850,00");
     zelle(320, y, "1.240,10");
   }
+  for (int i = 0, y = 600; i < 3; ++i, y -= 50) {  // centred
+    zelle(50, y, "01.04.");
+    for (int z = 0; z < 4; ++z) zelle(100, y + 18 - 12 * z, z == 0 ? "Miete" : "und noch mehr");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
+  for (int i = 0, y = 440; i < 2; ++i, y -= 40) {  // one of three lines stands beside the values
+    zelle(50, y, "01.05.");
+    for (int z = 0; z < 3; ++z) zelle(100, y + 12 - 12 * z, z == 0 ? "Miete" : "und noch mehr");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
+  for (int i = 0, y = 350; i < 2; ++i, y -= 30) {  // at the bottom
+    zelle(50, y, "01.06.");
+    zelle(100, y + 12, "Miete");
+    zelle(100, y, "und noch mehr");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string unten = "\n01.06.\tMiete und noch mehr\t850,00\t1.240,10";
+  const std::string drei = "\n01.05.\tMiete und noch mehr und noch mehr\t850,00\t1.240,10";
+  const std::string hoch = "\n01.04.\tMiete und noch mehr und noch mehr und noch mehr\t850,00\t1.240,10";
   const std::string lang = "01.03.\tMiete des Ladens und des Lagers\t850,00\t1.240,10";
+  const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = 2})), zuUtf8(mitTabulatoren(*text)).substr(2));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text)),
+            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch + drei + drei + unten +
+                unten);
+}
+
+// Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.
+TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  zelle(50, 730, "Nummer");
+  zelle(100, 730, "Name");
+  zelle(240, 730, "Menge");
+  zelle(330, 730, "Betrag");
+  for (int y = 700; y > 600; y -= 30) {
+    zelle(50, y, "0815");
+    if (y == 670) zelle(100, y, "Rohr");
+    zelle(250, y, "5");
+    zelle(320, y, "1.240,10");
+  }
+  for (int y = 700; y > 600; y -= 30) {
+    if (y == 670) continue;
+    zelle(100, y + 12, "Kabelbinder 200 x 4,8");
+    zelle(100, y, "schwarz");
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string zwei = "\tKabelbinder 200 x 4,8\n0815\tschwarz\t5\t1.240,10";
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang);
+            "Nummer\tName\tMenge\tBetrag\n" + zwei + "\n0815\tRohr\t5\t1.240,10\n" + zwei + "\n" + zwei);
+}
+
+// The same where cells are centred, in the first column, and for amounts that are written late: totals, too.
+TEST(Seitentext, SpaeteZellenAmRand) {
+  std::string inhalt, soll = "Name\tNr.\tMenge\tBetrag";
+  const auto zelle = [&](int x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  zelle(50, 730, "Name");
+  zelle(200, 730, "Nr.");
+  zelle(250, 730, "Menge");
+  zelle(320, 730, "Betrag");
+  for (int i = 0; i < 5; ++i) {
+    if (i % 2 == 1) zelle(50, 700 - 30 * i, "Rohr");
+    zelle(200, 700 - 30 * i, "081" + std::to_string(i));
+    zelle(250, 700 - 30 * i, "5");
+    if (i != 3) zelle(320, 700 - 30 * i, "240,10");
+    soll += std::string(i % 2 == 1 ? "\nRohr" : "\nKabelbinder schwarz") + "\t081" + std::to_string(i) + "\t5\t240,10";
+  }
+  zelle(50, 550, "Summe");
+  for (int i = 0; i < 5; i += 2) {
+    zelle(50, 706 - 30 * i, "Kabelbinder");
+    zelle(50, 694 - 30 * i, "schwarz");
+  }
+  zelle(320, 610, "240,10");
+  zelle(320, 550, "960,40");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text)), soll + "\nSumme\t\t\t960,40");
+  // Dragged over the rows, from the first heading to the last amount that is written with them.
+  const size_t letzter = text->fullText.find(u"0814");
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.bis = text->fullText.find(u'\n', letzter)})), soll);
+}
+
+// Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.
+TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
+  std::string inhalt;
+  int y = 700;
+  const auto zelle = [&](double x, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  const auto stimmen = [&] {
+    for (const auto& [name, kreuz, bemerkung] : {std::tuple("Ott", 160, ""),
+                                                 {"Breitenbacher", 160, "Zeugin"},
+                                                 {"Voss", 245, "befangen"},
+                                                 {"Lina", 160, ""}}) {
+      y -= 13;
+      zelle(50, name);
+      zelle(kreuz, "x");
+      if (*bemerkung) zelle(290, bemerkung);
+    }
+  };
+  const auto kopiert = [&] {
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{std::exchange(inhalt, {})}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  zelle(50, "Mitglied"), zelle(160, "Ja"), zelle(200, "Nein"), zelle(245, "Enth."), zelle(290, "Bemerkung");
+  stimmen();
+  y -= 13;
+  zelle(50, "Summe"), zelle(189, "3"), zelle(234, "0"), zelle(279, "1");
+  EXPECT_EQ(kopiert(),
+            "Mitglied\tJa\tNein\tEnth.\tBemerkung\nOtt\tx\nBreitenbacher\tx\t\t\tZeugin\n"
+            "Voss\t\t\tx\tbefangen\nLina\tx\nSumme\t3\t0\t1");
+  stimmen();
+  EXPECT_EQ(kopiert(), "Ott\tx\nBreitenbacher\tx\t\tZeugin\nVoss\t\tx\tbefangen\nLina\tx");
+}
+
+// A long row stands nearly as high as a short one above it.
+TEST(Seitentext, TabellenAufSchiefenScans) {
+  constexpr double NEIGUNG = 0.016;
+  std::string inhalt, soll;
+  for (int i = 0; i < 8; ++i) {
+    const std::string n = std::to_string(i), bemerkung = i % 2 ? "nach Plan 2026 im Werk 12 gebaut, Halle " + n : "";
+    for (const auto& [x, text] : {std::pair(50, "Halle " + n), {150, n + "50,00"}, {300, bemerkung}})
+      if (!text.empty())
+        inhalt += "BT /F1 10 Tf 1 " + std::to_string(NEIGUNG) + " " + std::to_string(-NEIGUNG) + " 1 " +
+                  std::to_string(x) + " " + std::to_string(700 - 13 * i + NEIGUNG * x) + " Tm (" + text + ") Tj ET ";
+    soll += (i > 0 ? "\nHalle " : "Halle ") + n + "\t" + n + "50,00" + (i % 2 ? "\t" : "") + bemerkung;
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
+TEST(Seitentext, BindestricheInUmbrochenenZellen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  const std::array<std::array<const char*, 2>, 3> texte{
+      {{"Vereinba-", "rung mit nord-kai"}, {"Lager", ""}, {"ott@nord-", "kai.example"}}};
+  int y = 700;
+  for (const auto& [erste, zweite] : texte) {
+    zelle(50, y, erste);
+    if (*zweite) zelle(50, y - 12, zweite);
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+    y -= 30;
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Vereinbarung mit nord-kai\t850,00\t1.240,10\nLager\t850,00\t1.240,10\n"
+            "ott@nord-kai.example\t850,00\t1.240,10");
+}
+
+// French and Polish text processors leave a gap there, which runs down through all rows: 1 250,50 was 250,50.
+TEST(Seitentext, BetraegeMitLueckenSindEineZelle) {
+  std::string inhalt, soll;
+  int y = 700;
+  const auto zelle = [&](double x, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  for (const auto& [tausender, rest] : {std::pair("1", "250,50"), {"2", "340,00"}, {"", "980,10"}, {"4", "100,00"}}) {
+    zelle(50, "Kosten der Wartung");
+    zelle(200, "177.418.83");  // no amount
+    if (*tausender) zelle(361.08, tausender);
+    zelle(369.42, rest);
+    soll += std::string(soll.empty() ? "" : "\n") + "Kosten der Wartung\t177.418.83\t" + tausender + rest;
+    y -= 14;
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
 }
 
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.

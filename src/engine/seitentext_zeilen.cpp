@@ -9,6 +9,7 @@
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
 #include "grund/leserichtung.h"
+#include "grund/lesetext.h"
 #include "grund/trennstrich.h"
 
 #include <unicode/uchar.h>
@@ -298,6 +299,7 @@ class Zeilentext {
     const auto x = [&](size_t i) { return skalar(_b[i].ursprung, z.richtung); };
     if (!z.gebogen) std::ranges::stable_sort(z.buchstaben, {}, x);
     ohneZwillinge(z);
+    if (!z.gebogen) fussnotenHeben(z);
     std::vector<Stueck> stuecke = mitLuecken(z);
     lesefolge(stuecke);
     schreiben(stuecke, z.richtung);
@@ -322,6 +324,22 @@ class Zeilentext {
       if (!nochmal) aus.push_back(i);
     }
     z.buchstaben = std::move(aus);
+  }
+
+  // A raised digit right behind a number would make it another one: "2009¹" is not 20091.
+  void fussnotenHeben(const Zeile& z) {
+    constexpr double HOCH = 0.15, KLEIN = 0.85, NAH = 0.4;  // font sizes
+    const Buchstabe* davor = nullptr;
+    const auto ziffer = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+    for (const size_t i : z.buchstaben) {
+      Buchstabe& b = _b[i];
+      const bool gehoben = davor && b.text.size() == 1 && ziffer(b.text[0]) &&
+                           ziffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * z.groesse &&
+                           skalar(b.ursprung - z.ursprung, nachLinks(z.richtung)) > HOCH * z.groesse &&
+                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * z.groesse;
+      if (gehoben) b.text[0] = hochgestellt(b.text[0]);
+      davor = b.leer() ? nullptr : &b;
+    }
   }
 
   std::vector<Stueck> mitLuecken(const Zeile& z) const {

@@ -12,10 +12,13 @@
 #include <set>
 #include <unordered_set>
 
+#include "data/modell/text/trennstriche.h"
 #include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
+#include "engine/zellenfolge.h"
 #include "grund/betrag.h"
 #include "grund/leserichtung.h"
+#include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -41,6 +44,7 @@ struct Rasterzeile {
   std::optional<double> zahl{};  // where the one ends that it begins with
   double hoehe = 0;              // of its baseline
   bool werte = false;            // it has some; headings have none
+  bool angekreuzt = false;       // it belongs to a table whose headings tell the columns
   std::vector<Fuge> fugen{};
 };
 
@@ -54,6 +58,7 @@ struct Tabelle {
   std::vector<double> grenzen{};
   std::vector<std::pair<double, double>> spalten{};  // from where to where their cells reach
   std::vector<double> anfaenge{};                    // of their narrowest number, or of their texts
+  bool angekreuzt = false;                           // its headings tell the columns
 };
 
 struct Stueck {    // of a line, between two cuts
@@ -84,6 +89,13 @@ bool istWaehrung(std::u16string_view wort) {
   return !wort.empty() && wort.size() <= LAENGSTE && !istZiffer(wort.back()) &&
          std::ranges::none_of(wort, [](char16_t c) { return u_islower(c) || istZiffer(c); }) &&
          (u_isupper(wort.back()) || u_charType(wort.back()) == U_CURRENCY_SYMBOL);
+}
+
+// "EUR", "%" behind an amount.
+bool istEinheit(std::u16string_view wort) {
+  constexpr size_t LAENGSTE = 4;
+  const auto betrag = wort.size() <= LAENGSTE ? betragLesen("1,00 " + zuUtf8(wort)) : std::nullopt;
+  return betrag && !betrag->einheit.empty();
 }
 
 // Those that lead to the number of a page.
@@ -123,8 +135,10 @@ class Zeilenlagen {
     }
     _richtung = PdfTextDirection(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
     _gespiegelt = _richtung == PdfTextDirection::ltr && rueckwaerts > 0;
+    _mitLuecken = schreibtLuecken();
     std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
     schritteMessen(alle);
+    neigungMessen(alle);
     for (size_t i = 0; i < alle.size(); ++i) messen(alle[i], _schritte[i]);
     for (size_t i = 1; i < alle.size(); ++i)
       if (istMinus(std::u16string_view(t).substr(alle[i].von, alle[i].bis - alle[i].von))) {
@@ -169,6 +183,27 @@ class Zeilenlagen {
       std::ranges::replace(_schritte, 0.0, mitte);
   }
 
+  // On a scan that lies askew, the end of a row stands higher than the beginning of the one above.
+  void neigungMessen(const std::vector<Rasterzeile>& zeilen) {
+    constexpr size_t LANG = 20, GENUG = 3;
+    constexpr double GERADE = 0.003, SCHRAEG = 0.1;
+    std::vector<double> neigungen;
+    for (const Rasterzeile& z : zeilen) {
+      if (z.bis - z.von < LANG) continue;
+      double n = 0, x = 0, y = 0, xx = 0, xy = 0;
+      for (size_t i = z.von; i < z.bis; ++i) {
+        if (!hochGeschrieben(_text.fullText[i])) continue;
+        const PdfRechteck r = lage(i);
+        ++n, x += r.links, y += r.unten, xx += r.links * r.links, xy += r.links * r.unten;
+      }
+      if (const double breite = n * xx - x * x; n > GENUG && breite > 0) neigungen.push_back((n * xy - x * y) / breite);
+    }
+    if (neigungen.size() < GENUG) return;
+    std::ranges::nth_element(neigungen, neigungen.begin() + long(neigungen.size() / 2));
+    const double mitte = neigungen[neigungen.size() / 2];
+    if (std::fabs(mitte) > GERADE && std::fabs(mitte) < SCHRAEG) _neigung = mitte;
+  }
+
   void messen(Rasterzeile& z, double schritt) {
     double hoch = 0, hoechstes = 0;
     std::vector<double> unten;
@@ -177,7 +212,7 @@ class Zeilenlagen {
     for (size_t i = z.von; i < z.bis; ++i) {
       if (_text.fullText[i] == u' ') continue;
       const PdfRechteck r = lage(i);
-      unten.push_back(r.unten);
+      unten.push_back(r.unten - _neigung * r.links);
       z.links = std::min(z.links, r.links);
       z.rechts = std::max(z.rechts, r.rechts);
       hoechstes = std::max(hoechstes, r.hoehe());
@@ -232,8 +267,6 @@ class Zeilenlagen {
     return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
   }
 
-  bool zahlDavor(size_t luecke) const { return istZahl(wortAb(_text.fullText.find_last_of(u" \n", luecke - 1) + 1)); }
-
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
   bool eineZahl(size_t luecke) const {
     constexpr size_t EINHEIT = 3, GRUPPE = 3;
@@ -249,7 +282,27 @@ class Zeilenlagen {
     if (std::ranges::none_of(danach, istZiffer))
       return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
     const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
-    return !_gruppiert && ziffern == GRUPPE && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+    const auto marken = std::ranges::count_if(danach, [](char16_t c) { return c == u'.' || c == u','; });
+    return !_gruppiert && ziffern == GRUPPE && marken < 2 && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+  }
+
+  // As narrow as the blank within a number.
+  bool engeZiffern(size_t luecke) const {
+    constexpr double BLANK = 0.6;  // font sizes, with the white beside a "1"
+    const std::u16string& t = _text.fullText;
+    if (!istZiffer(t[luecke - 1]) || !istZiffer(t[luecke + 1])) return false;
+    const PdfRechteck a = lage(luecke - 1), b = lage(luecke + 1);
+    return b.links - a.rechts < BLANK * b.hoehe() / VERSAL;
+  }
+
+  // Whether amounts are written "1 234,50" here: the cells of narrow columns meet before other digits, too.
+  bool schreibtLuecken() const {
+    constexpr size_t SELTEN = 5;  // one in so many
+    size_t gruppen = 0, andere = 0;
+    for (size_t i = 1; i + 1 < _text.fullText.size(); ++i)
+      if (_text.fullText[i] == u' ' && engeZiffern(i) && istBetrag(wortAb(i + 1)) && betragLesen(zuUtf8(wortAb(i + 1))))
+        ++(eineZahl(i) ? gruppen : andere);
+    return gruppen > SELTEN * andere;
   }
 
   // The words beside a gap: where they stand there again, they tell nothing new.
@@ -270,19 +323,22 @@ class Zeilenlagen {
 
   // Whether thousands are written otherwise than with a blank.
   bool gruppiert() const {
-    static const Muster muster("\\d(?:[.,'’]\\d{3}[.,]|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
+    static const Muster muster("\\d(?:[.'’]\\d{3},|[,'’]\\d{3}\\.|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
     return !_text.allMatches(muster).empty();
   }
 
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
+    if (_mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
     const double weit = b.links - a.rechts, g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
-    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;             // as between two words
-    if (istSeite(wortAb(i + 1)) && zahlDavor(i) && weit < 1.5 * g) return;  // else an amount loses its sign
+    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
+    const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
+    if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) return;  // else an amount loses its sign
+    if (istZahl(davor) && istEinheit(danach) && weit < 0.7 * g) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
     if (schritt > 0) {
       f.gewicht = leere >= 2 ? 1 : 0.4;
@@ -292,26 +348,27 @@ class Zeilenlagen {
       f.sicher = weit > 1.5 * g;
     } else {
       f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
-      f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
+      const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
+      f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && (neueZelle || istBetrag(wortAb(i + 1))))
-      f.sicher = true;
-    if (istLeitpunkt(wortAb(i + 1))) return;
+    if (istBetrag(davor) && (neueZelle || istBetrag(danach))) f.sicher = true;
+    if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     f.zahl = zahlAb(i + 1);
-    f.nachStrich = istMinus(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1));
+    f.nachStrich = istMinus(davor);
     z.fugen.push_back(f);
   }
 
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
-  bool _gespiegelt = false;
+  bool _gespiegelt = false, _mitLuecken = false;
   std::vector<double> _schritte{};
   std::unordered_set<std::u16string> _gelesen{};
+  double _neigung = 0;  // how much higher lines are for each point to the right
 };
 
 // Wide gaps tell most where the next words begin at the same place, or numbers end there.
@@ -364,7 +421,8 @@ class Weissraum {
     _breite = size_t((rechts - _links) / _schritt) + 1;
     _feld.resize(_breite * zeilen.size());
     for (size_t z = 0; z < zeilen.size(); ++z) {
-      if (istKopf(z)) continue;
+      if (zeilen[z].angekreuzt) fuellen(z, _links, rechts, TINTE);
+      if (zeilen[z].angekreuzt || istKopf(z)) continue;
       fuellen(z, zeilen[z].links, zeilen[z].rechts, TINTE);
       for (const Fuge& f : zeilen[z].fugen) fuellen(z, f.ende, f.anfang, float(f.gewicht));
     }
@@ -396,19 +454,21 @@ class Weissraum {
     return werte > andere;
   }
 
-  // Where in this gap the fewest of these lines have ink; none where it is more than a few.
+  // The middle of where in this gap the fewest of these lines have ink; none where it is more than a few.
   std::optional<double> freieStelle(double ende, double anfang, size_t von, size_t bis) const {
     constexpr size_t SELTEN = 10;  // one in so many
-    std::optional<double> aus;
-    size_t wenigste = (bis - von + 1) / SELTEN + 1;
+    const size_t zuViele = (bis - von + 1) / SELTEN + 1;
+    size_t wenigste = zuViele, erste = 0, letzte = 0;
     const auto [a, b] = spalten(ende, anfang);
     for (size_t x = a; x < b; ++x) {
       size_t tinte = 0;
       for (size_t z = von; z <= bis; ++z) tinte += _feld[z * _breite + x] == TINTE;
-      if (tinte < wenigste) wenigste = tinte, aus = ort(x);
-      if (tinte == 0) break;
+      if (tinte < wenigste)
+        wenigste = tinte, erste = letzte = x;
+      else if (tinte == wenigste && letzte + 1 == x)
+        letzte = x;
     }
-    return aus;
+    return wenigste < zuViele ? std::optional(ort((erste + letzte) / 2)) : std::nullopt;
   }
 
  private:
@@ -463,11 +523,15 @@ class Raster {
     if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
     buendigeStaerken(_zeilen);
     leereZellenAbtrennen(_zeilen);
+    std::vector<Tabelle> angekreuzte = angekreuzteTabellen();
     Weissraum weiss(_zeilen);
-    std::vector<Tabelle> alle = tabellen(weiss.streifen());
+    std::vector<Tabelle> alle = neben(tabellen(weiss.streifen()), std::move(angekreuzte));
     for (size_t i = 0; i < alle.size(); ++i) {
       Tabelle& t = alle[i];
-      weitereGrenzen(t, weiss);
+      if (!t.angekreuzt) {
+        ersteReiheGanz(t, i == 0 ? 0 : alle[i - 1].bis + 1);
+        weitereGrenzen(t, weiss);
+      }
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
@@ -490,6 +554,21 @@ class Raster {
 
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // The first values of a table may stand beside a text of several lines that comes before them.
+  void ersteReiheGanz(Tabelle& t, size_t frei) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double GLEICH = 1;  // points
+    double links = std::numeric_limits<double>::max();
+    for (size_t z = t.von; z <= t.bis; ++z) links = std::min(links, _zeilen[z].links);
+    const Rasterzeile& erste = _zeilen[t.von];
+    for (size_t z = t.von; z > frei && t.von - z < MEISTE; --z)
+      if (const Rasterzeile& davor = _zeilen[z - 1];
+          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < GLEICH) {
+        t.von = z - 1;
+        return;
+      }
+  }
 
   // A total, with or without a word, ends below its column.
   bool istSummeUnter(const Tabelle& t, size_t zeile) const {
@@ -533,6 +612,111 @@ class Raster {
     return aus;
   }
 
+  // Most cells of a vote or a check list are empty: only its headings tell where a cross stands.
+  std::vector<Tabelle> angekreuzteTabellen() {
+    std::vector<Tabelle> aus;
+    for (size_t z = 0; z < _zeilen.size(); ++z) {
+      std::optional<Tabelle> t = angekreuzteTabelle(z);
+      if (!t) continue;
+      for (z = t->von; z < t->bis; ++z) _zeilen[z].angekreuzt = true;
+      _zeilen[t->bis].angekreuzt = true;
+      aus.push_back(std::move(*t));
+    }
+    return aus;
+  }
+
+  std::optional<Tabelle> angekreuzteTabelle(size_t kopf) const {
+    constexpr size_t WENIGSTE = 3, MEISTE = 30;
+    constexpr double WEIT = 5;  // font sizes between two rows
+    const bool ohneKopf = kreuze(kopf) > 0;  // it began on the page before
+    const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : weitGetrennt(_zeilen[kopf]);
+    if ((_zeilen[kopf].werte && !ohneKopf) || koepfe.size() < WENIGSTE || koepfe.size() > MEISTE) return {};
+    std::vector<std::pair<double, double>> frei;  // between two columns
+    for (size_t i = 1; i < koepfe.size(); ++i) frei.emplace_back(koepfe[i - 1].rechts, koepfe[i].links);
+    Tabelle t{kopf, kopf};
+    size_t angekreuzte = 0;
+    for (size_t z = ohneKopf ? kopf : kopf + 1; z < _zeilen.size(); ++z) {
+      const double tiefer = z > kopf ? _zeilen[z - 1].hoehe - _zeilen[z].hoehe : 1;
+      auto danach = frei;
+      if (!(tiefer > 0) || tiefer > WEIT * _zeilen[z].groesse || !passtUnter(koepfe, z, danach)) break;
+      frei = std::move(danach);
+      if (kreuze(z) > 0) ++angekreuzte, t.bis = z;
+      if (_zeilen[z].werte) t.bis = z;  // how many there are
+    }
+    if (angekreuzte < 2) return {};
+    t.angekreuzt = true;
+    for (const auto& [ende, anfang] : frei) t.grenzen.push_back((ende + anfang) / 2);
+    return t;
+  }
+
+  std::vector<Stueck> weitGetrennt(const Rasterzeile& z) const {
+    Tabelle t;
+    for (const Fuge& f : z.fugen)
+      if (f.gewicht >= 1) t.grenzen.push_back((f.ende + f.anfang) / 2);
+    return stuecke(t, z);
+  }
+
+  std::u16string_view wort(const Rasterzeile& z, const std::vector<Stueck>& reihe, size_t i) const {
+    const size_t von = reihe[i].ort + (_text[reihe[i].ort] == u' ');
+    return std::u16string_view(_text).substr(von, (i + 1 < reihe.size() ? reihe[i + 1].ort : z.bis) - von);
+  }
+
+  size_t kreuze(size_t zeile) const {
+    const std::vector<Stueck> reihe = weitGetrennt(_zeilen[zeile]);
+    size_t n = 0;
+    for (size_t i = 1; i < reihe.size(); ++i) n += istKreuz(wort(_zeilen[zeile], reihe, i));
+    return n;
+  }
+
+  // What stands below one another in rows that have crosses.
+  std::vector<Stueck> raeumeAb(size_t zeile) const {
+    std::vector<Stueck> alle, aus;
+    for (; zeile < _zeilen.size() && kreuze(zeile) > 0; ++zeile)
+      std::ranges::move(weitGetrennt(_zeilen[zeile]), std::back_inserter(alle));
+    std::ranges::sort(alle, {}, &Stueck::links);
+    for (const Stueck& s : alle)
+      if (aus.empty() || s.links > aus.back().rechts)
+        aus.push_back(s);
+      else
+        aus.back().rechts = std::max(aus.back().rechts, s.rechts);
+    return aus;
+  }
+
+  // Whether each text of a line has one heading, and each cross stands right below its own; `frei` gets narrower.
+  bool passtUnter(const std::vector<Stueck>& koepfe, size_t zeile, std::vector<std::pair<double, double>>& frei) const {
+    const std::vector<Stueck> reihe = weitGetrennt(_zeilen[zeile]);
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      const Stueck& s = reihe[i];
+      const auto unter = [&](const Stueck& k) { return s.links < k.rechts && k.links < s.rechts; };
+      auto k = std::ranges::find_if(koepfe, unter);
+      if (k == koepfe.end() && istKreuz(wort(_zeilen[zeile], reihe, i))) return false;
+      if (k == koepfe.end())  // numbers end at the right of their column, below a heading at its left
+        k = std::ranges::find_if(koepfe.rbegin(), koepfe.rend(), [&](const Stueck& a) { return a.links < s.links; })
+                .base() - 1;
+      if (k < koepfe.begin()) return false;
+      const size_t spalte = size_t(k - koepfe.begin());
+      if (spalte > 0) frei[spalte - 1].second = std::min(frei[spalte - 1].second, s.links);
+      if (spalte < frei.size()) frei[spalte].first = std::max(frei[spalte].first, s.rechts);
+    }
+    return std::ranges::all_of(frei, [](const auto& f) { return f.first < f.second; });
+  }
+
+  // What was found in their lines before ends beside them.
+  static std::vector<Tabelle> neben(const std::vector<Tabelle>& andere, std::vector<Tabelle> angekreuzte) {
+    std::vector<Tabelle> aus;
+    for (Tabelle t : andere) {
+      for (const Tabelle& a : angekreuzte) {
+        if (a.bis < t.von || t.bis < a.von) continue;
+        if (t.von < a.von) aus.push_back({t.von, a.von - 1, t.grenzen});
+        t.von = a.bis + 1;
+      }
+      if (t.von <= t.bis) aus.push_back(std::move(t));
+    }
+    std::ranges::move(angekreuzte, std::back_inserter(aus));
+    std::ranges::sort(aus, {}, &Tabelle::von);
+    return aus;
+  }
+
   static bool teilt(const Tabelle& t, const Fuge& f) {
     return f.sicher ||
            ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.enthaelt(x); }));
@@ -563,6 +747,16 @@ class Raster {
       if (ort != t.grenzen.end() && *ort < anfang) return;
       if (const auto x = weiss.freieStelle(ende, anfang, t.von, t.bis)) t.grenzen.insert(ort, *x);
     };
+    std::vector<double> anfaenge;
+    for (size_t z = t.von; z <= t.bis; ++z) anfaenge.push_back(_zeilen[z].links);
+    std::ranges::sort(anfaenge);
+    // Texts of several lines, to the right of the first column.
+    const auto eingerueckt = [&](double x) {
+      constexpr double GLEICH = 1;  // points
+      constexpr long WENIGSTE = 3;  // lines
+      const auto von = std::ranges::lower_bound(anfaenge, x - GLEICH);
+      return von != anfaenge.begin() && std::ranges::upper_bound(anfaenge, x + GLEICH) - von >= WENIGSTE;
+    };
     std::vector<Stueck> texte, zahlen;
     for (size_t z = t.von; z <= t.bis; ++z) {
       if (weiss.istKopf(z)) continue;
@@ -570,7 +764,7 @@ class Raster {
         if (f.sicher) dazu(f.ende, f.anfang);
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       for (size_t i = 0; i < reihe.size(); ++i)
-        if (reihe[i].zahl || i > 0) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
+        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links)) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
     }
     std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
     std::ranges::move(untereinander(std::move(zahlen), &Stueck::rechts), std::back_inserter(spalten));
@@ -632,6 +826,9 @@ class Raster {
   static std::vector<size_t> koepfe(const Tabelle& t, const std::vector<Stueck>& reihe) {
     const size_t n = reihe.size(), m = t.spalten.size();
     if (n == 1 || n >= m) return spaltenVon(t, reihe);
+    std::vector<std::pair<double, double>> spalten = t.spalten;
+    if (spalten[0].first > spalten[0].second)  // its texts stand higher or lower than the values beside them
+      spalten[0] = {std::min(reihe[0].links, t.grenzen[0]), t.grenzen[0]};
     const auto weit = [&](const Stueck& s, const std::pair<double, double>& spalte) {
       const double mitten = std::fabs((s.links + s.rechts) - (spalte.first + spalte.second)) / 2;
       return spalte.first > spalte.second
@@ -643,7 +840,7 @@ class Raster {
     std::ranges::fill(kosten[0], 0);
     for (size_t i = 1; i <= n; ++i)
       for (size_t k = i; k <= m; ++k)
-        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], t.spalten[k - 1]));
+        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], spalten[k - 1]));
     std::vector<size_t> aus(n);
     for (size_t i = n, k = m; i > 0; --i, --k) {
       while (k > i && kosten[i][k] == kosten[i][k - 1]) --k;
@@ -669,9 +866,9 @@ class Raster {
   }
 
   void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
-    const bool werte = _zeilen[zeile].werte;
+    const bool werte = _zeilen[zeile].werte || (nummer > 0 && _zeilen[zeile].zahl);
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
-    const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    const std::vector<size_t> orte = werte || t.angekreuzt ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
       // Lines that go on in a list are no cells.
@@ -707,21 +904,27 @@ struct GanzeReihe {  // of several lines, in one
 
 // "Frankfurt|am Main" are words, "Ge|bühr" is one.
 void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
-  const bool wortGeteilt = !zelle.empty() && zelle.back() == TRENNMARKE;
-  if (wortGeteilt)
-    zelle.pop_back();
-  else if (!zelle.empty() && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
+  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
     zelle += u' ';
   zelle += zeile;
 }
 
-// Spreadsheets take "−5,00", "5,00-", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+// Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
-  constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
+  constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
+  zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
-  if (!betrag || betrag->dezimal == 0) return zelle;
+  if (!betrag || (betrag->dezimal == 0 && zelle.find_first_of(u"'’") == zelle.npos)) return zelle;
+  const size_t marke = zelle.find_last_of(u"0123456789") + 1;
+  if (marke < zelle.size() && (zelle[marke] == u',' || zelle[marke] == u'.')) {  // "850,-"
+    const size_t ende = std::min(zelle.find_first_not_of(MINUS, marke + 1), zelle.size());
+    if (ende > marke + 1) zelle.replace(marke + 1, ende - marke - 1, u"00");
+  }
   std::u16string aus;
-  if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
+  if (!betrag->seite.empty() && (zelle.back() == u'S' || zelle.back() == u'H')) {
+    if (zelle.back() == u'S') aus = u"-";
+    zelle.resize(zelle.find_last_not_of(u' ', zelle.size() - 2) + 1);
+  } else if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
     zelle.erase(minus, 1);
     while (zelle.ends_with(u' ')) zelle.pop_back();
     while (zelle.starts_with(u' ')) zelle.erase(0, 1);
@@ -777,7 +980,7 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
       const auto betrag = betragLesen(reihe[i]);
       if (!betrag) continue;
       if (!betrag->einheit.empty()) spalten[i].einheiten.insert(betrag->einheit);
-      spalten[i].komma |= betrag->dezimal == ',';
+      spalten[i].komma |= betrag->dezimal == ',' && !betrag->gruppiert;
     }
   }
   std::vector<std::string> zeilen;
@@ -791,6 +994,15 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
     zeilen.push_back(verbunden(reihe, "\t"));
   }
   return zuUtf16(verbunden(zeilen, "\n"));
+}
+
+// Two texts in a line of one column: where one cell ends and the next begins is not known.
+bool nebeneinander(const std::vector<std::pair<double, std::u16string>>& zeilen) {
+  constexpr double GLEICH = 1;  // points
+  const auto gleichHoch = [](const auto& a, const auto& b) {
+    return b.first - a.first < GLEICH && !istMinus(a.second) && !istMinus(b.second);
+  };
+  return std::ranges::adjacent_find(zeilen, gleichHoch) != zeilen.end();
 }
 
 std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
@@ -811,23 +1023,61 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
         spalten[z->spalte].emplace_back(-z->hoehe, t.substr(anfang(*z), ende - anfang(*z)));
       }
       size_t spalte = 0;
+      bool sicher = true;
       for (auto& [nummer, zeilen] : spalten) {
         ganz.text.append(nummer - std::exchange(spalte, nummer), u'\t');
         std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
+        sicher = sicher && !nebeneinander(zeilen);
         std::u16string zelle;
         for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
+        if (zelle.find(TRENNMARKE) != zelle.npos) zelle = zuUtf16(stricheAufgeloest(zelle, t));
         ganz.text += zelle;
       }
-      aus.emplace(von->ort, std::move(ganz));
+      if (sicher) aus.emplace(von->ort, std::move(ganz));
     }
     von = bis;
   }
   return aus;
 }
 
-}  // namespace
+// What people see of it; nothing where it does not run to the right.
+PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
+  PdfPageRawText aus;
+  size_t danach = 0;  // behind the last letter
+  for (const PdfPageTextFragment& f : text.fragments) {
+    const size_t von = std::max(size_t(f.index), teil.von), bis = std::min(size_t(f.end()), teil.bis);
+    if (von >= bis) continue;
+    if (f.direction != PdfTextDirection::ltr && f.direction != PdfTextDirection::unknown) return {};
+    for (size_t i = von; i < bis; ++i) {
+      if (i < teil.ohne.size() && teil.ohne[i]) continue;
+      if (!aus.fullText.empty() && UMBRUECHE.find(aus.fullText.back()) == UMBRUECHE.npos &&
+          text.fullText.find_first_of(UMBRUECHE, danach) < i) {
+        aus.fullText += u'\n';
+        aus.charRects.emplace_back();
+      }
+      aus.fullText += text.fullText[i];
+      aus.charRects.push_back(text.tinte[i]);
+      danach = i + 1;
+    }
+  }
+  return aus;
+}
 
-std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+// Who drags over the rows of a table means all their cells, also those that the file has behind them.
+Textteil mitSpaetenZellen(const PdfPageText& text, const Textteil& teil) {
+  const size_t laenge = text.fullText.size(), ende = std::min(teil.bis, laenge);
+  if (text.fullText.find_first_of(UMBRUECHE, teil.von) >= ende) return teil;
+  Textteil aus{.ohne = std::vector<bool>(laenge, true)};
+  const auto dazu = [&](size_t von, size_t bis) {
+    for (size_t i = von; i < bis; ++i) aus.ohne[i] = i < teil.ohne.size() && teil.ohne[i];
+  };
+  dazu(teil.von, ende);
+  for (const SpaeteZelle& z : spaeteZellen(ausschnitt(text, {})))
+    if (z.reiheVon >= teil.von && z.reiheBis <= ende + 1) dazu(z.von, z.bis);
+  return aus;
+}
+
+std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   const std::u16string& t = text.fullText;
   const std::vector<Tabellenzelle> zellen = tabellenzellen(text);
   std::vector<size_t> enden(t.size());
@@ -841,10 +1091,17 @@ std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
     const size_t umbruch = t.find_last_of(UMBRUECHE, von - 1);
     for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
   }
+  // The selection may begin in the middle of a row's first cell.
+  const auto ganzAb = [&](size_t i, size_t anfang, const GanzeReihe& reihe) {
+    const std::u16string_view davor = std::u16string_view(t).substr(anfang, i - anfang);
+    return i < reihe.bis && reihe.bis <= bis && (i == anfang || (i == von && reihe.text.starts_with(davor))) &&
+           std::ranges::none_of(std::views::iota(i, reihe.bis), verborgen);
+  };
   for (size_t i = von; i < bis; ++i) {
-    if (const auto reihe = ganze.find(i); reihe != ganze.end() && reihe->second.bis <= bis &&
-                                          std::ranges::none_of(std::views::iota(i, reihe->second.bis), verborgen)) {
-      aus += reihe->second.text;
+    if (auto reihe = ganze.upper_bound(i);
+        reihe != ganze.begin() && ganzAb(i, std::prev(reihe)->first, std::prev(reihe)->second)) {
+      --reihe;
+      aus += reihe->second.text.substr(i - reihe->first);
       i = reihe->second.bis;
       if (i == bis) break;
     }
@@ -853,6 +1110,13 @@ std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
   }
   if (aus.ends_with(u'\n') && t[bis - 1] != u'\n') aus.pop_back();
   return betraegeFuerTabellen(aus);
+}
+
+}  // namespace
+
+std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
+  return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
 }
 
 }  // namespace ostrel

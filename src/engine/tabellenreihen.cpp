@@ -1,5 +1,7 @@
 #include "engine/tabellenreihen.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -28,6 +30,12 @@ bool istZahl(std::u16string_view wort) {
   constexpr std::u16string_view NEBEN = u"+-.,:/'’()%$€£\u2212\u2013\u2002";
   return std::ranges::any_of(wort, istZiffer) &&
          std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
+}
+
+bool istKreuz(std::u16string_view wort) {
+  if (wort.size() != 1) return false;
+  const int8_t art = u_charType(wort[0]);
+  return wort[0] == u'x' || wort[0] == u'X' || wort[0] == u'×' || art == U_OTHER_SYMBOL || art == U_PRIVATE_USE_CHAR;
 }
 
 bool istMinus(std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; }
@@ -70,25 +78,42 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
   return ende;
 }
 
-// All lines of a cell come before the values beside its first one. Blocks beside each other go on line by line.
+// All lines of a cell come before the values beside its first one, or beside its middle. Blocks beside each other go on
+// line by line.
 size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
   constexpr double GLEICH = 0.3;  // font sizes
   size_t ende = von + 1;
-  double rechts = _zeilen[von].zellen.back().rechts;
+  Zeilenzelle letzte = _zeilen[von].zellen.back();  // of those beside each other
+  size_t texte = 0;                                 // the last column that has some
   for (size_t i = von + 1; i < std::min(_zeilen.size(), von + MEISTE); ++i) {
     const std::vector<Zeilenzelle>& zellen = _zeilen[i].zellen;
-    if (std::fabs(tiefer(von, i)) < GLEICH) {
-      if (zellen.front().links < rechts || std::ranges::none_of(zellen, istWert)) break;
+    const bool weiter = gehtTextWeiter(i);
+    if (std::fabs(tiefer(von, i)) < GLEICH && !(weiter && zellen.size() == 1)) {
+      if (zellen.front().links < letzte.rechts || zellen.front().spalte <= letzte.spalte ||
+          (zellen.front().spalte <= texte && !weiter) || std::ranges::none_of(zellen, istWert))
+        break;
       ende = i + 1;
-      rechts = zellen.back().rechts;
-    } else if (tiefer(von, i) < 0 || tiefer(von, i) > HOECHSTE || fremderWert(von, i)) {
+      letzte = zellen.back();
+    } else if (std::fabs(tiefer(von, i)) > HOECHSTE || fremderWert(von, i)) {
       break;
     }
+    for (const Zeilenzelle& z : zellen)
+      if (!istWert(z)) texte = std::max(texte, z.spalte);
   }
   if (ende < _zeilen.size() && std::ranges::none_of(_zeilen[ende].zellen, istWert))
     for (size_t i = von + 1; i < ende; ++i)
-      if (tiefer(von, i) > GLEICH && std::fabs(tiefer(i, ende)) < GLEICH) return von + 1;
+      if (std::fabs(tiefer(von, i)) > GLEICH && std::fabs(tiefer(i, ende)) < GLEICH) return von + 1;
   return ende;
+}
+
+// Where cells are centred or end at the bottom, a line beside the values goes on with the one above it.
+bool Tabellenreihen::gehtTextWeiter(size_t zeile) const {
+  constexpr double ZEILE = 1.7;  // font sizes
+  const std::vector<Zeilenzelle>& davor = _zeilen[zeile - 1].zellen;
+  const std::vector<Zeilenzelle>& hier = _zeilen[zeile].zellen;
+  return davor.size() == 1 && davor[0].spalte == hier[0].spalte && buendig(davor[0], hier[0]) &&
+         !(istWert(davor[0]) && istWert(hier[0])) &&
+         tiefer(zeile - 1, zeile) > 0 && tiefer(zeile - 1, zeile) < ZEILE;
 }
 
 // The rest of a value stands below it, and nothing else begins there.

@@ -9,6 +9,7 @@ namespace ostrel {
 // "-1.234,50", "(12.50)", "12", but no "No12" and no "2.OG".
 bool istZahl(std::u16string_view wort);
 bool istMinus(std::u16string_view text);
+bool istKreuz(std::u16string_view wort);  // "x", "✓", "☒", also in fonts that have signs in place of letters
 // "-|59,50", "59,50|-", "1.250,0|0" and "12.03.202|6" are one value that its cell was too narrow for.
 bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten);
 
@@ -36,6 +37,7 @@ class Tabellenreihen {
  private:
   size_t endeMittig(size_t von) const;
   size_t endeMitUmbruch(size_t von) const;
+  bool gehtTextWeiter(size_t zeile) const;
   bool gehtWeiter(size_t reihe, size_t zeile) const;
   bool fremderWert(size_t reihe, size_t zeile) const;
   bool strichHeisstNichts(size_t reihe, const Zeilenzelle& strich, const Zeilenzelle& betrag) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
+#include <set>
 #include <span>
 #include <unordered_map>
 #include <utility>
@@ -15,6 +16,7 @@
 #include "engine/ersatztext.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/standardbreiten.h"
+#include "engine/von_rechts.h"
 #include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -72,6 +74,24 @@ struct Codetexte {
   bool karteGelesen = false;
 };
 
+constexpr char16_t DEHNSTRICH = 0x640;
+
+bool istArabisch(char16_t c) { return c >= 0x620 && c < 0x6D4; }
+
+// The codes that the map of an Arabic font leaves out, where nothing else names them: strokes that lengthen words.
+// PDFium reads them as "7" or "#".
+std::set<std::string> namenloseStriche(const PdfObjekte& roh, const PdfWert& schrift) {
+  std::set<std::string> aus;
+  const PdfWert karte = roh.aufloesen(schrift["/ToUnicode"]);
+  if (!karte.istStrom() || !roh.wert(schrift, "/Encoding").istNull()) return aus;
+  const std::map<std::string, std::string> texte = cmapLesen(roh.dekodiert(karte, 1 << 22).bytes.text());
+  if (std::ranges::none_of(texte, [](const auto& t) { return std::ranges::any_of(ausUtf16be(t.second), istArabisch); }))
+    return aus;
+  for (int c = ' '; c < 256; ++c)
+    if (const std::string code(1, char(c)); !texte.contains(code)) aus.insert(code);
+  return aus;
+}
+
 // Names of ligatures: "f_f_i".
 std::u16string ligatur(std::string_view name) {
   std::u16string aus;
@@ -113,8 +133,14 @@ class Seitengang {
                             b.richtung.x * g, b.ursprung.x,     b.ursprung.y};
         b.tinte = hin.rahmen(r);
       }
+      if (b.text.empty() && b.weite > 0 && hatArabisches(f)) dehnstrich(o.stelle);
     }
     gezeichneteGroessen();
+    for (Buchstabe& b : _aus) {
+      if (b.text.size() < 2 || !verkehrteLigatur(b.text[0], b.text[1])) continue;
+      if (b.text.substr(2) == u" ") b.text.pop_back();  // PDFium's, behind the word: the gap tells it, too
+      if (b.text.size() == 2) std::swap(b.text[0], b.text[1]);
+    }
     std::erase_if(_aus, [](const Buchstabe& b) { return b.text.empty(); });
     return std::move(_aus);
   }
@@ -126,6 +152,22 @@ class Seitengang {
     const InhaltSchrift* schrift;
     std::string code;
   };
+
+  static bool hatArabisches(const Codetexte& f) {
+    return std::ranges::any_of(f.gelernt, [](const auto& t) { return std::ranges::any_of(t.second, istArabisch); });
+  }
+
+  // Programs justify Arabic lines by strokes between the letters of a word, and some do not say what these are: they
+  // would be read as gaps.
+  void dehnstrich(size_t stelle) {
+    Buchstabe& b = _aus[stelle];
+    const bool weiter =
+        stelle > 0 && _aus[stelle - 1].objekt == b.objekt && _aus[stelle - 1].text == std::u16string(1, DEHNSTRICH);
+    if (weiter) return;
+    b.text = DEHNSTRICH;
+    b.tinte = PdfRechteck::ausPunkten(b.ursprung,
+                                      b.ursprung + b.richtung * b.weite + nachLinks(b.richtung) * (0.1 * b.groesse));
+  }
 
   // Type 3 fonts can be drawn in any size: their letters tell the true one.
   void gezeichneteGroessen() {
@@ -306,6 +348,8 @@ class Seitengang {
     const InhaltSchrift& s = *schrift;
     const auto [ort, neu] = _schriften.try_emplace(&s);
     ort->second.schrift = schrift;
+    if (neu && !s.cid)
+      for (const std::string& code : namenloseStriche(_roh, s.dict)) ort->second.besser[code] = DEHNSTRICH;
     if (!neu || _roh.aufloesen(s.dict["/ToUnicode"]).istStrom()) return ort->second;
     if (!s.cid)
       einfacheVerbessern(s, ort->second);
@@ -438,13 +482,18 @@ std::map<char32_t, std::u32string> verbundeneBuchstaben(const PdfObjekte& roh, c
 Verbundene verbundeneBuchstaben(const PdfObjekte& roh, const Inhaltsstrom& strom, FPDF_PAGE seite) {
   Verbundene aus;
   if (std::ssize(strom.objekte) != FPDFPage_CountObjects(seite)) return aus;
-  std::map<const InhaltSchrift*, std::map<char32_t, std::u32string>> schriften;
+  std::map<const InhaltSchrift*, std::pair<std::map<char32_t, std::u32string>, std::set<std::string>>> schriften;
   for (size_t i = 0; i < strom.objekte.size(); ++i) {
     const InhaltSchrift* schrift = strom.objekte[i].schrift.get();
     if (!schrift || schrift->cid) continue;
     const auto [ort, neu] = schriften.try_emplace(schrift);
-    if (neu) ort->second = verbundeneBuchstaben(roh, schrift->dict);
-    for (const auto& [zeichen, text] : ort->second) aus[{FPDFPage_GetObject(seite, int(i)), zeichen}] = text;
+    if (neu) ort->second = {verbundeneBuchstaben(roh, schrift->dict), namenloseStriche(roh, schrift->dict)};
+    const auto& [ligaturen, striche] = ort->second;
+    const FPDF_PAGEOBJECT objekt = FPDFPage_GetObject(seite, int(i));
+    for (const auto& [zeichen, text] : ligaturen) aus[{objekt, zeichen}] = text;
+    if (striche.empty()) continue;
+    for (const Glyphe& g : strom.objekte[i].glyphen)
+      if (striche.contains(g.code)) aus[{objekt, static_cast<unsigned char>(g.code[0])}] = DEHNSTRICH;
   }
   return aus;
 }

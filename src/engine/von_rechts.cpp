@@ -27,10 +27,12 @@ bool ziffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 
 constexpr std::u16string_view PAARE[] = {u"()", u"[]", u"{}"};
 
+bool imWort(std::u16string_view text, size_t i) { return i < text.size() && u_isalnum(text[i]); }
+
 // The other one may stand in the next line: "(" has its word behind it, ")" before it.
 char16_t einzelne(std::u16string_view text, size_t klammer, std::u16string_view paar) {
-  const auto wort = [&](size_t i) { return i < text.size() && u_isalnum(text[i]); };
-  const bool davor = klammer > 0 && wort(klammer - 1), danach = wort(klammer + 1);
+  const bool davor = imWort(text, klammer - 1), danach = imWort(text, klammer + 1);
+  if (klammer > 0 && klammer + 1 == text.size() && text[klammer - 1] == u' ') return paar[0];
   return davor == danach ? text[klammer] : paar[davor ? 1 : 0];
 }
 
@@ -40,7 +42,9 @@ void klammernPaaren(std::u16string& text, const std::function<bool(size_t)>& ein
     std::vector<size_t> orte;
     for (size_t i = 0; i < text.size(); ++i)
       if (paar.find(text[i]) != paar.npos && (orte.size() % 2 == 1 || !einzeln(i))) orte.push_back(i);
-    if (orte.size() % 2 == 1) {
+    // "Levi), David (Cohen), Omar (": the first one closes what the line above has opened.
+    const bool vonOben = !orte.empty() && imWort(text, orte[0] - 1) && !imWort(text, orte[0] + 1);
+    if (orte.size() % 2 == 1 || vonOben) {
       for (const size_t i : orte) text[i] = einzelne(text, i, paar);
       continue;
     }
@@ -79,7 +83,7 @@ class Arten {
   Arten(std::u16string_view sichtbar, bool vonRechts) : _text(sichtbar), _vonRechts(vonRechts), _arten(sichtbar) {
     klammernPaaren(_arten, [](size_t) { return false; });
     for (char16_t& c : _arten) c = buchstabeVonRechts(c) ? RECHTS : buchstabeVonLinks(c) ? LINKS : c;
-    if (!vonRechts) klammernHinterWorten();
+    vonRechts ? strichAmZeilenende() : klammernHinterWorten();
   }
 
   std::vector<size_t> folge() {
@@ -90,6 +94,13 @@ class Arten {
   }
 
  private:
+  // The line ends within "Berlin-Mitte": its hyphen stands between "Berlin" and what is read before that.
+  void strichAmZeilenende() {
+    for (size_t i = 1; i + 1 < _arten.size() && _arten[i] != RECHTS; ++i)
+      if (_arten[i] == u'-' && _arten[i - 1] == LINKS && std::u16string_view(u" ()").find(_arten[i + 1]) != _arten.npos)
+        _arten[i] = LINKS;
+  }
+
   // "(…)" explains the words before it: "Frau רחל לוי (חיפה)".
   void klammernHinterWorten() {
     const auto istLetter = [](char16_t c) { return c == RECHTS || c == LINKS; };

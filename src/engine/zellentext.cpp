@@ -105,11 +105,18 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
       if (!schritt) schritt = gleicherSchritt(text, anfang, bis);
       return l.mitten < 2.5 * *schritt;
     };
+    // An account in a typewriter font, behind its label in another one: these blanks are wider.
+    const auto geschrieben = [&](const Luecke& l) {
+      const PdfRechteck& leerzeichen = text.tinte[l.ort];
+      return sind == Gleichmaessige::woerter && !leerzeichen.leer() &&
+             l.weit < std::min(leerzeichen.breite(), leerzeichen.hoehe()) + 0.3 * geviert;
+    };
     for (const Luecke& l : zeile) {
       double engste = geviert / 1.5;  // a line of two columns
       for (const Luecke& andere : zeile)
         if (andere.ort != l.ort) engste = std::min(engste, andere.weit);
-      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste && !einLeerzeichen(l)) aus[l.ort] = u'\t';
+      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste && !einLeerzeichen(l) && !geschrieben(l))
+        aus[l.ort] = u'\t';
     }
     anfang = bis + 1;
     zeile.clear();

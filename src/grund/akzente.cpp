@@ -65,6 +65,17 @@ std::u16string ohneAkzente(std::u16string_view text) {
   return aus;
 }
 
+std::u16string ohneUmlaute(std::u16string_view text) {
+  std::u16string aus;
+  aus.reserve(text.size() + text.size() / 16);
+  for (const char16_t c : text) {
+    const size_t i = std::u16string_view(u"äöüÄÖÜ").find(c);
+    aus += i == std::u16string_view::npos ? c : u"aouAOU"[i];
+    if (i != std::u16string_view::npos) aus += u'e';
+  }
+  return aus;
+}
+
 char16_t mitAkzent(char16_t buchstabe, char16_t akzent) {
   const char16_t zeichen = verbindend(akzent);
   if (zeichen < 0x300 || zeichen > 0x36F) return 0;

@@ -76,6 +76,12 @@ class Schale {
     while (vorn() || hinten()) _rest = getrimmt(_rest);
     auto aus = zahlenTeil(_rest);
     if (!aus) return {};
+    if (_ohneCent != 0 && (aus->dezimal == 0 || aus->gruppiert)) {
+      // There are no cents: a mark within "1.250.-" parts thousands.
+      const char marke = !aus->gruppiert ? _ohneCent : aus->dezimal == '.' ? ',' : '.';
+      *aus = aus->mit(marke);
+      aus->dezimal = marke;
+    }
     const bool kaufmaennisch = _seite == "S" || _seite == "H";
     if (kaufmaennisch && (aus->stellen == 0 || aus->gruppiert)) return {};
     if (_minus || (!_seite.empty() && _seite != "H")) {
@@ -90,6 +96,7 @@ class Schale {
  private:
   std::string _rest, _einheit, _seite;
   bool _vorzeichen = false, _minus = false, _klammern = false;
+  char _ohneCent = 0;  // the decimal mark of "850,-"
 
   bool vorn() {
     if (_rest.empty()) return false;
@@ -107,6 +114,7 @@ class Schale {
     // "850,-" and "850,--" have no cents.
     if (const size_t ort = _rest.find_last_not_of('-');
         _rest.back() == '-' && ort != std::string::npos && ort > 0 && (_rest[ort] == ',' || _rest[ort] == '.')) {
+      _ohneCent = _rest[ort];
       _rest.resize(ort);
       return true;
     }

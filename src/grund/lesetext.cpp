@@ -24,10 +24,12 @@ bool strich(char16_t c) {
 bool apostroph(char16_t c) { return c == u'\'' || c == 0x2018 || c == 0x2019 || c == 0x2BC || c == 0xB4 || c == u'`'; }
 bool anfuehrung(char16_t c) { return (c >= 0x201C && c <= 0x201F) || c == 0xAB || c == 0xBB; }
 
+constexpr char16_t DEHNSTRICH = 0x640;  // makes Arabic words longer
+
 // Signs that are written or left out: accents of Hebrew and Arabic vowels.
 bool vokalzeichen(char16_t c) {
   return (c >= 0x591 && c < 0x5C8 && c != 0x5BE && c != 0x5C0 && c != 0x5C3 && c != 0x5C6) ||
-         (c >= 0x64B && c < 0x660) || c == 0x670 || c == 0x640;
+         (c >= 0x64B && c < 0x660) || c == 0x670 || c == DEHNSTRICH;
 }
 
 bool marke(char16_t c) { return c >= 0x300 && (U_GET_GC_MASK(c) & U_GC_M_MASK) != 0; }
@@ -67,6 +69,38 @@ std::u16string einBuchstabe(std::u16string_view text, bool genau) {
   return aus;
 }
 
+// "Breiten-|10  bacher": how much stands before the rest of a divided word where lines are counted in the margin.
+size_t zeilennummer(std::u16string_view rest) {
+  constexpr size_t MEISTE = 3;  // digits
+  size_t i = 0, wort = 0;
+  while (i < rest.size() && rest[i] >= u'0' && rest[i] <= u'9') ++i;
+  for (wort = i; wort < rest.size() && leerraum(rest[wort]) && !zeilenumbruch(rest[wort]);) ++wort;
+  return i > 0 && i <= MEISTE && wort > i && wort < rest.size() && u_islower(rest[wort]) ? wort : 0;
+}
+
+// Behind the marks that mails put before each line of an answer: "> ", ">> ", "> > ".
+size_t hinterZitatzeichen(std::u16string_view t, size_t i) {
+  size_t bis = i;
+  for (; i < t.size() && (t[i] == u'>' || t[i] == u' '); ++i)
+    if (t[i] == u'>') bis = i + 1;
+  return bis;
+}
+
+// What was quoted, without these marks: names go on behind them.
+Lesetext ohneZitatzeichen(std::u16string_view t, Zeilenende zeilenende) {
+  std::u16string rest;
+  std::vector<int> orte;
+  for (size_t i = 0; i < t.size(); ++i) {
+    rest += t[i];
+    orte.push_back(int(i));
+    if (zeilenumbruch(t[i]) || t[i] == TRENNMARKE) i = hinterZitatzeichen(t, i + 1) - 1;
+  }
+  Lesetext aus = lesetext(rest, zeilenende);
+  for (int& s : aus.stelle) s = orte[size_t(s)];
+  for (int& e : aus.ende) e = orte[size_t(e) - 1] + 1;
+  return aus;
+}
+
 }  // namespace
 
 Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
@@ -84,6 +118,7 @@ Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
       if (zeilenende == Zeilenende::verbunden || !trennt) dazu(trennt ? u'-' : t[i], i);
       if (zeilenende == Zeilenende::verbunden || trennt)
         while (i + 1 < t.size() && leerraum(t[i + 1])) ++i;
+      if (zeilenende == Zeilenende::getrennt && trennt) i += zeilennummer(t.substr(i + 1));
       continue;
     }
     if (!leerraum(t[i])) {
@@ -100,19 +135,41 @@ std::vector<Lesetext> lesarten(std::u16string_view text) {
   const auto amEnde = [&](size_t i) {
     return text[i] == TRENNMARKE || (zeilenumbruch(text[i]) && i > 0 && (strich(text[i - 1]) || text[i - 1] == u'/'));
   };
-  size_t i = 0;
-  while (i < text.size() && !amEnde(i)) ++i;
-  if (i == text.size()) return aus;
   const auto dazu = [&](Lesetext neu) {
     if (std::ranges::none_of(aus, [&](const Lesetext& l) { return l.text == neu.text; })) aus.push_back(std::move(neu));
   };
+  if (text.find(u"\n>") != text.npos) {
+    dazu(ohneZitatzeichen(text, Zeilenende::leer));
+    dazu(ohneZitatzeichen(text, Zeilenende::getrennt));
+  }
+  size_t i = 0;
+  while (i < text.size() && !amEnde(i)) ++i;
+  if (i == text.size()) return aus;
   dazu(lesetext(text, Zeilenende::getrennt));
   dazu(lesetext(text, Zeilenende::verbunden));
   return aus;
 }
 
+namespace {
+constexpr std::u16string_view HOCH = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
+}
+
+char16_t hochgestellt(char16_t ziffer) { return HOCH.at(size_t(ziffer - u'0')); }
+
+size_t ohneFussnote(std::u16string_view zahl) {
+  constexpr size_t CENT = 2;
+  const auto ziffer = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  size_t ende = zahl.size();
+  while (ende > 0 && istHochgestellt(zahl[ende - 1])) --ende;
+  const std::u16string_view davor = zahl.substr(0, ende);
+  const size_t marke = davor.find_last_of(u".,");
+  const bool mitCent = marke != davor.npos && ende - marke == CENT + 1,
+             zehn = davor == u"10" || davor.ends_with(u" 10");
+  return davor.empty() || !ziffer(davor.back()) || zehn || (zahl.size() - ende >= CENT && !mitCent) ? zahl.size()
+                                                                                                    : ende;
+}
+
 char16_t ohneHochstellung(char16_t c) {
-  constexpr std::u16string_view HOCH = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
   const size_t ort = HOCH.find(c);
   return ort == HOCH.npos ? c : char16_t('0' + ort);
 }
@@ -125,9 +182,12 @@ Lesetext gefaltet(const Lesetext& t, Faltung faltung) {
   for (size_t i = 0; i < t.text.size();) {
     size_t bis = i + 1;
     if (U16_IS_LEAD(t.text[i]) && bis < t.text.size()) ++bis;
-    while (bis < t.text.size() && marke(t.text[bis])) ++bis;
+    while (bis < t.text.size() && (marke(t.text[bis]) || t.text[bis] == DEHNSTRICH)) ++bis;
     const std::u16string neu = einBuchstabe(std::u16string_view(t.text).substr(i, bis - i), faltung == Faltung::genau);
-    aus.text += neu;
+    // "2009¹" is not 20091.
+    const bool fussnote = i > 0 && istHochgestellt(t.text[i]) && ohneHochstellung(t.text[i - 1]) >= u'0' &&
+                          ohneHochstellung(t.text[i - 1]) <= u'9';
+    aus.text += fussnote ? t.text.substr(i, 1) : neu;
     aus.stelle.resize(aus.text.size(), t.stelle[i]);
     aus.ende.resize(aus.text.size(), t.ende[bis - 1]);
     i = bis;

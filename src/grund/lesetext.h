@@ -33,5 +33,9 @@ Lesetext gefaltet(const Lesetext& text, Faltung faltung = Faltung::weit);
 std::u16string gefaltet(std::u16string_view text, Faltung faltung = Faltung::weit);
 
 char16_t ohneHochstellung(char16_t c);  // most programs raise a common digit for "m²"; others stay as they are
+char16_t hochgestellt(char16_t ziffer);
+inline bool istHochgestellt(char16_t c) { return ohneHochstellung(c) != c; }
+// Where a number ends before the mark of a footnote: "7⁵" is 7, but "10⁵" is a power, and "9⁹⁹" may be a price.
+size_t ohneFussnote(std::u16string_view zahl);
 
 }  // namespace ostrel

@@ -137,4 +137,11 @@ TEST(Seitenwechsel, TermsGoOnOnTheNextPage) {
   EXPECT_TRUE(ueberSeiten(u"von Ada\n1 Vgl.\n2 Vgl.\n3 Vgl.\n4 Vgl.", u"Lovelace", ada, 7)) << "above footnotes";
 }
 
+TEST(Lesetext, MarkenVonFussnoten) {
+  const std::pair<std::u16string, std::u16string> faelle[] = {
+      {u"7⁵", u"7"},     {u"1.284,50¹²", u"1.284,50"}, {u"10⁵", u"10⁵"}, {u"9⁹⁹", u"9⁹⁹"},
+      {u"110³", u"110"}, {u"38 m²", u"38 m²"},         {u"75", u"75"},   {u"", u""}};
+  for (const auto& [text, zahl] : faelle) EXPECT_EQ(text.substr(0, ohneFussnote(text)), zahl) << zuUtf8(text);
+}
+
 }  // namespace ostrel

@@ -29,7 +29,7 @@ constexpr std::string_view GRUPPENZEICHEN = " -/().'";
 const std::string LUECKE = "[ \\-/().']{0,4}", DAVOR = "(?<![\\p{L}\\p{N}])";
 
 // "Kd4711 0815 22": letters may stand beside it, no digits.
-std::string ganze(std::string_view muster) { return "(?<!\\p{N})" + std::string(muster) + "(?!\\p{N})"; }
+std::string ganze(std::string_view muster) { return "(?<!\\p{N})" + std::string(muster) + "(?!\\p{Nd})"; }
 
 std::string inGruppen(std::string_view nummer) {
   std::string aus;
@@ -308,7 +308,7 @@ std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen)
   constexpr size_t LAENGSTE = 60;
   if (begriff.size() > LAENGSTE) return {};
   if (const std::string anschrift = anschriftMuster(begriff, zumErsetzen); !anschrift.empty())
-    return Nummer{Muster(anschrift)};
+    return Nummer{.muster = Muster(anschrift), .inSpalten = true};
   if (ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
   if (const auto tag = tagLesen(text)) {

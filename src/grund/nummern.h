@@ -14,6 +14,7 @@ namespace ostrel {
 struct Nummer {
   Muster muster;                             // for texts that were folded like the term
   std::vector<std::u16string> ziffern = {};  // the digits of a text must have one of these; none: any text may have it
+  bool inSpalten = false;                    // its parts may stand in cells side by side
 
   bool moeglich(std::u16string_view alleZiffern) const;
 };

@@ -11,17 +11,6 @@
 namespace ostrel {
 namespace {
 
-std::u16string ausgeschrieben(std::u16string_view text) {
-  std::u16string aus;
-  aus.reserve(text.size() + text.size() / 16);
-  for (const char16_t c : text) {
-    const size_t i = std::u16string_view(u"äöüÄÖÜ").find(c);
-    aus += i == std::u16string_view::npos ? c : u"aouAOU"[i];
-    if (i != std::u16string_view::npos) aus += u'e';
-  }
-  return aus;
-}
-
 std::u16string ohneKommas(std::u16string_view text) {  // but for those of amounts
   std::u16string aus(text);
   for (size_t i = 0; i < aus.size(); ++i)
@@ -62,7 +51,7 @@ std::u16string nachname(std::u16string_view begriff) {
 
 // "OEZTUERK, AYSE" is "Ayşe Öztürk", too: what differs may do so in several ways at once.
 std::u16string schlicht(std::u16string_view text) { return ohneAkzente(ohneKommas(text)); }
-std::u16string mitUmlauten(std::u16string_view text) { return schlicht(ausgeschrieben(text)); }
+std::u16string mitUmlauten(std::u16string_view text) { return schlicht(ohneUmlaute(text)); }
 
 // Letters and digits alone, those that text recognition takes for one another as one: "DE89 37O4", "Kr ause", and
 // "Haffelbach" in old prints.
@@ -135,6 +124,19 @@ bool endetIn(std::u16string_view text, std::u16string_view name) {
   return false;
 }
 
+// Accounts and telephone numbers of which only a few digits are missing.
+bool nummerEndetIn(std::u16string_view text, std::u16string_view nummer) {
+  constexpr size_t GENUG = 8;  // digits
+  const auto kurz = [](std::u16string_view t) {
+    return size_t(std::ranges::count_if(t, [](char16_t c) { return u_isdigit(c); })) < GENUG;
+  };
+  if (kurz(nummer) || kurz(text)) return false;
+  const std::u16string soll = Lesbild(nummer, false).zeichen, hier = Lesbild(text, false).zeichen;
+  for (size_t n = std::max(GENUG, soll.size() * 3 / 4); n < soll.size(); ++n)
+    if (hier.ends_with(soll.substr(0, n))) return true;
+  return false;
+}
+
 }  // namespace
 
 void verdecken(std::u16string& text, size_t von, size_t bis) {
@@ -171,15 +173,21 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
 }
 
 bool AndereSchreibweisen::abgeschnittenIn(std::u16string_view zelle) const {
-  if (!_auchVertippt || _genau.leer()) return false;
+  if (_genau.leer()) return false;
+  if (!_auchVertippt) return nummerEndetIn(zelle, _namen[0]);
   const auto endet = [&](std::u16string_view text) {
     while (!text.empty() && !u_isalnum(text.back())) text.remove_suffix(1);  // "Ada Lovel…"
     return std::ranges::any_of(_namen, [&](const std::u16string& name) {
       return endetIn(schlicht(gefaltet(text)), schlicht(gefaltet(name)));
     });
   };
+  const auto beginnt = [&](size_t i) {  // the next cell: "Ada LovelRechnung", "ADA LOVELRechnung", "ADA LOVEL12,50"
+    const bool wort =
+        u_isupper(zelle[i]) && (u_islower(zelle[i - 1]) || (i + 1 < zelle.size() && u_islower(zelle[i + 1])));
+    return wort || u_isdigit(zelle[i]);
+  };
   for (size_t i = 1; i < zelle.size(); ++i)
-    if (u_islower(zelle[i - 1]) && u_isupper(zelle[i]) && endet(zelle.substr(0, i))) return true;
+    if (u_isalpha(zelle[i - 1]) && beginnt(i) && endet(zelle.substr(0, i))) return true;
   return endet(zelle);
 }
 

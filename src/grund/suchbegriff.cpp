@@ -180,7 +180,8 @@ Stellenliste Suchbegriff::nummern(const Lesetext& l, std::u16string_view text) c
   for (const MusterTreffer& t : _nummer->muster.alle(l.text)) {
     if (t.bis <= t.von) continue;
     const int von = l.stelle[t.von], bis = l.ende[t.bis - 1];
-    const bool spalten = text.substr(size_t(von), size_t(bis - von)).find(u'\t') != text.npos;  // two numbers
+    const bool spalten =
+        !_nummer->inSpalten && text.substr(size_t(von), size_t(bis - von)).find(u'\t') != text.npos;  // two numbers
     if (!spalten) aus.emplace_back(von, bis);
   }
   return aus;
@@ -213,6 +214,8 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
       const int a = l.stelle[von], b = l.ende[bis - 1];
       if (_nurZeichen && _art.zumErsetzen) return text.substr(size_t(a), size_t(b - a)) == _wortlaut;
       if (_art.zumErsetzen && zahlGehtWeiter(text, size_t(a), size_t(b))) return false;
+      // The marks of quoted lines would go with them.
+      if (_art.zumErsetzen && i > 0 && text.substr(size_t(a), size_t(b - a)).find(u"\n>") != text.npos) return false;
       if (!genau) genau = gefaltet(lesart, Faltung::genau);
       return gleichGeschrieben(teil(*genau, a, b));
     };
@@ -227,6 +230,7 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
     stellenDazu(aus, std::move(hier));
     if (i == 0 && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
     if (nummer) stellenDazu(aus, nummern(l, text));
+    if (nummer && ohneMarken) stellenDazu(aus, nummern(wo._gefaltete[i], text));  // the patterns say "märz"
   }
   return aus;
 }

@@ -96,8 +96,9 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     pango_cairo_context_set_font_options(kontext, o);
     cairo_font_options_destroy(o);
     pango_context_set_round_glyph_positions(kontext, FALSE);
-    pango_context_set_base_dir(kontext, art().vonRechts ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
-    pango_layout_set_auto_dir(l.get(), art().jedeFuerSich);
+    const bool vonRechts = art().jedeFuerSich ? absatzVonRechts(von) : art().vonRechts;
+    pango_context_set_base_dir(kontext, vonRechts ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
+    pango_layout_set_auto_dir(l.get(), FALSE);
     pango_layout_context_changed(l.get());
     PangoFontDescription* f = pango_font_description_from_string(schrift.c_str());
     pango_layout_set_font_description(l.get(), f);
@@ -126,6 +127,14 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     pango_attr_list_unref(angaben);
     pango_layout_set_wrap(l.get(), PANGO_WRAP_WORD_CHAR);
     return l;
+  }
+
+  // A line that was broken reads as the one before it.
+  bool absatzVonRechts(size_t ort) const {
+    const std::string text = gezeigt();
+    const size_t davor = ort > 0 ? text.rfind('\n', ort - 1) : text.npos, von = davor == text.npos ? 0 : davor + 1;
+    const std::string absatz = text.substr(von, text.find('\n', von) - von);
+    return pango_find_base_dir(absatz.data(), int(absatz.size())) == PANGO_DIRECTION_RTL;
   }
 
   double natuerlich(const Feldzeile& z) const {
@@ -310,8 +319,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     return pango_units_to_double(r.width);
   }
 
-  // Text that runs from right to left begins there.
-  double ausrichtungVon() const { return art().vonRechts && art().ausrichtung == 0 ? 1 : art().ausrichtung; }
+  double ausrichtungVon() const { return art().beginntRechts && art().ausrichtung == 0 ? 1 : art().ausrichtung; }
 
   std::vector<SchreibZeile> gesetzteZeilen() {
     setzen();

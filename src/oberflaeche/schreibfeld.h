@@ -50,8 +50,9 @@ struct SchreibfeldArt {
   double abstand = 0;                // from line to line
   double ausrichtung = 0;            // 0 left, 0.5 centre, 1 right
   bool block = false;                // justified
-  bool vonRechts = false;            // the text as a whole reads from the right
-  bool jedeFuerSich = false;         // each line begins where its own letters do
+  bool vonRechts = false;            // the text as a whole reads from the right …
+  bool beginntRechts = false;        // … and its lines begin at the right edge
+  bool jedeFuerSich = false;         // each paragraph reads the way its own letters do
   double unten = 0;                  // room below the last baseline
   double breite = 0, hoehe = 0;      // at least
   std::string platzhalter;           // shown while there is no text

@@ -118,7 +118,7 @@ TEST_F(Feldprobe, IsReadByScreenReaders) {
 }
 
 TEST_F(Feldprobe, ArabicRunsFromTheRight) {
-  art.vonRechts = true;
+  art.vonRechts = art.beginntRechts = true;
   allesNeuBauen();
   text.setzen("");
   t->ruhe();

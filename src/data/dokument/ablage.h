@@ -53,9 +53,9 @@ struct AnmerkungsAblage {
   static bool leer();
   static void setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                      bool ausgeschnitten);
+  static bool passt(const Dokument& ziel, int seite);
   // New copies for this page, at the same place, or further right and down where one like them lies there already. The
   // first one after a cut has its answers still.
-  static bool passt(const Dokument& ziel, int seite);
   static std::vector<AnmerkungPtr> holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke = {});
 };
 

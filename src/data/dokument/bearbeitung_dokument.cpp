@@ -410,7 +410,9 @@ bool namenOhne(SeitenListe& seiten, const Ebenen& ebenen, const GeschwaerzterTex
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
       if (d.beschriftung) tilgen(*d.beschriftung);
       for (AnmerkungPtr& a : d.anmerkungen) {
-        const auto ebene = std::ranges::find(ebenen, a->ebene, &Ebene::name);
+        auto ebene = std::ranges::find(ebenen, a->ebene, &Ebene::name);
+        if (ebene == ebenen.end() && text.stehtIn(a->ebene))  // it was renamed before
+          ebene = std::ranges::find(ebenen, text.getilgt(a->ebene), &Ebene::neuerName);
         const bool heisstNeu = ebene != ebenen.end() && !ebene->neuerName.empty();
         hier = hier || heisstNeu;
         a = a->kopie([&](AnmerkungsDaten& k) {
@@ -460,7 +462,9 @@ FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, con
       if (text.stehtIn(o)) o = text.getilgt(o);
     if (text.stehtIn(f.aktion)) f.aktion.clear();
     const auto umbenennen = [&](std::string& name) {
-      if (const auto neu = namen.find(name); neu != namen.end()) name = neu->second;
+      const auto neu = namen.find(name);
+      if (neu != namen.end() || text.stehtIn(name))  // or it is a group, whose fields are called by it
+        name = neu != namen.end() ? neu->second : text.getilgt(name);
     };
     umbenennen(f.name);
     if (f.berechnung) std::ranges::for_each(f.berechnung->felder, umbenennen);
@@ -497,6 +501,7 @@ int PdfBearbeitung::entfernbareKommentare() const {
 }
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
+  std::erase_if(geschwaerzt, [&](const std::string& t) { return std::ranges::count(_i->getilgt, t) > 0; });
   const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
   int geschwaerztes = 0;
   PdfSpuren spuren;
@@ -547,7 +552,7 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem(SeitenWahl* bilder) {
   const auto dokument = co_await PdfDocument::openData(pdf);
   const std::vector<PdfPagePtr> seiten = dokument->pages();
   const std::vector<PdfRechteck> blaetter = co_await imHintergrund([pdf] { return ganzeBlaetter(PdfDatei(pdf)); });
-  SeitenWahl aus, gerahmte = co_await imHintergrund([pdf] { return mitBeschnittenenBildern(PdfDatei(pdf)); });
+  SeitenWahl aus, gerahmte = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf)); });
   for (int i = 0; i < int(seiten.size()); ++i) {
     const bool etwas =
         co_await aufSeiteMitDokument(seiten[size_t(i)], [&](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
@@ -672,6 +677,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
     }
     if (!seiten.empty()) co_await neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
     seiten.merge(mitKommentaren);
+    for (const int i : co_await mitVerborgenem()) seiten.erase(i);  // pictures that nobody can cut
     aus.verborgenes = int(seiten.size());
     geleerteUmbenennen(ebenen);
     ++staende.ebenen;

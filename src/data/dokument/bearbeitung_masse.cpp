@@ -282,4 +282,8 @@ void PdfBearbeitung::massstabSetzen(int seite, double massstab, bool alle, std::
   _i->setzen(std::move(liste));
 }
 
+void PdfBearbeitung::messbereichHinzufuegen(int seite, Messbereich bereich) {
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.messbereiche.push_back(std::move(bereich)); });
+}
+
 }  // namespace ostrel

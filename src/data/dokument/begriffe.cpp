@@ -14,7 +14,8 @@ namespace {
 std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const std::vector<Suchbegriff>& begriffe,
                                          const std::string& autor, uint32_t farbe) {
   Stellenliste stellen;
-  for (const Suchbegriff& b : begriffe) stellenDazu(stellen, b.in(zeichen.text));
+  const Suchtext seite(zeichen.text);
+  for (const Suchbegriff& b : begriffe) stellenDazu(stellen, b.in(seite));
   std::vector<AnmerkungPtr> aus;
   for (const auto& [von, bis] : stellen) {
     std::vector<PdfPunkt> punkte;

@@ -17,7 +17,7 @@ namespace {
 // As phones write it, with a film behind the picture.
 std::string mitExif(const std::string& jpeg) {
   return jpeg.substr(0, 2) + std::string("\xFF\xE1\0\x13", 4) + std::string("Exif\0\0Kamera-471", 17) +
-         std::string("\xFF\xE2\0\x0CMPF\0Wien", 14) + jpeg.substr(2) + "Film-Wien";
+         std::string("\xFF\xE2\0\x0AMPF\0Wien", 12) + jpeg.substr(2) + "Film-Wien";
 }
 
 std::string kasten(const std::string& art, const std::string& inhalt) {
@@ -219,6 +219,29 @@ TEST(Bereinigen, TheOpenDocumentForgetsNamesToo) {
   }
 }
 
+// A total may count a group by its name.
+TEST(Bereinigen, TotalsGoOnCountingRenamedFields) {
+  const auto feld = [](const std::string& angaben, int y) {
+    const std::string hoehe = std::to_string(y);
+    return "<< /Type /Annot /Subtype /Widget /FT /Tx /Rect [50 " + hoehe + " 150 " + std::to_string(y + 20) + "] " +
+           angaben + " >>";
+  };
+  const auto b =
+      geoeffnet(testPdf({{"", "/MediaBox [0 0 400 400] /Annots [7 0 R 8 0 R 9 0 R]"}},
+                        {"<< /T (Posten) /Kids [7 0 R 8 0 R] >>", feld("/T (0) /Parent 6 0 R /V (100)", 300),
+                         feld("/T (1) /Parent 6 0 R /V (50)", 250),
+                         feld("/T (Summe) /V (150) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"SUM\", new "
+                              "Array\\(\"Posten\"\\)\\);) >> >>",
+                              200)},
+                        "/AcroForm << /Fields [6 0 R 9 0 R] /CO [9 0 R] >>"));
+  abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Posten"}, .ausFeldern = true}));
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  const auto wert = [&](int i) { return c->alleFelder().at(size_t(i)).second->wert; };
+  EXPECT_EQ(wert(2), "150");
+  c->feldWerteSetzen({{c->alleFelder()[0].second->name, "200"}});
+  EXPECT_EQ(wert(2), "250");
+}
+
 // Office programs note the company and the manager, some write all of it where PDFium does not look.
 TEST(Bereinigen, EntriesThatNoProgramShowsGoToo) {
   const std::string seite = "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] >>";
@@ -378,6 +401,31 @@ TEST(Bereinigen, CroppedPicturesLoseWhatTheyHide) {
     const Bild alt = gemalt(vorher).at(0), jetzt = gemalt(nachher).at(0);
     for (const auto& [x, y] : {std::pair(150, 160), {150, 250}, {290, 290}, {150, 140}, {150, 190}, {150, 210}})
       EXPECT_NEAR(alt.pixel(x, y)[0], jetzt.pixel(x, y)[0], 6) << x << " " << y << " " << jpeg;
+  }
+}
+
+// Spreadsheets put a frame around each cell and the whole text into it.
+TEST(Bereinigen, CellsLoseWhatTheirFrameCutsOff) {
+  const std::string zeile = "BT /F1 12 Tf 52 %d Td (Ada Lovelace Schweigegeld) Tj ET", zelle = " 80 20 re W n ";
+  const auto inhalt = [&](int y) {
+    const std::string hoehe = std::to_string(y);
+    return "q 50 " + hoehe + zelle + ersetzt(zeile, "%d", std::to_string(y + 5)) + " Q ";
+  };
+  const Bytes pdf =
+      testPdf({{inhalt(300) + inhalt(200) + "BT /F1 12 Tf 140 305 Td (12,50) Tj ET", "/MediaBox [0 0 400 400]"}});
+  const auto b = geoeffnet(pdf), c = geoeffnet(pdf);
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+  abwarten(b->bereinigen({.verborgenes = true}));
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+  c->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{49, 299}, {131, 321}}}));
+  abwarten(c->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  for (const auto& [d, da] : {std::pair(b, 2), {c, 1}}) {
+    const std::string text = seitenTexte(*geoeffnet(abwarten(d->speichern())));
+    EXPECT_EQ(text.find("geld"), std::string::npos) << text;
+    EXPECT_NE(text.find("12,50"), std::string::npos) << text;
+    int namen = 0;
+    for (size_t i = text.find("Ada Lovelac"); i != text.npos; i = text.find("Ada Lovelac", i + 1)) ++namen;
+    EXPECT_EQ(namen, da) << text;
   }
 }
 

@@ -462,6 +462,28 @@ TEST_F(Fortschreiben, ZertifizierteErlaubenNurWasSieSagen) {
   EXPECT_FALSE(zertifiziert("3", [&] { b->lesehilfeSetzen("fr", {}); }));
 }
 
+TEST_F(Fortschreiben, KopienEinerSeiteHabenIhreEigenenKommentare) {
+  b = geoeffnet(textSeiten(3));
+  b->anmerkungHinzufuegen(0, testRechteck());
+  const Bytes eine = gespeichert();
+  for (const bool eineListe : {false, true}) {  // other programs copy pages so
+    PdfRoh roh(eine);
+    const std::vector<int> seiten = roh.seitenNummern();
+    const PdfWert liste = roh.array(roh.objekt(seiten[0])["/Annots"]);
+    const PdfWert alle = eineListe ? PdfWert::verweis(roh.neu(liste)) : liste;
+    for (const int n : seiten) roh.setzen(n, "/Annots", alle);
+    b = geoeffnet(roh.schreiben());
+    const auto da = [&](int seite) { return b->eintraege()[size_t(seite)]->anmerkungen; };
+    const PdfRechteck vorher = da(2).at(0)->rahmen();
+    b->anmerkungenErsetzen(0, {{da(0)[0], da(0)[0]->verschoben(30, 0)}});
+    b->anmerkungenEntfernen(1, da(1));
+    b = geoeffnet(gespeichert());
+    EXPECT_EQ(da(0).at(0)->rahmen(), vorher.verschoben(30, 0));
+    EXPECT_TRUE(da(1).empty());
+    EXPECT_EQ(da(2).at(0)->rahmen(), vorher);
+  }
+}
+
 TEST_F(Fortschreiben, LinksUndLesezeichenFolgenDenSeiten) {
   b->umkehren();
   abwarten(b->seitenNormalisieren(500, 700));  // all pages are written anew

@@ -79,4 +79,19 @@ Aufgabe<bool> liegtAufBild(PdfPagePtr seite, PdfPunkt ort) {
       objekte, [&](const SeitenObjekt& o) { return o.typ == FPDF_PAGEOBJ_IMAGE && o.rahmen.enthaelt(ort); });
 }
 
+// Pictures that touch are parts of one, as maps and scans have them; a small one may be the scale bar of the large one.
+Aufgabe<std::optional<PdfRechteck>> bildNebenAnderem(PdfPagePtr seite, PdfPunkt a, PdfPunkt b) {
+  std::vector<PdfRechteck> bilder;
+  for (const SeitenObjekt& o : co_await seitenObjekteLesen(seite))
+    if (o.typ == FPDF_PAGEOBJ_IMAGE) bilder.push_back(o.rahmen);
+  if (bilder.size() < 2) co_return std::nullopt;
+  bilder = rahmenZusammenfassen(std::move(bilder));
+  const auto hier = std::ranges::find_if(bilder, [&](const PdfRechteck& r) { return r.enthaelt(a) && r.enthaelt(b); });
+  if (hier == bilder.end()) co_return std::nullopt;
+  const bool daneben = std::ranges::any_of(bilder, [&](const PdfRechteck& r) {
+    return r != *hier && r.flaeche() > hier->flaeche() / 2 && r.flaeche() < hier->flaeche() * 2;
+  });
+  co_return daneben ? std::optional(*hier) : std::nullopt;
+}
+
 }  // namespace ostrel

@@ -6,6 +6,7 @@
 #include "data/dokument/feldcodes.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/seiten/seitenbeschriftung.h"
+#include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
 #include "data/pdf_roh/datei/pdf_rettung.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
@@ -113,13 +114,16 @@ Aufgabe<> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
 
 // A form that asks each program to draw its fields is shown as it will be saved, printed and compared; so are names
 // that others have drawn without some of their letters. Forms that others have put into one file do not change each
-// other.
+// other, nor do the comments on pages that others have copied.
 Aufgabe<> formularVorgeben(LadeSatz& satz) {
   if (!satz.rohdaten.datei) co_return;
   const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);
   const bool ohneBilder = co_await imHintergrund([roh] {
-    const auto gilt = [&](const UnterschriebenesFeld& f) { return !signaturGebrochen(roh->datei(), f.feld["/V"]); };
     const size_t marke = roh->marke();
+    annotationenTrennen(*roh);
+    if (roh->dict(roh->katalog()["/AcroForm"]).istNull()) return false;
+    const auto gilt = [&](const UnterschriebenesFeld& f) { return !signaturGebrochen(roh->datei(), f.feld["/V"]); };
+    feldloseBewahren(*roh);
     formulareTrennen(*roh);
     if (roh->geaendert() && std::ranges::any_of(unterschriebeneFelder(*roh), gilt)) roh->zurueck(marke);
     return feldbilderFehlen(*roh);

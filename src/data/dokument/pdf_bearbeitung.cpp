@@ -254,7 +254,7 @@ void PdfBearbeitung::Innen::mitgebrachtesNachziehen() {
         return std::ranges::find(a.ebenen, e.name, &Ebene::name) != a.ebenen.end();
       };
       if (hier == ebenen.end() || anderswo(q, hat)) continue;
-      e.sichtbar = hier->sichtbar;
+      e = *hier;  // also what it is called since
       ebenen.erase(hier);
     }
     for (const auto& [name, js] : q.skripte)

@@ -325,6 +325,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   bool hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});  // false: there was none
   void zusaetzeEntfernen(bool wasserzeichen);
   void massstabSetzen(int seite, double massstab, bool alle = false, std::optional<PdfPunkt> bei = {});
+  void messbereichHinzufuegen(int seite, Messbereich bereich);
   Aufgabe<BilderErgebnis> inGraustufen(std::optional<SeitenWahl> seiten = {}, bool kommentare = true);
   Aufgabe<BilderErgebnis> einfaerben(Einfaerbung farben, std::optional<SeitenWahl> seiten, bool kommentare);
   Aufgabe<OptimierErgebnis> bilderOptimieren(BildOptimierung optionen);

@@ -27,6 +27,7 @@ std::u16string vereinheitlicht(std::u16string_view text) {
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
     if (istTrennstrich(z) || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';
     if (z == 0x2018 || z == 0x2019 || z == 0x02BC || z == 0xB4 || z == '`') z = '\'';
+    if (istHochgestellt(z)) z = '*';  // a footnote is no part of the number before it
   }
   return aus;
 }
@@ -98,7 +99,9 @@ bool ibanGueltig(std::string_view text) {
 Stellen ibans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 15 <= text.size(); ++i) {
-    if (!grossbuchstabe(text[i]) || (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_')) continue;
+    const bool hinterEtikett = text.substr(0, i).ends_with(u"IBAN");  // a digit in each cell reads as one word
+    if (!grossbuchstabe(text[i]) || (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_' && !hinterEtikett))
+      continue;
     const bool land = ibanLaenge(std::string{char(text[i]), char(text[i + 1])}).has_value();
     const Kette k = kette(text, i, 34, true, land);  // "D E 8 9" in the boxes of a form, "DE89-3704-0044"
     if (k.zeichen.size() < 15 || !grossbuchstabe(char16_t(k.zeichen[1])) || !ziffer(char16_t(k.zeichen[2])) ||
@@ -115,6 +118,14 @@ Stellen ibans(std::u16string_view text) {
       }
       if (laenge) break;
     }
+  }
+  // Forms print "DE" before the boxes; what was filled in stands elsewhere in the text.
+  static const Muster OHNE_LAND(
+      "(?<![\\w.,])(?:\\d{2}(?:[ \\t\\n]\\d{4}){4}[ \\t\\n]\\d{2}|\\d(?:[ \\t\\n]\\d){19}|\\d{20})(?![\\w.,])");
+  for (const TextStelle& s : alle(OHNE_LAND, text)) {
+    std::string ziffern = "DE" + zuUtf8(text.substr(s.von, s.bis - s.von));
+    std::erase_if(ziffern, [](char z) { return z <= ' '; });
+    if (ibanGueltig(ziffern)) aus.push_back(s);
   }
   return aus;
 }

@@ -1,6 +1,7 @@
 // Finds personal data in the text of pages, so that it can be marked for redaction.
 #pragma once
 #include <map>
+#include <memory>
 #include <set>
 #include <string>
 #include <string_view>
@@ -30,6 +31,10 @@ bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche);
 
 // What covers this part of a page's text, a little larger on every side; one area for each line.
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle);
+
+// Letters that the frame of their cell cuts off, moved to its edge: where they would stand one reads the next cell.
+// The same text when there are none.
+Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::shared_ptr<const PdfPageText> text);
 
 struct MusterFunde {
   std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line

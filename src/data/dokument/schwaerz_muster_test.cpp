@@ -26,6 +26,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "DE89 3704 0044 0532 0130 00 DE02 1203 0000 0000 2020 51 12.03.2024",
        "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
       {iban, "DE89 3704 0044 0532 0130 00", "DE89 3704 0044 0532 0130 00"},
+      {iban, "IBANDE89370400440532013000, SIBANDE88370400440532013000", "DE89370400440532013000"},
+      {iban, "COBADEFFXXX\n89\t3704 0044\n0532 0130 00\n88 3704 0044 0532 0130 00", "89\t3704 0044/0532 0130 00"},
       {iban, "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0", "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0"},
       {iban, "DE89-3704-0044-0532-0130-00, AB89-3704-0044-0532-0130-00", "DE89-3704-0044-0532-0130-00"},
       {iban, "DE89 3704 0044\n0532 0130 00", "DE89 3704 0044/0532 0130 00"},
@@ -150,14 +152,43 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
+  // What a cell cuts off lies over the next one, which keeps its amount.
+  const auto zellen = abwarten(PdfDocument::openData(
+      testPdf({{"q 9 95 70 16 re W n BT /F1 9 Tf 9 99 Td (Ada Lovelace Schweigegeld) Tj ET Q BT /F1 9 Tf 85 99 Td "
+                "(622,90) Tj ET"}})));
+  for (const char* wort : {"Lovelace", "Schweigegeld", "Ada Lovelace Schweigegeld"}) {
+    const MusterFunde hier = abwarten(musterSuchen(zellen->pages(), {.begriff = wort}));
+    ASSERT_EQ(hier.flaechen.size(), 1u) << wort;
+    for (const PdfRechteck& r : hier.flaechen.at(0)) EXPECT_LT(r.rechts, 85) << wort;
+  }
+  EXPECT_GT(abwarten(musterSuchen(zellen->pages(), {.begriff = "622,90"})).flaechen.at(0).at(0).rechts, 100);
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada LovelRechnung) Tj 160 0 Td (12,50) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (ADA LOVELRechnung) Tj 160 0 Td (12,50) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada Lovel sagte nichts) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada) Tj 70 0 Td (Rechnung 4711) Tj ET"}})));
   for (const char* name : {"Ada Lovelace", "Lovelace"})
-    EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1})) << name;
+    EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1, 2})) << name;
+  const auto nummern = abwarten(
+      PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Miete DE89370400440532013) Tj 160 0 Td (12,50) Tj ET"},
+                                     {"BT /F1 9 Tf 9 99 Td (Miete DE89370400441111111) Tj 160 0 Td (12,50) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), "DE89 3704 0044 0532 0130 00")), std::set<int>{0});
+  // Fonts that number their letters only: one reads a name, and no search finds it.
+  const std::string seite = "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>";
+  const auto stumm = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 9 Tf 9 99 Td <0024004700440003002F0052005900480057004400460048001100240047004400030"
+        "02F005200590048005700440046004800110024004700440003> Tj ET",
+        seite}},
+      {"<< /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Werk /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
+       "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
+       "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"})));
+  EXPECT_EQ(abwarten(musterSuchen(stumm->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
+  std::string striche;  // letters of a plan
+  for (int i = 0; i < 60; ++i) striche += std::to_string(9 + 5 * i) + " 99 m " + std::to_string(12 + 5 * i) + " 109 l ";
+  const auto plan = abwarten(PdfDocument::openData(testPdf({{striche + "S"}, {"9 99 m 99 99 l S"}})));
+  EXPECT_EQ(abwarten(musterSuchen(plan->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
@@ -215,6 +246,12 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
   }
 }
 
+TEST(SchwaerzMuster, AreaCodesInBoxesOfTheirOwnAreTold) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td [(COBADEFFXXX)-1500(0171)-2361(5550142)] TJ ET"},
+                                    {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0217)-2361(10455)-2000(1.250,00)] TJ ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).andereAkzente, std::set<int>{0});
+}
+
 TEST(SchwaerzMuster, NumbersInJustifiedLines) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 10 Tf 10 Tw 58 700 Td (Konto DE89 3704 0044 0532 0130 00 bei) Tj 0 -14 Td (der Bank, Tel. 0341 555 01 "
@@ -233,6 +270,16 @@ TEST(SchwaerzMuster, NumbersInTypewriterFonts) {
   const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {telefon, datum}}));
   ASSERT_EQ(funde.treffer, 2);
   EXPECT_LT(funde.flaechen.at(0)[0].rechts, 50 + 36 * 6) << "not the amount";
+}
+
+TEST(SchwaerzMuster, AccountsInTypewriterFontsBehindTheirLabels) {
+  const std::string fonts =
+      "/Resources <</Font <</F1 <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
+      "/F2 <</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
+  const auto b = geoeffnet(testPdf({{"BT /F1 8 Tf 50 700 Td (Zahlung auf: Sparkasse Bremen IBAN) Tj /F2 9 Tf 150 0 Td "
+                                     "(DE89 3704 0044 0532 0130 00) Tj /F1 8 Tf 170 0 Td (BIC COBADEFF) Tj ET",
+                                     fonts}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
 }
 
 TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
@@ -282,18 +329,32 @@ TEST(SchwaerzMuster, OnScansWholeWords) {
   EXPECT_LT(rechts, 86);
 }
 
-// In lines without room between them the dots of an "Ö" stand beside the comma above.
-TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
-  const auto b = geoeffnet(testPdf(
-      {{"BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET"}}));
-  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = "Öztürk-Brunner"})).flaechen.at(0)) {
+std::string ohneBegriff(const std::string& inhalt, const std::string& begriff) {
+  const auto b = geoeffnet(testPdf({{inhalt}}));
+  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = begriff})).flaechen.at(0)) {
     const auto ecken = r.ecken();
     b->anmerkungHinzufuegen(0,
                             neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
   }
   abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
-  const auto fertig = geoeffnet(abwarten(b->unverschluesselt()));
-  EXPECT_EQ(zuUtf8(abwarten(fertig->seiten()[0]->loadText())->fullText), "1.284,50 Euro, von Ihnen gezahlt");
+  return zuUtf8(abwarten(geoeffnet(abwarten(b->unverschluesselt()))->seiten()[0]->loadText())->fullText);
+}
+
+// In lines without room between them the dots of an "Ö" stand beside the comma above.
+TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
+  EXPECT_EQ(ohneBegriff(
+                "BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET",
+                "Öztürk-Brunner"),
+            "1.284,50 Euro, von Ihnen gezahlt");
+}
+
+// Marks say what their glyphs are, and PDFium does not tell where these stand.
+TEST(SchwaerzMuster, MarkedLettersInTheNextLineStay) {
+  EXPECT_EQ(
+      ohneBegriff("BT /F1 11 Tf 12 TL 72 700 Td (Quastenberg) Tj T* (Z) Tj /Span << /ActualText <FEFF00DC> >> BDC "
+                  "(\\334) Tj EMC (GE) Tj ET",
+                  "Quastenberg"),
+      "ZÜGE");
 }
 
 // However a program writes a name, nobody reads it after a redaction, and its neighbours stay.

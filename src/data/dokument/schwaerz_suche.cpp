@@ -1,10 +1,17 @@
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "data/dokument/schwaerz_muster.h"
 #include "data/modell/text/text_einrasten.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/arbeit.h"
+#include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/farben/bild_ausschnitt.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
+#include "engine/standardbreiten.h"
+#include "engine/textlesung.h"
 #include "engine/zellentext.h"
 #include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
@@ -69,26 +76,146 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
 
 namespace {
 
-bool bildseite(FPDF_PAGE seite) {
+struct Abgeschnittenes {
+  char32_t zeichen = 0;
+  PdfPunkt mitte{};
+  PdfRechteck rahmen{};
+};
+
+PdfRechteck rahmenVon(FPDF_PAGEOBJECT objekt) {
+  PdfRechteck aus{-1e9, -1e9, 1e9, 1e9};
+  const FPDF_CLIPPATH clip = FPDFPageObj_GetClipPath(objekt);
+  for (int i = 0, n = clip ? FPDFClipPath_CountPaths(clip) : 0; i < n; ++i) {
+    std::optional<PdfRechteck> hier;
+    for (int j = 0, m = FPDFClipPath_CountPathSegments(clip, i); j < m; ++j) {
+      float x = 0, y = 0;
+      FPDFPathSegment_GetPoint(FPDFClipPath_GetPathSegment(clip, i, j), &x, &y);
+      const auto punkt = PdfRechteck::ausPunkten(PdfPunkt{x, y}, PdfPunkt{x, y});
+      hier = hier ? hier->vereint(punkt) : punkt;
+    }
+    if (hier) aus = gemeinsam(aus, *hier);
+  }
+  return aus;
+}
+
+std::vector<Abgeschnittenes> ausserhalbIhrerRahmen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  std::map<FPDF_PAGEOBJECT, PdfRechteck> rahmen;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i)
+    if (const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i); FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT)
+      if (const PdfRechteck r = rahmenVon(o); r.breite() > 0 && r.hoehe() > 0 && r.breite() < 1e9) rahmen[o] = r;
+  std::vector<Abgeschnittenes> aus;
+  const TextseitenGriff text(rahmen.empty() || Buchstabenleser::zuVielText(*nutzung.native, index)
+                                 ? nullptr
+                                 : FPDFText_LoadPage(seite));
+  for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
+    const auto hier = rahmen.find(FPDFText_GetTextObject(text.get(), i));
+    double links = 0, rechts = 0, unten = 0, oben = 0;
+    if (hier == rahmen.end() || !FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben)) continue;
+    const auto kasten = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
+    if (!kasten.leer() && !kasten.schneidet(hier->second))
+      aus.push_back({char32_t(FPDFText_GetUnicode(text.get(), i)), kasten.mitte(), hier->second});
+  }
+  return aus;
+}
+
+// Only those that a redaction of the page takes away by itself: all others have to be covered.
+std::vector<Abgeschnittenes> abgeschnittene(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  std::vector<Abgeschnittenes> aus = ausserhalbIhrerRahmen(seite, nutzung, index);
+  const auto datei = aus.empty() || nutzung.native->umgebaut ? nullptr : dateiVon(nutzung, nullptr);
+  const std::vector<PdfSeite> seiten = datei ? datei->seiten() : std::vector<PdfSeite>();
+  if (size_t(index) >= seiten.size()) return {};
+  InhaltSchriften schriften(standardbreiten);
+  const auto strom = seiteninhaltLesen(*datei, seiten[size_t(index)].dict, schriften);
+  const Ausschnitte ausschnitte(*datei, *strom);
+  std::vector<PdfRechteck> weg;
+  for (const Malobjekt& o : strom->objekte)
+    if (const auto sichtbar = ausschnitte.sichtbareGlyphen(o))
+      for (size_t i = 0; i < o.glyphen.size(); ++i)
+        if (!(*sichtbar)[i]) weg.push_back(o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, o.glyphen[i])));
+  std::erase_if(aus, [&](const Abgeschnittenes& a) {
+    return std::ranges::none_of(weg, [&](const PdfRechteck& r) { return r.enthaelt(a.mitte); });
+  });
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  for (Abgeschnittenes& a : aus) {
+    a.mitte = a.mitte - ursprung;
+    a.rahmen = a.rahmen.verschoben(-ursprung.x, -ursprung.y);
+  }
+  return aus;
+}
+
+// As a thin line within the frame.
+PdfRechteck anDenRand(const PdfRechteck& r, const PdfRechteck& rahmen) {
+  const auto kante = [](double von, double bis, double a, double b) {
+    const double anfang = std::clamp(von, a, std::max(a, b - 1));
+    return std::pair(anfang, std::clamp(bis, std::min(anfang + 1, b), b));
+  };
+  const auto [links, rechts] = kante(r.links, r.rechts, rahmen.links, rahmen.rechts);
+  const auto [unten, oben] = kante(r.unten, r.oben, rahmen.unten, rahmen.oben);
+  return {links, unten, rechts, oben};
+}
+
+}  // namespace
+
+Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::shared_ptr<const PdfPageText> text) {
+  constexpr double gleich = 0.5;  // points
+  const std::vector<Abgeschnittenes> weg = co_await aufSeiteMitDokument(std::move(seite), abgeschnittene);
+  if (weg.empty()) co_return text;
+  const auto aus = std::make_shared<PdfPageText>(*text);
+  for (size_t i = 0; i < std::min(aus->tinte.size(), aus->fullText.size()); ++i)
+    for (const Abgeschnittenes& a : weg) {
+      const PdfPunkt abstand = aus->tinte[i].mitte() - a.mitte;
+      if (a.zeichen != aus->fullText[i] || std::max(std::fabs(abstand.x), std::fabs(abstand.y)) > gleich) continue;
+      aus->tinte[i] = anDenRand(aus->tinte[i], a.rahmen);
+      aus->charRects[i] = anDenRand(aus->charRects[i], a.rahmen);
+      break;
+    }
+  co_return aus;
+}
+
+namespace {
+
+// Scans, and plans whose letters are drawn as lines. `zeichen`: the letters that could be read.
+bool bildseite(FPDF_PAGE seite, ptrdiff_t zeichen) {
+  constexpr ptrdiff_t WENIGE = 50, EIN_NAME = 100;  // letters; lines and curves
+  constexpr int ZEICHNUNG = 5;                      // of those for each letter: diagrams in reports have fewer
   const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
   float bilder = 0;
+  ptrdiff_t linien = 0;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     float l = 0, u = 0, r = 0, ob = 0;
-    bool bild = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE;
+    bool bild = false;
+    const auto ansehen = [&](FPDF_PAGEOBJECT teil) {
+      const int art = FPDFPageObj_GetType(teil);
+      bild = bild || art == FPDF_PAGEOBJ_IMAGE;
+      if (art == FPDF_PAGEOBJ_PATH) linien += FPDFPath_CountSegments(teil);
+    };
+    ansehen(o);
     if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)  // some programs wrap a scan up
-      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder && !bild; ++k)
-        bild = FPDFPageObj_GetType(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k))) == FPDF_PAGEOBJ_IMAGE;
+      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder; ++k)
+        ansehen(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)));
     if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
   }
-  return bilder > 0.5F * blatt;
+  return (zeichen <= WENIGE && bilder > 0.5F * blatt) || linien > std::max(EIN_NAME, ZEICHNUNG * zeichen);
+}
+
+// One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
+bool unlesbar(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  constexpr auto WENIGE = 20;  // letters; bullets are no text
+  const TextseitenGriff text(Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDFText_LoadPage(seite));
+  int unbekannt = 0;
+  for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n && unbekannt <= WENIGE; ++i)
+    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1;
+  return unbekannt > WENIGE;
 }
 
 Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
-  constexpr auto WENIGE = 50;  // letters
   if (!text) co_return true;
-  if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
-  co_return co_await aufSeite(std::move(seite), bildseite);
+  const auto zeichen = std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; });
+  co_return co_await aufSeiteMitDokument(std::move(seite),
+                                         [zeichen](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+                                           return unlesbar(s, nutzung, index) || bildseite(s, zeichen);
+                                         });
 }
 
 }  // namespace
@@ -171,6 +298,12 @@ bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen&
   });
 }
 
+// "0171 | 5550142": printed forms have a box for the area code. In tables these may be two other numbers.
+bool fastTelefon(std::u16string_view text, const MusterSuche& suche) {
+  static const Muster GETRENNT("(?<![\\w.,/\\-])0[1-9]\\d{1,3}\\t[1-9]\\d{5,8}(?![\\w/]|[.,]\\d)");
+  return suche.muster.contains(SchwaerzMuster::telefon) && GETRENNT.suchen(text);
+}
+
 // Of each kind one can be divided between two pages.
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
                                           const MusterSuche& suche, size_t textende) {
@@ -203,9 +336,13 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
     const Seite vorige = std::exchange(davor, {});
     Seite hier{seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber())};
     if (hier.text->fullText.empty()) continue;
-    const auto dazu = [&aus](size_t seite, const std::vector<PdfRechteck>& zeilen) {
-      if (!zeilen.empty()) std::ranges::copy(zeilen, std::back_inserter(aus.flaechen[int(seite)]));
-      return !zeilen.empty();
+    Stellen orte;  // of hits on this page
+    const auto dazu = [&](size_t seite, const PdfPageText& text, TextStelle s) {
+      const std::vector<PdfRechteck> zeilen = textFlaechen(text, s);
+      if (zeilen.empty()) return false;
+      std::ranges::copy(zeilen, std::back_inserter(aus.flaechen[int(seite)]));
+      if (seite == i) orte.push_back(s);
+      return true;
     };
     co_await imHintergrund([&] {
       hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
@@ -215,8 +352,8 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       if (vorige.text)
         for (const Seitenwechsel& w :
              geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
-          const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
-          aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
+          const bool vorn = dazu(i - 1, *vorige.text, w.erste);
+          aus.treffer += dazu(i, *hier.text, w.zweite) || vorn;
         }
       Stellen teile;
       if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
@@ -227,15 +364,21 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       for (const Zellentreffer& t :
            inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
         bool da = false;
-        for (const TextStelle& s : t.teile) da = dazu(i, textFlaechen(*hier.text, s)) || da;
+        for (const TextStelle& s : t.teile) da = dazu(i, *hier.text, s) || da;
         aus.treffer += da;
         std::ranges::copy(t.teile, std::back_inserter(teile));
       }
       for (const TextStelle& s : musterBereiche(hier.spalten, suche))
         if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
-          aus.treffer += dazu(i, textFlaechen(*hier.text, s));
-      if (fastIban(hier.spalten, suche, teile)) aus.andereAkzente.insert(int(i));
+          aus.treffer += dazu(i, *hier.text, s);
+      if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.andereAkzente.insert(int(i));
     });
+    if (const auto gerahmt = orte.empty() ? hier.text : co_await wieGerahmt(seiten[i], hier.text);
+        gerahmt != hier.text) {
+      std::vector<PdfRechteck>& flaechen = aus.flaechen[int(i)];
+      flaechen.clear();
+      for (const TextStelle& s : orte) std::ranges::copy(textFlaechen(*gerahmt, s), std::back_inserter(flaechen));
+    }
     davor = std::move(hier);
   }
   co_return aus;

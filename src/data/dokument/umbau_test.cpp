@@ -388,6 +388,18 @@ TEST(Umbau, WasserzeichenLiegenNichtAufeinander) {
   EXPECT_EQ(texte.find("ENTWURF"), std::string::npos) << texte;
 }
 
+TEST(Umbau, LangeKopfzeilenLiegenNichtAufeinander) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->zusatzSetzen({.text = "Konzernabschluss 2026, Kranich Logistik GmbH & Co. KG", .lage = ZusatzLage::obenLinks});
+  b->zusatzSetzen({.text = "Entwurf vom 12. Mai 2027", .lage = ZusatzLage::obenMitte});
+  b->zusatzSetzen({.text = "Blatt {seite}", .lage = ZusatzLage::obenRechts});
+  const auto gespeichert = geoeffnet(abwarten(b->speichern()));
+  const auto text = abwarten(gespeichert->seiten()[0]->loadText());
+  const auto hoehe = [&](std::u16string_view wort) { return text->charRects.at(text->fullText.find(wort)).mitte().y; };
+  EXPECT_GT(hoehe(u"Konzern"), hoehe(u"Entwurf") + 8);
+  EXPECT_NEAR(hoehe(u"Konzern"), hoehe(u"Blatt"), 2) << "it has room there";
+}
+
 TEST(Umbau, ErsetzteSeitenBleibenNummeriert) {
   const auto b = geoeffnet(textSeiten(3));
   const auto text = [&] {

@@ -1,6 +1,7 @@
 #include "data/dokument/veraltete_zahlen.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -12,6 +13,7 @@
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
+#include "data/modell/seiten/seiten_sicht.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -47,29 +49,94 @@ std::string textBei(const PdfPageRawText& seite, const std::function<bool(const 
 struct Randtext {
   std::string text{};
   struct Ort {
-    double unten = 0, oben = 0;  // to the edges of the page
+    // To the edges of the page, as one sees it and as it lies in the file: on turned tables, numbers stand at the lower
+    // one of the one or of the other.
+    struct Abstand {
+      double links = 0, oben = 0, rechts = 0, unten = 0;
+    };
+    std::array<Abstand, 2> abstaende{};
+
+    bool nah(const Ort& b, double hoechstens) const {
+      return irgendwie(b, [=](const Abstand& x, const Abstand& y) { return aufHoehe(x, y, hoechstens); });
+    }
+    bool gleich(const Ort& b) const { return nah(b, GENAU); }
+
+    // Left and right pages have it at their outer edges.
+    bool anDerStelle(const Ort& b) const {
+      constexpr double ZIFFERN = 12;  // a longer number begins elsewhere
+      const auto nah = [](double x, double y) { return std::fabs(x - y) < ZIFFERN; };
+      return irgendwie(b, [&](const Abstand& x, const Abstand& y) {
+        return aufHoehe(x, y, GENAU) &&
+               (nah(x.links, y.links) || nah(x.rechts, y.rechts) || nah(x.links, y.rechts) || nah(x.rechts, y.links) ||
+                nah((x.links - x.rechts) / 2, (y.links - y.rechts) / 2));
+      });
+    }
+
+   private:
+    static constexpr double GENAU = 3;
+    static bool aufHoehe(const Abstand& x, const Abstand& y, double hoechstens) {
+      return std::fabs(x.oben - y.oben) < hoechstens || std::fabs(x.unten - y.unten) < hoechstens;
+    }
+    template <class F>
+    bool irgendwie(const Ort& b, F&& f) const {
+      return f(abstaende[0], b.abstaende[0]) || f(abstaende[1], b.abstaende[1]);
+    }
   };
   std::vector<Ort> orte{};  // of its letters; none: it waits
 
   // Beside an author's own number, or on a smaller page, it may stand a few lines further in.
   bool amSelbenRand(size_t stelle, const Randtext& b, size_t dort) const {
     constexpr double NAH = 60;  // points
-    if (orte.empty() || b.orte.empty()) return true;
-    const Ort &x = orte[stelle], &y = b.orte[dort];
-    return std::fabs(x.unten - y.unten) < NAH || std::fabs(x.oben - y.oben) < NAH;
+    return orte.empty() || b.orte.empty() || orte[stelle].nah(b.orte[dort], NAH);
   }
 
-  // The number with which the other page goes on, or whether it does with this one. What all pages say is none, nor are
-  // the rows of a table.
-  std::optional<long long> weiterAuf(const Randtext& b, std::optional<long long> mit = {}) const {
+  // Those of the titles that stand there.
+  std::string darin(const std::vector<std::string>& titel) const {
+    const auto zeichen = [](std::string t) {
+      std::erase_if(t, [](char c) { return c <= ' '; });  // nor any beyond ASCII
+      return t;
+    };
+    std::string aus;
+    for (const std::string& t : titel)
+      if (zeichen(text).find(zeichen(t)) != text.npos) aus += t + "\n";
+    return aus;
+  }
+
+  // Whether the other page has the next number at the very same place.
+  bool zaehlt(long long wert, const Randtext& b) const {
+    const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
+    return std::ranges::any_of(hier, [&](const Zahl& x) {
+      return x.wert == wert && std::ranges::any_of(dort, [&](const Zahl& y) {
+               return y.wert == wert + 1 &&
+                      (orte.empty() || b.orte.empty() || orte[x.stelle].gleich(b.orte[y.stelle]));
+             });
+    });
+  }
+
+  // The numbers with which the other page goes on at the very same place. Authors' own ones, which cover and contents
+  // make one less, stand elsewhere.
+  std::vector<long long> ebensoWeiterAuf(const Randtext& b) const {
+    const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
+    std::vector<long long> aus;
+    for (const Zahl& x : hier)
+      for (const Zahl& y : dort)
+        if (y.wert == x.wert + 1 &&
+            (orte.empty() || b.orte.empty() || orte[x.stelle].anDerStelle(b.orte[y.stelle])))
+          aus.push_back(x.wert);
+    return aus;
+  }
+
+  // … or anywhere at this edge. What all pages say is none, nor are the rows of a table.
+  std::optional<long long> weiterAuf(const Randtext& b) const {
+    if (const auto ebenso = ebensoWeiterAuf(b); !ebenso.empty()) return ebenso.front();
     const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
     const auto mehr = [](const auto& in, const auto& als, long long wert) {
       return std::ranges::count(in, wert, &Zahl::wert) > std::ranges::count(als, wert, &Zahl::wert);
     };
     for (const Zahl& x : hier)
       for (const Zahl& y : dort)
-        if (x.wert == mit.value_or(x.wert) && y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) &&
-            mehr(hier, dort, x.wert) && mehr(dort, hier, y.wert))
+        if (y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) && mehr(hier, dort, x.wert) &&
+            mehr(dort, hier, y.wert))
           return x.wert;
     return {};
   }
@@ -81,15 +148,25 @@ Aufgabe<Randtext> randtext(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (!text) co_return Randtext();
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto amRand = [=](double ort, double laenge, double unten, double oben) {
-    return ort < std::max(unten * laenge, MINDESTENS) || laenge - ort < std::max(oben * laenge, MINDESTENS);
+  const int drehung = int(seite->document()->pages().at(size_t(seite->pageNumber() - 1))->rotation());  // in its file
+  const std::array<SeitenSicht, 2> sichten{{{drehung, m.breite, m.hoehe}, {0, m.breite, m.hoehe}}};
+  const auto amRand = [=](double ort, double laenge, double anfang, double ende) {
+    return ort < std::max(anfang * laenge, MINDESTENS) || laenge - ort < std::max(ende * laenge, MINDESTENS);
   };
   Randtext aus{textBei(*text, [&](const PdfRechteck& r) {
-    return amRand(r.mitte().y, m.hoehe, UNTEN, RAND) || amRand(r.mitte().x, m.breite, RAND, RAND);
+    return std::ranges::any_of(sichten, [&](const SeitenSicht& s) {
+      const SichtRahmen hier = s.rahmen(r), ganz = s.ganz();
+      return amRand(hier.y + hier.hoehe / 2, ganz.hoehe, RAND, UNTEN) ||
+             amRand(hier.x + hier.breite / 2, ganz.breite, RAND, RAND);
+    });
   })};
   for (size_t i = 0; i < aus.text.size(); ++i) {
-    const double y = text->charRects[i].mitte().y;
-    aus.orte.push_back({y, m.hoehe - y});
+    Randtext::Ort& ort = aus.orte.emplace_back();
+    for (size_t k = 0; k < sichten.size(); ++k) {
+      const SichtRahmen hier = sichten[k].rahmen(text->charRects[i]), ganz = sichten[k].ganz();
+      const double x = hier.x + hier.breite / 2, y = hier.y + hier.hoehe / 2;
+      ort.abstaende[k] = {x, y, ganz.breite - x, ganz.hoehe - y};
+    }
   }
   co_return aus;
 }
@@ -117,7 +194,8 @@ Aufgabe<std::vector<Verzeichniszeile>> verzeichnisZeilen(std::shared_ptr<const P
         if (t.position.y < zeile.oben && t.position.y > zeile.unten) zahlen = zahlenIn(t.text);
       if (zahlen.empty() && text)
         zahlen = zahlenIn(textBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }));
-      if (!zahlen.empty()) aus.push_back({zahlen.back().wert, ziel});
+      const bool da = ziel && *ziel >= 1 && *ziel <= int(stand->size());
+      if (!zahlen.empty()) aus.push_back({zahlen.back().wert, da ? ziel : std::nullopt});
     }
   }
   co_return aus;
@@ -146,14 +224,13 @@ class Zahlenprobe {
         _heute.emplace(eintrag(i)->kennung, i);
   }
 
-  Aufgabe<bool> veraltet(const std::vector<Verzeichniszeile>& verzeichnis) {
+  Aufgabe<bool> veraltet() {
     if (stempelVeraltet() || zusatzVeraltet()) co_return true;
     std::map<const PdfDocument*, std::vector<int>> dateien;
     for (int i = 0; i < int(_stand->size()); ++i)
       if (_heute.contains(eintrag(i)->kennung)) dateien[quellseite(i)->document().get()].push_back(i);
     for (const auto& [datei, seiten] : dateien)
       if (co_await springt(seiten)) co_return true;
-    if (co_await andersAls(verzeichnis)) co_return true;
     const auto geoeffnete = dateien.find(_b->quellen().front().get());
     co_return geoeffnete != dateien.end() && co_await gekuerzt(geoeffnete->second.front(), geoeffnete->second.back());
   }
@@ -167,36 +244,65 @@ class Zahlenprobe {
                                        verzeichnis[i].versatz() != verzeichnis[i - 1].versatz()))
         zeilen.push_back(verzeichnis[i]);
     }
+    if (zeilen.empty()) co_return false;
+    std::map<int, std::vector<std::string>> seiten;
+    for (const Verzeichniszeile& z : verzeichnis) seiten[*z.seite - 1];
+    if (std::ranges::all_of(verzeichnis, [&](const auto& z) { return z.versatz() == zeilen[0].versatz(); }) &&
+        co_await versatz({seiten.begin(), seiten.end()}) == zeilen[0].versatz())
+      co_return false;
     for (const Verzeichniszeile& z : proben(zeilen))
       if (!co_await gedruckt(z)) co_return true;
     co_return false;
   }
 
+  // A table of contents that counts the sheets before a page, covers and itself, where the pages do not.
+  Aufgabe<bool> andersAls(const std::vector<Verzeichniszeile>& verzeichnis) const {
+    for (const Verzeichniszeile& z : proben(verzeichnis)) {
+      if (!z.seite || *z.seite == int(_stand->size())) continue;
+      const Randtext hier = co_await jetzt(*z.seite - 1);
+      if (hier.weiterAuf(co_await jetzt(*z.seite)) && !std::ranges::count(zahlenIn(hier.text), z.zahl, &Zahl::wert))
+        co_return true;
+    }
+    co_return false;
+  }
+
   // By how much more than their places the pages' own numbers are. 0: none goes through the whole document.
-  Aufgabe<int> versatz(const std::vector<std::pair<int, std::string>>& seiten) const {
-    constexpr int MINDESTENS = 3;
-    int gezaehlte = 0;
-    std::map<long long, int> auf;  // so many pages
+  Aufgabe<int> versatz(const std::vector<std::pair<int, std::vector<std::string>>>& seiten) const {
+    constexpr size_t MINDESTENS = 3;
+    size_t gezaehlte = 0;
+    std::map<long long, std::vector<Orte>> auf;  // where such numbers stand, page by page
     for (const auto& [i, titel] : proben(seiten)) {
-      std::set<long long> hier;
-      const std::vector<Zahl> alle = zahlenIn((co_await jetzt(i)).text), kapitel = zahlenIn(titel);
+      const Randtext rand = co_await jetzt(i);
+      const std::vector<Zahl> alle = zahlenIn(rand.text), kapitel = zahlenIn(rand.darin(titel));
+      std::map<long long, Orte> hier;
       for (const Zahl& z : alle)
         if (std::ranges::count(alle, z.wert, &Zahl::wert) > std::ranges::count(kapitel, z.wert, &Zahl::wert))
-          hier.insert(z.wert - (i + 1 + _davor));
-      for (const long long v : hier) ++auf[v];
+          hier[z.wert - (i + 1 + _davor)].push_back(rand.orte.empty() ? Randtext::Ort{} : rand.orte[z.stelle]);
+      for (auto& [v, orte] : hier) auf[v].push_back(std::move(orte));
       gezaehlte += !hier.empty();
     }
-    std::erase_if(auf, [&](const auto& v) { return v.second < gezaehlte; });
+    std::erase_if(auf, [&](const auto& v) { return v.second.size() < gezaehlte; });
+    if (auf.size() > 1)  // footnotes may go on by chance, but not at one place
+      std::erase_if(auf, [](const auto& v) { return !anEinerStelle(v.second); });
     const bool eindeutig = gezaehlte >= MINDESTENS && auf.size() == 1;
     co_return eindeutig && seiten.front().first + 1 + _davor + auf.begin()->first > 0 ? int(auf.begin()->first) : 0;
   }
 
  private:
+  using Orte = std::vector<Randtext::Ort>;
+  static bool anEinerStelle(const std::vector<Orte>& seiten) {
+    return std::ranges::any_of(seiten.front(), [&](const Randtext::Ort& hier) {
+      return std::ranges::all_of(seiten, [&](const Orte& o) {
+        return std::ranges::any_of(o, [&](const Randtext::Ort& dort) { return hier.gleich(dort); });
+      });
+    });
+  }
+
   Aufgabe<bool> gedruckt(Verzeichniszeile z) const {
     const int i = *z.seite - 1;
     const Randtext hier = co_await jetzt(i);
-    if (i + 1 < int(_stand->size()) && hier.weiterAuf(co_await jetzt(i + 1), z.zahl)) co_return true;
-    co_return i > 0 && (co_await jetzt(i - 1)).weiterAuf(hier, z.zahl - 1);
+    if (i + 1 < int(_stand->size()) && hier.zaehlt(z.zahl, co_await jetzt(i + 1))) co_return true;
+    co_return i > 0 && (co_await jetzt(i - 1)).zaehlt(z.zahl - 1, hier);
   }
 
   bool stempelVeraltet() const {
@@ -235,6 +341,14 @@ class Zahlenprobe {
     return false;
   }
 
+  // One page went on counting from the other, and those that stand there now do not.
+  static bool abgebrochen(const Randtext& a, const Randtext& b, const Randtext& heuteA, const Randtext& heuteB) {
+    const std::vector<long long> zahlen = a.ebensoWeiterAuf(b), heute = heuteA.ebensoWeiterAuf(heuteB);
+    if (zahlen.empty()) return a.weiterAuf(b) && !heuteA.weiterAuf(heuteB);
+    if (heuteA.orte.empty() || heuteB.orte.empty()) return heute.empty();  // counted anew
+    return std::ranges::none_of(zahlen, [&](long long z) { return std::ranges::count(heute, z) > 0; });
+  }
+
   // `seiten`: the pages of one file.
   Aufgabe<bool> springt(std::vector<int> seiten) const {
     constexpr size_t PROBEN = 8;
@@ -248,19 +362,8 @@ class Zahlenprobe {
       const auto [a, b] = spruenge[k * spruenge.size() / proben];
       const Randtext vorn = co_await jetzt(a), hinten = co_await jetzt(b);
       const Randtext nachVorn = co_await nachbar(a, 1), vorHinten = co_await nachbar(b, -1);
-      if (!vorn.weiterAuf(nachVorn) && !vorHinten.weiterAuf(hinten)) continue;
-      if (!vorn.weiterAuf(co_await jetzt(a + 1)) || !(co_await jetzt(b - 1)).weiterAuf(hinten)) co_return true;
-    }
-    co_return false;
-  }
-
-  // A table of contents that counts the sheets before a page, covers and itself, where the pages do not.
-  Aufgabe<bool> andersAls(const std::vector<Verzeichniszeile>& verzeichnis) const {
-    for (const Verzeichniszeile& z : proben(verzeichnis)) {
-      if (!z.seite || *z.seite < 1 || *z.seite >= int(_stand->size())) continue;
-      const Randtext hier = co_await jetzt(*z.seite - 1);
-      if (hier.weiterAuf(co_await jetzt(*z.seite)) && !std::ranges::count(zahlenIn(hier.text), z.zahl, &Zahl::wert))
-        co_return true;
+      if (abgebrochen(vorn, nachVorn, vorn, co_await jetzt(a + 1))) co_return true;
+      if (abgebrochen(vorHinten, hinten, co_await jetzt(b - 1), hinten)) co_return true;
     }
     co_return false;
   }
@@ -356,13 +459,14 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
   const std::vector<Verzeichniszeile> zeilen = co_await verzeichnisZeilen(b);
   Zahlenprobe probe(b);
-  const bool seitenzahlen = co_await probe.veraltet(zeilen);
   const bool verzeichnis = co_await probe.verzeichnisVeraltet(zeilen);
+  const bool seitenzahlen = co_await probe.veraltet() || (!verzeichnis && co_await probe.andersAls(zeilen));
   co_return VeralteteZahlen{
       .seitenzahlen = seitenzahlen, .verzeichnis = verzeichnis, .eintraege = co_await eintraegeFehlen(b)};
 }
 
-Aufgabe<int> gedruckterVersatz(std::shared_ptr<const PdfBearbeitung> b, std::map<int, std::string> seiten, int davor) {
+Aufgabe<int> gedruckterVersatz(std::shared_ptr<const PdfBearbeitung> b, std::map<int, std::vector<std::string>> seiten,
+                               int davor) {
   const Zahlenprobe probe(b, davor);
   co_return co_await probe.versatz({seiten.begin(), seiten.end()});
 }

@@ -5,6 +5,7 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "grund/aufgabe.h"
@@ -22,6 +23,7 @@ Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b
 
 // By how much more than their places the numbers are that are printed on these pages, once `davor` sheets stand before
 // them. 0 where they do not count through the whole document. `seiten`: with their titles, whose numbers do not count.
-Aufgabe<int> gedruckterVersatz(std::shared_ptr<const PdfBearbeitung> b, std::map<int, std::string> seiten, int davor);
+Aufgabe<int> gedruckterVersatz(std::shared_ptr<const PdfBearbeitung> b, std::map<int, std::vector<std::string>> seiten,
+                               int davor);
 
 }  // namespace ostrel

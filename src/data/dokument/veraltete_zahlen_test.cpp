@@ -141,6 +141,68 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(ohne)) << "stamped";
 }
 
+// Behind a cover, each page says its own number and, elsewhere, one more: the next page's own.
+TEST(VeralteteZahlen, NebenEigenenZahlen) {
+  const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };
+  const auto bericht = [](int seiten = 6) {
+    std::vector<Testseite> aus;
+    for (int i = 1; i <= seiten; ++i)
+      aus.push_back({"BT /F1 9 Tf 290 30 Td (- " + std::to_string(i) + " -) Tj ET BT /F1 9 Tf 500 30 Td (Blatt " +
+                     std::to_string(i + 1) + ") Tj ET"});
+    return geoeffnet(testPdf(aus));
+  };
+  const auto bewegt = bericht();
+  bewegt->verschieben(2, 4);
+  EXPECT_TRUE(veraltet(bewegt));
+  const auto dazu = bericht();
+  abwarten(dazu->einfuegen(textSeiten(1), "neu.pdf", 3));
+  EXPECT_TRUE(veraltet(dazu));
+  const auto ersetzt = bericht();
+  abwarten(ersetzt->seitenErsetzen(2, 1, textSeiten(1), "neu.pdf", 0, 1));
+  EXPECT_TRUE(veraltet(ersetzt)) << "the new page has none";
+  abwarten(ersetzt->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  ersetzt->zusatzSetzen({.text = "Blatt {seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(ersetzt)) << "counted anew";
+  const auto mitGesamtzahl = geoeffnet(gezaehlt(6));
+  abwarten(mitGesamtzahl->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  abwarten(mitGesamtzahl->seitenErsetzen(3, 1, textSeiten(1), "neu.pdf", 0, 1));
+  EXPECT_TRUE(veraltet(mitGesamtzahl));
+  mitGesamtzahl->zusatzSetzen({.text = "Seite {seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(mitGesamtzahl)) << "of 7, where the old page said 6";
+  const auto verbessert = bericht();
+  abwarten(verbessert->seitenErsetzen(2, 2, abwarten(bericht()->speichern()), "neu.pdf", 2, 2));
+  EXPECT_FALSE(veraltet(verbessert));
+}
+
+// Tables are turned, and their numbers stand below them as one sees the page, or at its side, as LaTeX sets them.
+TEST(VeralteteZahlen, GedrehteTabellen) {
+  const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };
+  for (const char* lage : {"0 1 -1 0 565 400 Tm", "1 0 0 1 290 30 Tm"}) {
+    const auto bericht = [&] {
+      std::vector<Testseite> seiten;
+      for (int i = 1; i <= 5; ++i)
+        seiten.push_back({"BT /F1 9 Tf " + std::string(i % 2 ? "1 0 0 1 400 30 Tm" : lage) + " (Seite " +
+                              std::to_string(i) + ") Tj ET",
+                          i % 2 ? "/MediaBox [0 0 595 842]" : "/MediaBox [0 0 595 842] /Rotate 90"});
+      return geoeffnet(testPdf(seiten));
+    };
+    const auto ohne = bericht();
+    ohne->loeschen({1});
+    EXPECT_TRUE(veraltet(ohne)) << lage;
+    const auto aufrecht = bericht();
+    aufrecht->drehen({1}, DrehRichtung::rechts);
+    EXPECT_FALSE(veraltet(aufrecht));
+    abwarten(aufrecht->einfuegen(textSeiten(1), "neu.pdf", 2));
+    EXPECT_TRUE(veraltet(aufrecht)) << lage;
+    for (const int i : {1, 2}) {
+      const auto ersetzt = bericht();
+      const Bytes verbessert = abwarten(ersetzt->extrahieren({i}));
+      abwarten(ersetzt->seitenErsetzen(i, 1, verbessert, "verbessert.pdf", 0, 1));
+      EXPECT_FALSE(veraltet(ersetzt)) << "it has its number: " << lage << i;
+    }
+  }
+}
+
 // Journals go on counting from one issue to the next, beside the numbers of their authors.
 TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
   const auto heft = [](int erste) {
@@ -150,15 +212,20 @@ TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
                      (erste ? std::to_string(erste + i) : "") + ") Tj ET"});
     return geoeffnet(testPdf(aus));
   };
-  const auto versatz = [](const auto& b, int davor) { return abwarten(gedruckterVersatz(b, {{0, "1. Teil"}, {2, ""}, {4, ""}}, davor)); };
+  const auto versatz = [](const auto& b, int davor) { return abwarten(gedruckterVersatz(b, {{0, {"1. Teil"}}, {2, {}}, {4, {}}}, davor)); };
   EXPECT_EQ(versatz(heft(433), 0), 432);
   EXPECT_EQ(versatz(heft(433), 3), 429);
   EXPECT_EQ(versatz(heft(1), 3), -3);
   EXPECT_EQ(versatz(heft(0), 3), 0) << "each author counts alone";
-  const std::map<int, std::string> kapitel{{0, "Seite 1"}, {1, "Seite 2"}, {2, "Seite 3"}};
+  const std::map<int, std::vector<std::string>> kapitel{{0, {"Seite 1"}}, {1, {"Seite 2"}}, {2, {"Seite 3"}}};
   std::vector<Testseite> folien;
-  for (const auto& [i, titel] : kapitel) folien.push_back({"BT /F1 20 Tf 72 760 Td (" + titel + ") Tj ET"});
+  for (const auto& [i, titel] : kapitel) folien.push_back({"BT /F1 20 Tf 72 760 Td (" + titel[0] + ") Tj ET"});
   EXPECT_EQ(abwarten(gedruckterVersatz(geoeffnet(testPdf(folien)), kapitel, 1)), 0) << "numbers of chapters";
+  std::vector<Testseite> fussnoten;  // each page has one, which counts on, too
+  for (int i = 0; i < 5; ++i)
+    fussnoten.push_back({"BT /F1 9 Tf 250 30 Td (" + std::to_string(i + 1) + ") Tj ET BT /F1 9 Tf 72 " +
+                         std::to_string(50 + 7 * i) + " Td (" + std::to_string(i + 3) + " Vgl. oben) Tj ET"});
+  EXPECT_EQ(versatz(geoeffnet(testPdf(fussnoten)), 1), -1);
   const auto wartet = heft(0);
   wartet->zusatzSetzen({.text = "{nr}", .startnummer = 433});
   EXPECT_EQ(versatz(wartet, 3), 432) << "they go on counting";
@@ -186,7 +253,7 @@ TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
   b->verschieben(6, 3);
   EXPECT_EQ(veraltet(), std::pair(true, false)) << "it names what is printed";
   b->zusatzSetzen({.text = "{nr}", .startnummer = 432});
-  EXPECT_EQ(veraltet(), std::pair(true, true));
+  EXPECT_EQ(veraltet(), std::pair(false, true)) << "the pages are counted anew";
 }
 
 }  // namespace

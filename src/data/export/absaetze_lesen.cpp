@@ -11,6 +11,7 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "engine/tabellenreihen.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -279,13 +280,28 @@ struct Tabellensuche {
   size_t gelesen;  // none begins before that either
 };
 
-// Where amounts stand in columns, these tell what they are: debit or credit, this year or last.
+// "3.1  The members agree that …": the minutes before a table are no rows of it.
+bool istLangerPunkt(const std::vector<TextZeile>& zellen) {
+  constexpr size_t LANG = 60;
+  static const Muster nummer("^(?:\\d{1,2}\\.(?:\\d{1,2}\\.?)*|[a-z]\\)|\\(\\w\\))$");
+  return zellen.size() == 2 && zellen[1].text.size() > LANG && !nummer.teile(getrimmt(zellen[0].text)).empty();
+}
+
+// Where amounts or crosses stand in columns, these tell what they are: debit or credit, yes or no.
 Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
   constexpr double LUECKE = 3;  // line heights between two rows at most
   constexpr double ENG = 0.25;  // … and two lines of a cell
   constexpr size_t ZELLE = 2;   // lines of running text in one
   std::vector<TextZeile> reihe;
-  size_t mitBetrag = 0, bis = von, i = von;
+  size_t mitWert = 0, bis = von, i = von;
+  bool angekreuzt = false;
+  const auto istWert = [&](const TextZeile& z) {
+    const std::string text = getrimmt(z.text);
+    const auto b = menge(text);
+    const bool kreuz = istKreuz(zuUtf16(text));
+    angekreuzt |= kreuz;
+    return kreuz || (b && (b->dezimal != 0 || angekreuzt));  // below crosses: how many there are
+  };
   for (; i < bloecke.size(); ++i) {
     const PdfRechteck& hier = bloecke[i].box;
     std::vector<TextZeile> zellen = zellenVon(bloecke[i], stuecke);
@@ -293,11 +309,9 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     if (i > von && std::fabs(bloecke[i - 1].box.unten - hier.oben) > LUECKE * hoehe) break;
     if (bloecke[i].spalte < 0 || (bloecke[i].zeilen.size() == 1 && zellen.size() > 1)) {
       std::ranges::stable_sort(zellen, {}, [](const TextZeile& z) { return z.rechteck.links; });
-      if (std::any_of(zellen.begin() + 1, zellen.end(), [](const TextZeile& z) {
-            const auto b = menge(getrimmt(z.text));
-            return b && b->dezimal != 0;
-          })) {
-        ++mitBetrag;
+      if (mitWert == 0 && istLangerPunkt(zellen)) return {von, std::max(i, von + 1)};
+      if (std::any_of(zellen.begin() + 1, zellen.end(), istWert)) {
+        ++mitWert;
         bis = i + 1;
       }
       reihe = std::move(zellen);
@@ -309,7 +323,7 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     if (bis == i && std::ranges::find_if(reihe, zelle)->rechteck.unten - zellen.front().rechteck.oben < ENG * hoehe)
       bis = i + 1;
   }
-  return {mitBetrag > 1 ? bis : von, i};
+  return {mitWert > 1 ? bis : von, i};
 }
 
 WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {

@@ -58,4 +58,16 @@ std::vector<DokumentTeil> teileNachLesezeichen(const std::vector<Lesezeichen>& l
   return aus;
 }
 
+std::vector<const PdfDocument*> herkunft(const PdfBearbeitung& b) {
+  std::map<int64_t, const PdfDocument*> dateien;  // of the pages' oldest versions
+  for (const auto& quelle : b.quellen())
+    for (const PdfPagePtr& seite : quelle->pages()) dateien.try_emplace(b.seitenKennung(*seite), quelle.get());
+  std::vector<const PdfDocument*> aus;
+  for (const SeitenEintragPtr& e : b.eintraege()) {
+    const auto ort = dateien.find(e->kennung);
+    aus.push_back(ort == dateien.end() ? nullptr : ort->second);
+  }
+  return aus;
+}
+
 }  // namespace ostrel

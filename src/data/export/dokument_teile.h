@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "data/dokument/seiten_eintrag.h"
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/lesezeichen/lesezeichen.h"
 
 namespace ostrel {
@@ -18,5 +18,8 @@ struct DokumentTeil {
 std::vector<DokumentTeil> teileNachSeiten(int seitenzahl, int jeTeil);
 std::vector<DokumentTeil> teileNachBereichen(std::string_view text, int seitenzahl);  // throws FormatFehler
 std::vector<DokumentTeil> teileNachLesezeichen(const std::vector<Lesezeichen>& lesezeichen, const SeitenListe& seiten);
+
+// The file from which each page of a bundle came; none for copies of pages.
+std::vector<const PdfDocument*> herkunft(const PdfBearbeitung& b);
 
 }  // namespace ostrel

@@ -211,7 +211,10 @@ bool istBetrag(const std::string& text) {
   return b && b->dezimal != 0;
 }
 
-bool istStrich(const TextZeile& z) { return getrimmt(mitTrennstrichen(z.text)) == "-" || getrimmt(z.text) == "–"; }
+bool istStrich(const TextZeile& z) {
+  const std::string text = getrimmt(mitTrennstrichen(z.text));
+  return text == "-" || text == "–" || text == "−";
+}
 
 bool mitBetrag(const Reihe& reihe) {
   return std::ranges::any_of(reihe, [](const TextZeile& z) { return istBetrag(getrimmt(z.text)); });

@@ -62,6 +62,19 @@ std::optional<std::pair<double, std::string>> gemessen(const Anmerkung& a) {
   }
 }
 
+// What reached over the cut of a divided page stands on all its parts: the same shape on pages that lie side by side
+// when it is laid upon itself.
+bool geteilt(const SeitenEintrag& eine, const Anmerkung& a, const SeitenEintrag& andere, const Anmerkung& b) {
+  constexpr double gerundet = 0.5;
+  if (&eine == &andere || a.art != b.art || a.punkte.empty() || a.punkte.size() != b.punkte.size()) return false;
+  const PdfPunkt weg = b.punkte.front() - a.punkte.front();
+  for (size_t i = 0; i < a.punkte.size(); ++i)
+    if (abstand(b.punkte[i], a.punkte[i] + weg) > gerundet) return false;
+  const Seitenmasse hier = ungedrehteGroesse(*eine.seite), dort = ungedrehteGroesse(*andere.seite);
+  const PdfRechteck daneben = PdfRechteck{0, 0, dort.breite, dort.hoehe}.verschoben(-weg.x, -weg.y);
+  return !PdfRechteck{0, 0, hier.breite, hier.hoehe}.schneidet(daneben.erweitert(-gerundet));
+}
+
 bool mitStellen(const std::string& einheit) { return einheit == "m" || einheit == "m²" || einheit == "°"; }
 
 satz::Absatz zellentext(const std::string& text, double groesse = 8.5) {
@@ -196,12 +209,15 @@ Bytes kommentareAlsPdf(const std::vector<KommentarZeile>& zeilen, const std::str
 
 std::vector<Messwert> messwerteListe(const SeitenListe& seiten) {
   std::vector<Messwert> aus;
+  std::vector<std::pair<const SeitenEintrag*, const Anmerkung*>> gezaehlt;
   int nummer = 0;
   for (const SeitenEintragPtr& seite : seiten) {
     ++nummer;
     for (const AnmerkungPtr& a : seite->anmerkungen) {
       const auto wert = gemessen(*a);
-      if (!wert) continue;
+      const auto schon = [&](const auto& g) { return geteilt(*g.first, *g.second, *seite, *a); };
+      if (!wert || std::ranges::any_of(gezaehlt, schon)) continue;
+      gezaehlt.emplace_back(seite.get(), a.get());
       const bool ohneMassstab = a->art == AnmerkungsArt::zaehlen || a->art == AnmerkungsArt::winkel;
       aus.push_back({artName(a->art), a->autor, a->text.empty() ? a->messBezeichnung : a->text, wert->second,
                      ohneMassstab ? std::nullopt : std::optional(a->massstab / punkteJeEinheit(seite->seite)), nummer,

@@ -2,12 +2,14 @@
 
 #include <set>
 
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/kommentar_tabelle.h"
 #include "data/export/kommentare_fdf.h"
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/test_schreiben.h"
 #include "engine/pdfium.h"
+#include "engine/test_pdf.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -340,6 +342,18 @@ TEST(KommentarListen, Messwerte) {
   const AnmerkungPtr strecke = neueAnmerkung({.art = messung, .punkte = {{0, 0}, {72, 0}}, .massstab = 2.5});
   EXPECT_NE(messwerteAlsCsv(messwerteListe(mit({strecke}))).find("1;\"Strecke\";0,064;\"m\";1:2,5;"),
             std::string::npos);
+}
+
+// It stands on both halves, but it was measured once. The same size measured on another page is another value.
+TEST(KommentarListen, WasUeberEinenSchnittReichtZaehltEinmal) {
+  const auto b = abwarten(PdfBearbeitung::oeffnen(testPdf({{"", "/MediaBox [0 0 600 400]"}}), "plan.pdf"));
+  const auto strecke = [](double x) { return neueAnmerkung({.art = messung, .punkte = {{x, 90}, {x + 100, 90}}}); };
+  b->anmerkungHinzufuegen(0, strecke(250));
+  b->anmerkungHinzufuegen(0, strecke(10));
+  b->anmerkungHinzufuegen(0, strecke(310));
+  abwarten(b->seitenAufteilen({0}));
+  EXPECT_EQ(b->eintraege()[1]->anmerkungen.size(), 2u);
+  EXPECT_EQ(messwerteListe(b->eintraege()).size(), 3u);
 }
 
 TEST(KommentarListen, PdfZeigtAlles) {

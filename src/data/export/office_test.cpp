@@ -274,6 +274,28 @@ TEST(WordExport, SollUndHaben) {
             "Zweck|Soll|Haben|\nMiete und Garage|850,00||\nGehalt||2.400,00|\nStrom und Wasser|92,50||\nBis bald!");
 }
 
+// Only its column tells a No from an abstention.
+TEST(WordExport, Abstimmung) {
+  std::string inhalt, zellen;
+  const std::vector<std::vector<const char*>> reihen{{"Mitglied", "Ja", "Nein", "Enth."},
+                                                     {"Ott", "x", "", ""},
+                                                     {"Voss", "", "", "x"},
+                                                     {"Breitenbacher", "x", "", ""},
+                                                     {"Summe", "2", "0", "1"}};
+  for (size_t r = 0; r < reihen.size(); ++r)
+    for (size_t i = 0; i < reihen[r].size(); ++i)
+      if (*reihen[r][i])
+        inhalt += "BT /F1 10 Tf " + std::to_string(72 + 90 * i) + " " + std::to_string(700 - 14 * r) + " Td (" +
+                  reihen[r][i] + ") Tj ET ";
+  for (const std::string& t :
+       geteilt(teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml"), "<")) {
+    if (t.starts_with("w:t ")) zellen += t.substr(t.find('>') + 1);
+    if (t.starts_with("/w:tc>")) zellen += "|";
+    if (t.starts_with("/w:tr>")) zellen += "\n";
+  }
+  EXPECT_EQ(zellen, "Mitglied|Ja|Nein|Enth.|\nOtt|x|||\nVoss|||x|\nBreitenbacher|x|||\nSumme|2|0|1|\n");
+}
+
 // Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
 TEST(WordExport, NebenEinerListe) {
   std::string liste;
@@ -942,6 +964,17 @@ TEST(ExcelExport, EngeSpalten) {
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+TEST(ExcelExport, FussnotenSindKeineZiffern) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* zeile :
+       {"Radwege) Tj 150 0 Td (7) Tj /F1 6 Tf 3.5 Ts (5", "Schiene) Tj 150 0 Td (12) Tj /F1 6 Tf 3.5 Ts (",
+        "Wege) Tj 150 0 Td (8) Tj /F1 6 Tf 3.5 Ts ("})
+    inhalt += "BT /F1 10 Tf 0 Ts 72 " + std::to_string(y -= 14) + " Td (" + zeile + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find("<v>7<"), std::string::npos) << blatt;
 }
 
 // TeX sets umlauts as two signs, those of capitals apart; rows of its tables are one object.

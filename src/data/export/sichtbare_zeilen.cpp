@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <map>
 #include <numbers>
@@ -22,6 +23,8 @@
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/tabellenraster.h"
 #include "engine/textlesung.h"
+#include "engine/zellenfolge.h"
+#include "grund/lesetext.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -351,14 +354,27 @@ std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
   return zuUtf8(text);
 }
 
-// Lines in which two directions meet, spaced ones, and those that lack letters are told by the page's own reading.
+// The mark of a footnote stands behind the end of an amount.
+std::string mitFussnote(const PdfPageRawText& roh, Zeile z, std::string text) {
+  constexpr double BREIT = 0.8;  // font sizes
+  if (text.empty() || text.back() < '0' || text.back() > '9') return text;
+  z.bis += BREIT * z.groesse;
+  std::string ganz = getrimmt(gelesenBei(roh, z));
+  const std::u16string zeichen = zuUtf16(ganz);
+  const auto ende = std::ranges::find_if(zeichen.rbegin(), zeichen.rend(), std::not_fn(istHochgestellt)).base();
+  return ende != zeichen.end() && zuUtf8(std::u16string(zeichen.begin(), ende)) == text ? ganz : text;
+}
+
+// Lines in which two directions meet, spaced ones, those that lack letters or have raised digits are told by the page's
+// own reading.
 void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   constexpr size_t meiste = 200'000'000;  // comparisons; no page that people read needs as many
   if (zeilen.size() * roh.fullText.size() > meiste) return;
   for (Zeile& z : zeilen) {
     if (z.viertel == SCHRAEG) continue;
-    std::string text = gelesenBei(roh, z);
-    const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text);
+    std::string text = mitFussnote(roh, z, getrimmt(gelesenBei(roh, z)));
+    const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text) ||
+                        std::ranges::any_of(zuUtf16(text), istHochgestellt);
     if (anders && !text.empty()) z.text = std::move(text);
   }
   // Vowel points that the file draws apart are told with their letters.
@@ -371,14 +387,13 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
 class Tabellen {
  public:
   Tabellen(const PdfPageRawText& roh, FPDF_TEXTPAGE seite)
-      : _roh(roh), _text(seitentextAufbauen(roh, 1)), _zellen(tabellenzellen(*_text)) {
+      : _roh(roh), _text(seitentextAufbauen(zellenEinordnen(roh).value_or(roh), 1)), _zellen(tabellenzellen(*_text)) {
     constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
     if (_zellen.size() * roh.fullText.size() > MEISTE) return;
     const auto grenze = [&](size_t davor, size_t danach) {
       const PdfRechteck &a = _text->tinte[davor], &b = _text->tinte[danach];
       const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
-      _grenzen.push_back(
-          {(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor) && wert(danach)});
+      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor), wert(danach)});
     };
     for (const Tabellenzelle& z : _zellen) {
       if (_text->fullText[z.ort] == u' ')
@@ -426,19 +441,20 @@ class Tabellen {
     werteVerbinden(zeilen);
   }
 
-  // Columns of running text have no amounts on both sides of their gap, row by row.
+  // Columns of running text have no amounts behind their gap row by row, and on both sides of it again and again.
   void keineTextspalten(std::vector<Satzspiegel>& spiegel, int viertel) const {
     constexpr size_t REIHEN = 3;
     std::erase_if(spiegel, [&](const Satzspiegel& s) {
-      size_t werte = 0, alle = 0;
+      size_t werte = 0, beiderseits = 0, alle = 0;
       for (const Grenze& g : _grenzen) {
         const auto [ende, anfang] = g.in(viertel);
         const double y = aufrecht(viertel).punkt(g.mitte).y;
         if (ende > s.luecke || anfang < s.luecke || y < s.unten || y > s.oben) continue;
         ++alle;
-        werte += g.werte;
+        werte += g.wertDanach;
+        beiderseits += g.wertDavor && g.wertDanach;
       }
-      return werte >= REIHEN && 2 * werte > alle;
+      return beiderseits >= REIHEN && 2 * werte > alle;
     });
   }
 
@@ -446,7 +462,7 @@ class Tabellen {
   struct Grenze {
     PdfPunkt mitte;
     PdfRechteck davor, danach;  // the letters beside it
-    bool werte;                 // there are
+    bool wertDavor, wertDanach;
     std::pair<double, double> in(int viertel) const {
       return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
     }
@@ -494,7 +510,7 @@ class Tabellen {
       return kopf == koepfe.end() ? z.von : kopf->second.first;
     };
     const auto inEinerZeile = [](const Zeile& a, const Zeile& b) {
-      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.1 * a.groesse;
+      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.4 * a.groesse;
     };
     std::vector<const Zeile*> vertauschte;
     for (const auto& [kopf, ort] : koepfe)

@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -14,6 +15,11 @@ namespace ostrel {
 namespace {
 
 constexpr const char* ZIFFERN = "0123456789";
+
+std::string ohneMarke(const std::string& zahl) {
+  const std::u16string text = zuUtf16(zahl);
+  return zuUtf8(std::u16string_view(text).substr(0, ohneFussnote(text)));
+}
 
 // What stands around the digits, without the currency.
 std::pair<std::string, std::string> rand(const std::string& text, const std::string& einheit) {
@@ -173,7 +179,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
   for (const std::vector<std::string>& reihe : tabelle) {
     bool erste = true;
     for (const std::string& roh : reihe) {
-      const std::string text = getrimmt(roh);
+      const std::string text = ohneMarke(getrimmt(roh));
       if (text.empty()) continue;
       const bool kopf = std::exchange(erste, false);
       const auto b = betragLesen(ohneMasseinheit(text).first);
@@ -199,7 +205,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
 }
 
 std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schrift, bool kurzeDaten) {
-  std::string text = getrimmt(roh);
+  std::string text = ohneMarke(getrimmt(roh));
   for (const char* leer : {"\u00a0", "\u202f", "\u2009"}) text = ersetzt(text, leer, " ");
   if (const auto satz = prozent(text, schrift)) return satz;
   auto b = menge(text, schrift.klammern);

@@ -6,6 +6,7 @@
 
 #include "data/pdfium/rechteck.h"
 #include "grund/fehler.h"
+#include "grund/jpeg_notizen.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -54,11 +55,12 @@ PdfRechteck rechteckLesen(FPDF_ANNOTATION annotation, PdfPunkt ursprung) {
   return pdfRechteck(r).verschoben(-ursprung.x, -ursprung.y);
 }
 
-bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& jpeg) {
-  if (!jpeg.text().starts_with("\xFF\xD8\xFF")) return false;  // PDFium would take anything
+bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& foto) {
+  if (!foto.text().starts_with("\xFF\xD8\xFF")) return false;  // PDFium would take anything
+  Bytes jpeg = jpegOhneNotizen(foto);  // people see a photo, not where they live
   FPDF_FILEACCESS datei;
   datei.length = jpeg.size();
-  datei.param = const_cast<Bytes*>(&jpeg);
+  datei.param = &jpeg;
   datei.get = [](void* param, unsigned long ab, unsigned char* ziel, unsigned long laenge) -> int {
     const Bytes& daten = *static_cast<const Bytes*>(param);
     if (ab > daten.size() || laenge > daten.size() - ab) return 0;

@@ -28,8 +28,9 @@ std::string textLesen(FPDF_ANNOTATION annotation, const char* schluessel);      
 void rechteckSetzen(FPDF_ANNOTATION annotation, const PdfRechteck& rechteck);
 PdfRechteck rechteckLesen(FPDF_ANNOTATION annotation, PdfPunkt ursprung);  // from the origin, normalised
 
-// Loads a JPEG file into a picture object, unchanged. False when it is none; the object is as before then.
-bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& jpeg);
+// Loads a JPEG file into a picture object: its very pixels, without what cameras note beside them. False when it is
+// none; the object is as before then.
+bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& foto);
 
 // Stores the bytes of an embedded file; false when PDFium refuses it, or there is no such attachment.
 bool dateiSetzen(FPDF_DOCUMENT dokument, FPDF_ATTACHMENT datei, const Bytes& daten);

@@ -32,6 +32,7 @@ TEST(Erscheinungsbild, MarkierungenOhneEigenes) {
   EXPECT_TRUE(eigenes({.art = hervorheben, .bereich = true}));
   EXPECT_FALSE(eigenes({.art = unterstreichen, .punkte = {{10, 30}, {90, 18}}}));
   EXPECT_TRUE(eigenes({.art = unterstreichen, .punkte = {{10, 30}, {90, 30}}})) << "a line drawn on a scan";
+  EXPECT_TRUE(eigenes({.art = durchstreichen, .punkte = {{10, 90}, {90, 30}}, .bereich = true}));
   EXPECT_TRUE(eigenes({.art = unterstreichen, .gewellt = true}));
   EXPECT_TRUE(eigenes({.art = ersetzen, .linienFaktor = 1.5}));
 }

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "data/modell/formular/feld_satz.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
@@ -80,7 +81,7 @@ void wertSetzen(PdfRoh& roh, int widget, const FormFeld& f, const std::string& w
     if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
       auswahlSetzen(feld, f, wert);
     else
-      feld.setzen("/V", PdfWert::text(wert));
+      feld.setzen("/V", PdfWert::text(dateiWert(f, wert)));
     feld.entfernen("/RV");  // the old value, formatted
     roh.setzen(n, std::move(feld));
   }

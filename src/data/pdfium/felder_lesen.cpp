@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
@@ -14,6 +15,7 @@
 #include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdfium/rohe_seite.h"
+#include "grund/betrag.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -28,6 +30,12 @@ int sichtbarkeit(int64_t flags) {
   if (flags & 2) return 1;   // hidden
   if (flags & 32) return 3;  // only printed
   return flags & 4 ? 0 : 2;
+}
+
+std::string gezeigterText(const PdfObjekte& roh, const PdfWert& widget) {
+  const PdfWert bild = roh.dict(widget["/AP"])["/N"];
+  InhaltSchriften schriften;
+  return roh.aufloesen(bild).istStrom() ? gemalterText(roh, *strominhaltLesen(roh, bild, {}, schriften)) : "";
 }
 
 }  // namespace
@@ -145,7 +153,9 @@ std::vector<std::string> Feldleser::skriptZiele(const Feld& feld) {
   alle += skriptText(_roh, eintrag(feld, "/A")).value_or("");
   if (getrimmt(alle).empty() || alle.size() > laengstes) return {};
   if (!_funktionen) _funktionen = skriptfunktionen(formularSkripteAus(_roh).js);
-  std::vector<std::string> aus = geschriebeneFelder(mitFunktionen(std::move(alle), *_funktionen));
+  const auto [da, erstmals] = _zieleNachSkript.try_emplace(alle);
+  if (erstmals) da->second = geschriebeneFelder(mitFunktionen(std::move(alle), *_funktionen));
+  std::vector<std::string> aus = da->second;
   std::erase(aus, feld.name);
   return aus;
 }
@@ -165,18 +175,13 @@ std::string Feldleser::wert(const Feld& feld) const {
 
 // How much of what the place shows is this text: pictures of other programs may lack some letters.
 double Feldleser::gezeigterAnteil(const PdfWert& widget, const std::string& text) const {
-  const PdfWert bild = _roh.dict(widget["/AP"])["/N"];
-  InhaltSchriften schriften;
   const auto zeichen = [](const std::string& t) {
     std::u32string aus = zuUtf32(t);
     std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
     std::ranges::sort(aus);
     return aus;
   };
-  const std::u32string soll = zeichen(text),
-                       ist = _roh.aufloesen(bild).istStrom()
-                                 ? zeichen(gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, schriften)))
-                                 : std::u32string();
+  const std::u32string soll = zeichen(text), ist = zeichen(gezeigterText(_roh, widget));
   std::u32string beide;
   std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
   return soll.empty() && ist.empty() ? 1 : 2.0 * double(beide.size()) / double(soll.size() + ist.size());
@@ -360,7 +365,8 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
                        std::ranges::any_of(kinder.liste(), gleicherAus) &&
                        std::ranges::none_of(kinder.liste(), selbstAn);  // it was ticked there alone
   if (auswahl.widerrufen) auswahl.wert.clear();
-  const bool hier = std::ranges::any_of(zustaende, [&](const auto& z) { return gewaehlt.istName(z.second); });
+  const bool hier =
+      std::ranges::any_of(zustaende, [&](const auto& z) { return z.second.empty() || gewaehlt.istName(z.second); });
   if (auswahl.wert.empty() && gewaehlt.istName() && !gewaehlt.istName("/Off") && !hier)
     auswahl.fremderZustand = pdfNamenText(gewaehlt.name());
   return auswahl;
@@ -409,6 +415,11 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   const WertBereich bereich = bereichLesen(pruefung);
   daten.minimum = bereich.minimum;
   daten.maximum = bereich.maximum;
+  const FormFeld zahlenfeld(daten);
+  const auto betrag = betragLesen(daten.wert);
+  const std::string gezeigt = betrag && betrag->gruppiert ? gezeigterText(_roh, feld.widget()) : "";
+  daten.wert = wertAusDatei(zahlenfeld, std::move(daten.wert), gezeigt);
+  daten.standardwert = wertAusDatei(zahlenfeld, std::move(daten.standardwert));
 }
 
 }  // namespace ostrel

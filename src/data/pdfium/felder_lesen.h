@@ -55,6 +55,7 @@ class Feldleser {
   std::unordered_map<int, Auswahl> _auswahlen;                  // by the field that holds the buttons
   std::unordered_map<int, std::optional<std::string>> _neuere;  // by the field that has several places
   const bool _mitSkripten;
+  std::unordered_map<std::string, std::vector<std::string>> _zieleNachSkript{};
   std::optional<Skriptfunktionen> _funktionen;  // of the whole form, once a script has been read
 };
 

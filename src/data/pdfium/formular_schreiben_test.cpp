@@ -334,6 +334,20 @@ TEST(Formular, LettersDoNotLieOnEachOther) {
     }
 }
 
+// Typed in a program without formats, "12.500" is no twelve and a half.
+TEST(Formular, ThePageTellsWhatAnAmountMeans) {
+  for (const auto& [gezeigt, wert] : {std::pair{"12.500", "12500"}, {"12,50", "12,500"}}) {
+    const Bytes pdf = testPdf(
+        {{"", "/Annots [6 0 R]"}},
+        {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V (12.500) /AP << /N 7 0 R >> "
+         "/AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2, 0, 0, \"\", true\\);) >> >> >>",
+         strom(std::string("/Tx BMC BT /F1 10 Tf (") + gezeigt + ") Tj ET EMC",
+               "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << /Font << /F1 3 0 R >> >>")},
+        "/AcroForm << /Fields [6 0 R] >>");
+    EXPECT_EQ(feld(pdf, "a")->wert, wert);
+  }
+}
+
 TEST(Formular, ValuesBelowThePictureOfAnEmptyFieldAreDrawn) {
   for (const auto& [wert, rest, fehlt] :
        {std::tuple{"(Anna)", "", true},
@@ -459,7 +473,7 @@ TEST(Formular, EveryPlaceShowsTheValueInItsOwnWay) {
     for (size_t i = 0; (i = text.find(wort, i)) != std::string::npos; ++i) ++n;
     return n;
   };
-  for (const char* name : {"Łukasz Meier", "Anna\u00A0Meier", "Haus 12 3."}) {
+  for (const char* name : {"Zofia Łukasik", "Anna\u00A0Meier", "Haus 12 3."}) {  // one glyph for "fi" tells nothing
     const Bytes neu = ausgefuellt(pdf, {{"a", name}});
     const std::string text = verbunden(woerter(ausgabe("pdftotext -raw {} -", neu)), " ");
     EXPECT_EQ(zahl(text, ersetzt(name, "\u00A0", " ")), 3) << text;

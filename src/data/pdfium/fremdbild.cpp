@@ -165,7 +165,7 @@ class Fremdbild {
 
   // In one of the standard fonts or, when these lack its letters, in those of the system.
   std::string schriftzug(const SatzZeile& z) {
-    if (!winAnsiReicht(z.text)) return _satz.zeile(z.text, z.format, z.groesse);
+    if (!winAnsiReicht(z.text)) return _satz.zeile(z.gemalt(), z.format, z.groesse);
     PdfWert schrift = PdfWert::aus("<< /Type /Font /Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /" +
                                    z.format.pdfSchrift() + " >>");
     const auto da = std::ranges::find(_schriften, schrift, &PdfWert::Eintrag::second);

@@ -12,6 +12,7 @@
 
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/akzente.h"
+#include "grund/ligaturen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -170,6 +171,7 @@ std::shared_ptr<PangoLayout> satz(PangoContext* kontext, std::string_view text, 
   pango_layout_set_font_description(neu, wunsch);
   pango_font_description_free(wunsch);
   pango_layout_set_single_paragraph_mode(neu, true);
+  ohneLigaturen(neu);
   pango_layout_set_text(neu, text.data(), int(text.size()));
   return {neu, g_object_unref};
 }
@@ -177,6 +179,7 @@ std::shared_ptr<PangoLayout> satz(PangoContext* kontext, std::string_view text, 
 // The words around a letter that no file can take a font along for keep theirs.
 std::shared_ptr<PangoAttrList> schriftenFesthalten(PangoLayout* gesetzt, std::string_view text) {
   const std::shared_ptr<PangoAttrList> aus(pango_attr_list_new(), pango_attr_list_unref);
+  pango_attr_list_insert(aus.get(), ohneLigaturen());
   for (const GSList* e = pango_layout_get_line_readonly(gesetzt, 0)->runs; e; e = e->next) {
     const auto& stueck = *static_cast<const PangoGlyphItem*>(e->data);
     std::set<int> fehlende;

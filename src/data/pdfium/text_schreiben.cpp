@@ -41,7 +41,7 @@ Objekte textObjekte(Schrift& schrift, const Anmerkung& a) { return textObjekte(s
 Objekte textObjekte(Schrift& schrift, const std::vector<SatzZeile>& zeilen) {
   Objekte objekte;
   for (const SatzZeile& z : zeilen) {
-    Schrift::Zeile zeile = schrift.zeile(z.text, z.format, z.groesse);
+    Schrift::Zeile zeile = schrift.zeile(z.gemalt(), z.format, z.groesse);
     const auto [anfang, enger] = z.lage(zeile.breite);
     transformieren(zeile.objekte, {float(z.achsen.x.x * enger), float(z.achsen.x.y * enger), float(-z.achsen.y.x),
                                    float(-z.achsen.y.y), float(anfang.x), float(anfang.y)});

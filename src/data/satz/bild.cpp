@@ -1,4 +1,4 @@
-// Pictures: JPEG files go into the PDF as they are, everything else is decoded by the system's readers.
+// Pictures: the pixels of JPEG files go into the PDF as they are, everything else is decoded by the system's readers.
 #include <algorithm>
 #include <ranges>
 #include <utility>
@@ -10,6 +10,7 @@
 #include "data/satz/setzer.h"
 #include "grund/fehler.h"
 #include "grund/jpeg_kopf.h"
+#include "grund/jpeg_notizen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -116,7 +117,7 @@ void Bildvorrat::malen(cairo_t* cr, const Bytes& datei, double x, double y, doub
   if (!flaeche) {
     if (roh) {
       flaeche = leereFlaeche(CAIRO_FORMAT_RGB24, jpeg->breite, jpeg->hoehe);  // its pixels are never touched
-      beilegen(flaeche, CAIRO_MIME_TYPE_JPEG, datei);
+      beilegen(flaeche, CAIRO_MIME_TYPE_JPEG, jpegOhneNotizen(datei));
     } else {
       flaeche = entpackt(datei);
     }

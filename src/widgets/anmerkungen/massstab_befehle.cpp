@@ -203,16 +203,17 @@ Aufgabe<> MassstabBefehle::leitlinie() {
 
 void MassstabBefehle::umwandeln(MessZiel ziel) {
   if (!st().auswahl) return;
-  const AnmerkungAufSeite a = *st().auswahl;
-  if (a.anmerkung->punkte.empty()) return;
-  const double massstab =
-      e->eintrag(a.seite)->massstabBei(a.anmerkung->punkte.front()).value_or(st().massstab * einheitAuf(*e, a.seite));
-  AnmerkungPtr neu = messungUmwandeln(*a.anmerkung, ziel, massstab);
-  if (!neu) return;
-  if (!istMessung(a.anmerkung->art) && istMessung(neu->art))  // its value stands upright
-    neu = neu->kopie([&](AnmerkungsDaten& k) { k.drehung = sichtAuf(*e, a.seite).drehung; });
-  e->gewiss<AnmerkungsBefehle>()->ersetzenDurch(a.seite, a.anmerkung, {neu});
-  if (istMessung(neu->art)) e->meldung(neu->messText());
+  const int seite = st().auswahl->seite, drehung = sichtAuf(*e, seite).drehung;
+  const auto umgewandelt = [&](const Anmerkung& a) {
+    const auto dort = a.punkte.empty() ? std::nullopt : e->eintrag(seite)->massstabBei(a.punkte.front());
+    const AnmerkungPtr neu = messungUmwandeln(a, ziel, dort.value_or(st().massstab * einheitAuf(*e, seite)));
+    if (!neu) return a.shared_from_this();
+    if (istMessung(a.art) || !istMessung(neu->art)) return neu;
+    return neu->kopie([&](AnmerkungsDaten& k) { k.drehung = drehung; });  // its value stands upright
+  };
+  e->gewiss<AnmerkungsBefehle>()->gruppeAendern(seite, st().ausgewaehlte(), umgewandelt);
+  if (const auto neue = st().ausgewaehlte(); neue.size() == 1 && istMessung(neue[0]->art))
+    e->meldung(neue[0]->messText());
 }
 
 std::vector<Befehl> MassstabBefehle::befehle() {

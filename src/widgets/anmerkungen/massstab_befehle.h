@@ -18,7 +18,7 @@ class MassstabBefehle : public EditorTeil {
   void kalibrieren();
   Aufgabe<> vonMessung();         // of the selected one alone
   Aufgabe<> leitlinie();          // its extension lines
-  void umwandeln(MessZiel ziel);  // the selected annotation
+  void umwandeln(MessZiel ziel);  // all selected ones that can be
   std::vector<Befehl> befehle() override;
   void geaendert(const SeitenStand& vorher) override;
 

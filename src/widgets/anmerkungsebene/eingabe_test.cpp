@@ -141,6 +141,12 @@ TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
     t->taste("Escape");
     ASSERT_EQ(da().size(), 1u);
     EXPECT_EQ(da()[0]->text, "OberMeier") << nameVon(art);
+    tippe({63, 391});
+    t->taste("Ende");
+    t->schreibe("hof");
+    t->taste("Escape");
+    EXPECT_EQ(da()[0]->text, "OberMeierhof") << nameVon(art);
+    e->rueckgaengig();
     e->rueckgaengig();
     e->rueckgaengig();
   }
@@ -158,6 +164,25 @@ TEST_F(Schreiben, WhoLooksSomethingUpGoesOnTyping) {
   t->taste("Escape");
   ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 1u);
   EXPECT_EQ(e->eintrag(0)->anmerkungen[0]->text, "Rechnung 4711");
+
+  tippe({60, 300});
+  t->schreibe("Farbe ");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("innen");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 2u);
+  EXPECT_EQ(e->eintrag(0)->anmerkungen[1]->text, "Farbe innen") << "the blank was typed before the look";
+
+  st->modusSetzen(Modus::textHinzufuegen);
+  tippe({60, 200});
+  t->schreibe("Stand ");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("Januar");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->seitenTexte.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->seitenTexte[0].text, "Stand Januar");
 }
 
 TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
@@ -506,6 +531,36 @@ TEST_F(Klicks, MeasuredValuesCanBeTyped) {
   EXPECT_EQ(st->auswahl->anmerkung, da()[0]);
 }
 
+TEST_F(Klicks, TextIsTypedIntoMeasuredRoomsAndStamps) {
+  const std::vector kasten{PdfPunkt{50, 400}, {250, 400}, {250, 200}, {50, 200}};
+  for (const Art art : {Art::flaeche, Art::stempel}) {
+    e->aendern([&] {
+      e->bearbeitung->anmerkungenAendern(
+          0, {neueAnmerkung({.art = art,
+                             .punkte = art == Art::stempel ? std::vector{kasten[0], kasten[2]} : kasten,
+                             .text = art == Art::stempel ? "EINGANG" : ""})});
+    });
+    st->waehlen(Art::text);
+    tippe({80, 220});
+    t->schreibe("2x weiß");
+    t->taste("Escape");
+    ASSERT_EQ(da().size(), 2u) << nameVon(art);
+    EXPECT_EQ(da()[1]->text, "2x weiß");
+    if (art != Art::flaeche) continue;
+    tippe(da()[0]->messLage().mitte);
+    t->schreibe("Bad");
+    t->taste("Enter");
+    EXPECT_EQ(da()[0]->messText(), da()[0]->messTextGemessen() + " Bad");
+    e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {da()[1], da()[0]}); });  // written first, then measured
+    tippe({83, 215});
+    t->taste("Ende");
+    t->schreibe("er");
+    t->taste("Escape");
+    ASSERT_EQ(da().size(), 2u);
+    EXPECT_EQ(da()[0]->text, "2x weißer");
+  }
+}
+
 TEST_F(Klicks, TheEraserCutsStrokesAndRemovesTheRest) {
   st->waehlen(Art::freihand);
   ziehe({50, 400}, {400, 400});
@@ -786,6 +841,16 @@ TEST_F(Formular, TheSelectionToolLeavesFieldsToTheHand) {
   EXPECT_EQ(wert("name") + wert("kennwort") + wert("text"), "AdageheimText");
 }
 
+// Tab led to the first field, and the next letters replaced it.
+TEST_F(Formular, ShortcutsLeaveThePlaceWhereItWas) {
+  tippe({100, 490});
+  t->schreibe("Ada\n");
+  t->taste("Strg+2");
+  t->taste("BildAb");
+  t->schreibe("\tgeheim\n");
+  EXPECT_EQ(wert("name") + wert("kennwort"), "Adageheim");
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})
@@ -972,8 +1037,10 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   t->taste("Umschalt+Tab");
   EXPECT_EQ(wert("ort"), "Wien");
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
-  t->schreibe("Wien");
+  const std::string anrede = wert("anrede");
+  t->schreibe("Wien 12\n");
   EXPECT_TRUE(t->da("=Hier wird nichts geschrieben: anrede"));
+  EXPECT_EQ(wert("anrede"), anrede) << "blanks and Enter press nothing there";
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
   tippe({57, 307});  // ticked with the mouse
@@ -1225,14 +1292,17 @@ TEST_F(Notizfenster, TypingGoesOnAfterLookingSomethingUp) {
   t->ruhe();
   t->taste("Enter");
   EXPECT_TRUE(t->fokus("kf_text"));
-  t->schreibe("prüfen");
+  t->schreibe("prüfen und ");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("melden");
   t->tippe("kf_antworten");
   t->schreibe("Er");
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
   t->schreibe("ledigt");
   t->tippe("kf_schliessen");
-  EXPECT_EQ(da()[0]->text, "Bitte\nprüfen");
+  EXPECT_EQ(da()[0]->text, "Bitte\nprüfen und melden");
   ASSERT_EQ(da()[0]->antworten.size(), 1u);
   EXPECT_EQ(da()[0]->antworten[0].text, "Erledigt");
 }

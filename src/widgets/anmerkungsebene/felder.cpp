@@ -105,6 +105,7 @@ FelderTeil::~FelderTeil() { Tastatur::instanz().abmelden(_tasten); }
 void FelderTeil::druck(const SeitenZeiger& z) {
   _eben.reset();
   _verlassen.reset();
+  _amEnde = false;
   haltLoesen();
   EingabeTeil::druck(z);
 }
@@ -174,6 +175,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   if (offen()) return;
   if (!tippbar(*feld) && !nurAuswahl(*feld)) return halten(seite, feld);
   haltLoesen();
+  _eben.reset();  // Tab and typing go on from here now
   // The last entry may have changed this field, too.
   const auto alle = ebene.felder(seite);
   const auto it = std::find_if(alle.begin(), alle.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
@@ -446,8 +448,10 @@ bool FelderTeil::weitertippen(const Taste& t) {
 // Who ends each line with Enter and types on means the next field. What stands there already is not replaced unseen.
 bool FelderTeil::insNaechste(const Taste& t) {
   const auto hier = ebene.editor->seiteMit(_eben->first);
-  const auto getippt = hier && schreibt(t) && t.zeichen != "" ? _anschlag.ausDerFerne(t) : std::nullopt;
+  const bool steuert = t.wert == taste::enter || t.wert == taste::rueck || t.wert == taste::entf;
+  const auto getippt = hier && !steuert ? _anschlag.ausDerFerne(t) : std::nullopt;
   if (!getippt) return false;
+  if (_anschlag.wartet()) return true;  // an accent, for its letter
   const auto liste = tabHalte(*hier);
   auto ziel = haltVon(liste, *_eben->second);
   if (ziel != liste.end()) ++ziel;
@@ -469,12 +473,12 @@ bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!t.unten || zusatz || ebeneOffen()) return false;
   if (weitertippen(t)) return true;
-  // Letters that no field takes, and Enter once more: the next Tab must not lead back to the first one.
-  if (schreibt(t) || t.wert == taste::enter) return false;
+  if (t.strg() || t.alt()) return false;
+  // All other keys leave the place where it was: else Tab leads to the first field, and the next letters replace it.
+  const EditorPtr& e = ebene.editor;
+  if (t.wert != taste::tab || !e->betrachter.hatFokus()) return false;
   auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);
-  const EditorPtr& e = ebene.editor;
-  if (t.wert != taste::tab || t.strg() || t.alt() || !e->betrachter.hatFokus()) return false;
   if (!eben && gleichesWerkzeug()) eben = std::exchange(_verlassen, std::nullopt);
   if (eben) {
     const std::optional<int> hier = e->seiteMit(eben->first);
@@ -565,7 +569,12 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
       .tasten([this, seite = s.index, f](const Taste& t) {
         if (t.unten && t.wert == taste::escape) return abbrechen();
         if (t.unten && gruppenTaste(seite, f, t)) return true;
-        if (t.unten && t.wert != taste::leer && t.wert != taste::enter && schreibt(t)) {  // words would go nowhere
+        constexpr double PAUSE = 1000;  // blanks and Enter between words that go nowhere press nothing
+        const double jetzt = Schleife::instanz().jetzt();
+        const bool drueckt = t.wert == taste::leer || t.wert == taste::enter;
+        if (drueckt && jetzt - _vergebens < PAUSE) return true;
+        if (t.unten && !drueckt && schreibt(t)) {
+          _vergebens = jetzt;
           ebene.editor->meldung(tr("Hier wird nichts geschrieben: {0}", {genannt(*f)}), {.fehler = true});
           return true;
         }

@@ -74,8 +74,9 @@ class FelderTeil : public EingabeTeil {
   // Where the Tab key has stopped: a field that is pressed, not typed into. Its page is the first.
   std::optional<std::pair<int64_t, FormFeldPtr>> _halt;
   Abo _haltSicht;
-  bool _getippt = false;  // into the open field
-  bool _amEnde = false;   // Tab has just left the last field
+  double _vergebens = -1e9;  // when a letter was typed there last
+  bool _getippt = false;     // into the open field
+  bool _amEnde = false;      // Tab has just left the last field
   int _tasten = 0;
 };
 

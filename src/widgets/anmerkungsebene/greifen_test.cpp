@@ -556,4 +556,34 @@ TEST_F(ZweiSeiten, AMeasuredPageKeepsItsScale) {
   EXPECT_EQ(von(0)[0]->messKommentar, "Estrich fehlt noch");
 }
 
+// Two X-rays on a sheet, each with its own ruler; two that touch are parts of one.
+TEST_F(ZweiSeiten, ASecondPictureHasAScaleOfItsOwn) {
+  const auto bild = [](int x, int breite) {
+    return "q " + std::to_string(breite) + " 0 0 300 " + std::to_string(x) +
+           " 100 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q ";
+  };
+  for (const bool getrennt : {true, false}) {
+    oeffnen(testPdf({{bild(10, getrennt ? 180 : 190) + bild(200, 190), "/MediaBox [0 0 400 500]"}}));
+    e->betrachter.zoomen(0.6, {}, 0);
+    scharf();
+    const auto kalibrieren = [&](double x, const char* meter) {
+      st->waehlen(Art::messung);
+      st->kalibrieren = true;
+      t->zieheVon(auf(0, {x, 200}), auf(0, {x + 100, 200}));
+      t->schreibe(meter);
+      t->tippe("zahl_ok");
+      t->ruhe();
+    };
+    kalibrieren(50, "1");
+    st->waehlen(Art::messung);
+    t->zieheVon(auf(0, {250, 150}), auf(0, {350, 150}));  // with the first one's scale, by mistake
+    t->ruhe();
+    kalibrieren(250, "2");
+    const SeitenEintragPtr hier = e->eintrag(0);
+    ASSERT_EQ(von(0).size(), 3u);
+    const double links = hier->massstabBei({50, 300}).value_or(0), rechts = hier->massstabBei({250, 300}).value_or(0);
+    EXPECT_NEAR(links / rechts, getrennt ? 0.5 : 1, 0.02);
+  }
+}
+
 }  // namespace

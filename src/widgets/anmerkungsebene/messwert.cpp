@@ -14,7 +14,9 @@ bool MesswertTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   if (offen()) return true;
   st.imWerkzeugAuswaehlen({});
   _a = a;
-  oeffnen(seite, a->messText(), true);
+  // Who writes into a room clicks on its middle, where the value stands: that must stay.
+  const bool daneben = st.modus == Modus::zeichnen && st.werkzeug && hatText(*st.werkzeug);
+  oeffnen(seite, a->messText() + (daneben ? " " : ""), !daneben);
   return true;
 }
 

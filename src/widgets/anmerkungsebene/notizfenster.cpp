@@ -126,7 +126,7 @@ void FensterTeil::abgleichen() {
   for (auto& [nr, w] : _fenster) {
     const AnmerkungPtr a = st.fensterAnmerkung(nr);
     const std::string text = kommentarZumTippen(*a);
-    if (w.gezeigt == text) continue;
+    if (w.gezeigt == text || ohneLeerraumAmEnde(w.gezeigt) == text) continue;  // the next word needs that blank
     if (w.text.text() == w.gezeigt) w.text.setzen(text);
     w.gezeigt = text;
   }

@@ -9,6 +9,7 @@
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/schrift_breiten.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -83,7 +84,9 @@ std::vector<SchreibZeile> gesetzteZeilen(const std::string& text, const std::vec
          .bis = hier + zeile.size(),
          .links = (platz - breite(zeile)) * faktor(f.ausrichtung) + breite(zeile.substr(0, zeile.find(sichtbar))),
          .grundlinie = grundlinie + 1.2 * f.zeilenabstand * pixel * bisher});
-    if (zeichen.size() > 1 && winAnsiReicht(sichtbar))
+    const size_t davor = hier > 0 ? text.rfind('\n', hier - 1) : text.npos, absatz = davor == text.npos ? 0 : davor + 1;
+    const bool vonRechts = ersteRichtung(zuUtf32(text.substr(absatz, text.find('\n', absatz) - absatz))) > 0;
+    if (zeichen.size() > 1 && winAnsiReicht(sichtbar) && !vonRechts)
       aus.back().weite = breite(zuUtf8(std::u32string_view(zeichen).substr(0, zeichen.size() - 1)));
     ort = std::min(aus.back().bis, text.size());
   }
@@ -193,6 +196,7 @@ bool SchreibTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
 
 void SchreibTeil::druck(const SeitenZeiger& z) {
   _verlassen.reset();
+  _imBlatt.reset();
   EingabeTeil::druck(z);
 }
 
@@ -208,12 +212,39 @@ bool SchreibTeil::unterbrochen() const {
   return std::find(da.begin(), da.end(), _verlassen->anmerkung) != da.end();
 }
 
+bool SchreibTeil::imBlattWeiter(const Taste& t) {
+  const EditorPtr& e = ebene.editor;
+  const auto seite = _imBlatt && !offen() && gleichesWerkzeug() ? e->seiteMit(_imBlatt->blatt) : std::nullopt;
+  if (!seite || e->beschaeftigt() || !e->betrachter.hatFokus()) return false;
+  const SeitenText& da = *_imBlatt->s.seitentextDa;
+  if (std::ranges::none_of(e->eintrag(*seite)->seitenTexte, [&](const SeitenText& x) {
+        return x.text == da.text && x.position == da.position;
+      }))
+    return false;  // undone, or a fixed part of the page by now
+  const auto getippt = _anschlag.ausDerFerne(t);
+  if (!getippt) return false;
+  if (_anschlag.wartet()) return true;
+  const ImBlatt hier = *std::exchange(_imBlatt, std::nullopt);
+  const PdfPunkt p = hier.s.punkt;
+  e->betrachter.gehZuRechteck(*seite, {p.x, p.y, p.x, p.y}, SeitenLage::mitte, 0);
+  neu(*seite, hier.s);
+  dazuTippen(hier.text + *getippt);
+  return true;
+}
+
 // Who has clicked into a text and types, means that text, there; who has scrolled away from one, its end.
 bool SchreibTeil::taste(const Taste& t) {
   if (ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !ebene.aenderbar()) return false;
+  if (imBlattWeiter(t)) return true;
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
+  if (!offen() && !zurueck && t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende)) {
+    const auto [a, seite] = *st.auswahl;
+    weiterschreiben(seite, a, std::nullopt, false);
+    if (t.wert == taste::pos1) text.auswaehlen(0, 0);
+    return true;
+  }
   const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (!getippt) return false;
   if (!offen() && _anschlag.wartet()) return true;  // an accent, for its letter: the field would not know of it
@@ -221,6 +252,7 @@ bool SchreibTeil::taste(const Taste& t) {
     const auto [a, seite] = *std::exchange(_verlassen, std::nullopt);
     ebene.editor->betrachter.gehZuRechteck(seite, a->umriss(), SeitenLage::mitte, 0);
     weiterschreiben(seite, a, std::nullopt, false);
+    if (getippt->find_first_not_of(" \n") == 0) dazuTippen(_leerraum);
   } else if (!offen()) {
     const auto [a, seite] = *st.auswahl;
     weiterschreiben(seite, a, gedrueckt(), false);
@@ -337,7 +369,9 @@ std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& 
 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
   const bool war = _s.vorher && !_s.gespeichert;
-  const AnmerkungPtr neu = insDokument(seite, std::move(inhalt));
+  _leerraum = inhalt.substr(ohneLeerraumAmEnde(inhalt).size());
+  const AnmerkungPtr neu = insDokument(seite, inhalt);
+  if (_s.seitentextDa && gehtWeiter()) _imBlatt = {ebene.editor->eintrag(seite)->kennung, _s, std::move(inhalt)};
   if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && gehtWeiter()) _verlassen = {a, seite};
   verworfen();
   if (neu && war) st.imWerkzeugAuswaehlen({{neu, seite}});

@@ -43,6 +43,7 @@ class SchreibTeil : public EingabeTeil {
   bool angetippt() const;     // with the tool in hand that writes such texts
   bool unterbrochen() const;  // who was typing only looks something up elsewhere
   bool taste(const Taste& t);
+  bool imBlattWeiter(const Taste& t);
   void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
   void fertig(int seite, std::string inhalt) override;
   void merken(int seite, std::string inhalt) override;
@@ -75,6 +76,13 @@ class SchreibTeil : public EingabeTeil {
 
   Schreiben _s;
   std::optional<AnmerkungAufSeite> _verlassen;  // what was being typed when its page left the view
+  struct ImBlatt {
+    int64_t blatt = 0;
+    Schreiben s{};
+    std::string text{};
+  };
+  std::optional<ImBlatt> _imBlatt;  // the same, of text that is part of the page
+  std::string _leerraum;                        // behind its last word: documents drop it, the next word needs it
   Anschlag _anschlag;
   const int _tasten;
   const Anker _gezeigt;

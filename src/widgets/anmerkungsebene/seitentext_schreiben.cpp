@@ -409,7 +409,8 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
 
   const std::u32string lauf = zuUtf32(f.vorlage);
   const Zeilenkarte karte(zeilen, lauf);
-  const bool vonRechts = f.vonRechts = linkslaeufig(lauf);
+  const bool vonRechts = f.beginntRechts = linkslaeufig(lauf);
+  f.vonRechts = linkslaeufigDanach(lauf, zuUtf32(text.text()));
   bool aufrecht = karte.passt() && info.grundlinien.size() == zeilen.size();
   for (size_t i = 0; aufrecht && i < zeilen.size(); ++i) {
     const Punkt a = zuBildschirm(info.grundlinien[i].anfang, s), b = zuBildschirm(info.grundlinien[i].ende, s);
@@ -555,9 +556,10 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.griff = _griff;
     feld.beiKlick = [this] { klickImFeld(); };
     feld.beiCursor = [this](Rechteck r) { cursorZeigen(r); };
-    feld.beiAenderung = [this](std::string) {
+    feld.beiAenderung = [this, vonRechts = feld.vonRechts](const std::string& jetzt) {
       platzFragen();
-      if (!_bereiche.empty() || einzelneLage() > 0) ebene.neu();
+      const bool gewendet = vonRechts != linkslaeufigDanach(zuUtf32(_t.info.bearbeitungsText()), zuUtf32(jetzt));
+      if (!_bereiche.empty() || einzelneLage() > 0 || gewendet) ebene.neu();
     };
     feld.menue = [this] {
       std::vector<MenueZeile> zeilen{{.trenner = true}};

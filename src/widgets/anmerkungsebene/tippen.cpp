@@ -126,13 +126,30 @@ bool AnmerkungsEbene::Innen::anmerkungAntippen(const SeitenZeiger& z) {
 
 // ---------------------------------------------------------------- drawing
 
+namespace {
+
+// Of a measured room only its value: people write into the room. So they do into the frame of a stamp.
+bool nimmtText(const Anmerkung& a, PdfPunkt p) {
+  if (a.gesperrt || a.art == AnmerkungsArt::stempel || a.art == AnmerkungsArt::zaehlen) return false;
+  return istMessung(a.art) ? abstandZurBeschriftung(a, p) <= 0 : hatText(a.art) && !unterDemText(a, p);
+}
+
+// Rooms are often measured after something was written there, and their colour hides nothing.
+AnmerkungPtr durchFlaechen(const std::vector<AnmerkungPtr>& alle, PdfPunkt p) {
+  for (auto a = alle.rbegin(); a != alle.rend(); ++a)
+    if ((*a)->art != AnmerkungsArt::flaeche && abstandZu(**a, p) <= IM_LEEREN) return *a;
+  return nullptr;
+}
+
+}  // namespace
+
 void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
   if (!st.werkzeug) return;
   const AnmerkungsArt art = *st.werkzeug;
   const int seite = z.seite.index;
   const PdfPunkt p = z.punkt;
   const bool exklusiv = e.exklusivJetzt();
-  const AnmerkungPtr t = exklusiv ? nullptr : e.treffer(seite, p);
+  AnmerkungPtr t = exklusiv ? nullptr : e.treffer(seite, p);
   const auto neu = [&] {
     if (!e.aenderbar()) return;
     if (st.auswahl) st.imWerkzeugAuswaehlen({});
@@ -151,11 +168,11 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
       return;
     case AnmerkungsArt::text:
     case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende: {
-      const bool bearbeitbar = t && !t->gesperrt && !unterDemText(*t, p) &&
-                               (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
-      return bearbeitbar ? waehlen() : neu();
-    }
+    case AnmerkungsArt::legende:
+      if (t && t->art == AnmerkungsArt::flaeche && !nimmtText(*t, p)) t = durchFlaechen(liste(seite).anmerkungen, p);
+      if (!t || !nimmtText(*t, p)) return neu();
+      if (!istMessung(t->art) || !e.bearbeiten(seite, t)) waehlen();  // keys would go nowhere
+      return;
     case AnmerkungsArt::linie:
     case AnmerkungsArt::pfeil:
     case AnmerkungsArt::wolke:

@@ -54,6 +54,15 @@ AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
   });
 }
 
+// Beside all text a mark lies as the page is seen, and other programs show this very shape, not one made for letters.
+AnmerkungPtr ohneText(const AnmerkungPtr& a, int drehung) {
+  if (a->art == AnmerkungsArt::ersetzen) return a;
+  return a->kopie([&](AnmerkungsDaten& k) {
+    k.bereich = true;
+    k.drehung = drehung;
+  });
+}
+
 }  // namespace
 
 void AnmerkungsEbene::Innen::zugWeg() {
@@ -294,6 +303,8 @@ void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
     entwurf = aufZeilen(*entwurf, zeilen, leseDrehung(*text, zeilen));
   else if (text->text.empty() && art == AnmerkungsArt::hervorheben)
     entwurf = alsStift(*entwurf, PdfRechteck::ausPunkten(anfang, p));
+  else
+    entwurf = ohneText(entwurf, e.textDrehung(zugSeite));
 }
 
 // What a stroke over the page marks, with its text; null when nothing is to be added.
@@ -321,9 +332,7 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
     e.editor->meldung(tr("Im markierten Bereich ist kein Text"));
     co_return nullptr;
   }
-  a = zeilen.empty() ? a->mitPunkten(weg) : aufZeilen(*a, zeilen, drehung);
-  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben)  // others draw lines of text with round ends
-    a = a->kopie([](AnmerkungsDaten& k) { k.bereich = true; });
+  a = zeilen.empty() ? ohneText(a->mitPunkten(weg), e.textDrehung(seite)) : aufZeilen(*a, zeilen, drehung);
   const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
   if (uebernehmen && !zeilen.empty()) {
     const std::string text = co_await e.markierterText(seite, zeilen);
@@ -343,6 +352,19 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::linkAufText(int seite, AnmerkungPt
   if (zeilen.size() != 1 || !zeilen[0].enthaelt(r.mitte()) || dicke(r) > dicke(zeilen[0]) / 2) co_return a;
   const PdfRechteck& z = zeilen[0];
   co_return a->mitPunkten({{z.links, z.oben}, {z.rechts, z.unten}});
+}
+
+// Two X-rays on a sheet have a ruler each: the scale of the page stays with the one that was measured first.
+Aufgabe<std::optional<PdfRechteck>> AnmerkungsEbene::Innen::nurFuerBild(int seite, const Anmerkung& strecke) {
+  const SeitenEintragPtr hier = e.editor->eintrag(seite);
+  const auto bereich = messbereichBei(hier->messbereiche, strecke.punkte.front());
+  if (!bereich || bereich->bereich) co_return std::nullopt;
+  const auto erste = std::ranges::find_if(hier->anmerkungen, [&](const AnmerkungPtr& a) {
+    return hatMassstab(a->art) && !a->punkte.empty() && std::fabs(a->massstab / bereich->massstab - 1) < 1e-6;
+  });
+  if (erste == hier->anmerkungen.end()) co_return std::nullopt;
+  const auto bild = co_await bildNebenAnderem(hier->seite, strecke.punkte.front(), strecke.punkte.back());
+  co_return bild && !bild->enthaelt((*erste)->punkte.front()) ? bild : std::nullopt;
 }
 
 Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
@@ -376,6 +398,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }
   if (a->art == AnmerkungsArt::messung && st.kalibrieren) {
+    const auto bild = co_await nurFuerBild(seite, *a);
     const double meter = (co_await e.editor->streckeErfragen()).value_or(0), papier = a->papierLaengeMm();
     if (meter <= 0) {  // given up, with the line that was to be the known one
       st.massstabSetzen(st.massstab);
@@ -385,7 +408,11 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
       const double massstab = meter * 1000 / papier;
       st.massstabSetzen(massstab / punkteJeEinheit(e.editor->eintrag(seite)->seite));
       fertig = a->kopie([&](AnmerkungsDaten& k) { k.massstab = massstab; });
-      e.editor->aendern([&] { e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]); });
+      if (bild) e.editor->meldung(tr("Der Maßstab {0} gilt nur für dieses Bild", {massstabText(st.massstab)}));
+      e.editor->aendern([&] {
+        if (bild) return e.editor->bearbeitung->messbereichHinzufuegen(seite, {massstab, bild, tr("Bild")});
+        e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]);
+      });
     }
   }
   if (fertig) co_await e.editor->nachUmbau();

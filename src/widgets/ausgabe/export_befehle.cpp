@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <set>
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
@@ -29,6 +30,32 @@
 #include "widgets/seiten/seiten_dialoge.h"
 
 namespace ostrel {
+namespace {
+
+// What comes of a division by bookmarks. Parts go to different people, so what has none of its own is named.
+std::string beschrieben(const std::vector<DokumentTeil>& teile, const PdfBearbeitung& b) {
+  constexpr size_t GENANNT = 24;
+  if (teile.empty()) return "";
+  const std::vector<const PdfDocument*> dateien = herkunft(b);
+  std::set<const PdfDocument*> fruehere{nullptr};
+  std::vector<std::string> spannen, mittendrin;
+  for (const DokumentTeil& t : teile) {
+    const std::string erste = std::to_string(t.seiten.front() + 1), letzte = std::to_string(t.seiten.back() + 1);
+    spannen.push_back(erste == letzte ? erste : erste + "-" + letzte);
+    for (const int i : t.seiten)
+      if (fruehere.insert(dateien[size_t(i)]).second && i != t.seiten.front())
+        mittendrin.push_back(std::to_string(i + 1));
+  }
+  for (auto* liste : {&spannen, &mittendrin})
+    if (liste->size() > GENANNT) liste->resize(GENANNT), liste->push_back("…");
+  std::string text = tr("Die Teile haben die Seiten {0}", {verbunden(spannen, ", ")});
+  if (!mittendrin.empty())
+    text += ". " + tr("Was ohne Lesezeichen beginnt, kommt in den Teil davor: ab Seite {0}",
+                      {verbunden(mittendrin, ", ")});
+  return text;
+}
+
+}  // namespace
 
 void ExportBefehle::start() {
   _speicher = e->teil<SpeicherBefehle>();
@@ -215,8 +242,9 @@ Aufgabe<> ExportBefehle::teilen() {
   if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const std::vector<Lesezeichen> lesezeichen = co_await e->bearbeitung->lesezeichen();
   if (!e->gezeigt()) co_return;
-  const bool oberste = std::ranges::any_of(lesezeichen, [](const Lesezeichen& l) { return l.tiefe == 0; });
-  const auto wahl = co_await teilenDialog(oberste, e->bearbeitung->seitenzahl());
+  const auto wahl = co_await teilenDialog(
+      beschrieben(teileNachLesezeichen(lesezeichen, e->bearbeitung->eintraege()), *e->bearbeitung),
+      e->bearbeitung->seitenzahl());
   if (!wahl || !e->gezeigt()) co_return;
   std::vector<DokumentTeil> teile;
   try {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -124,6 +125,12 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       f.maxLaenge = int(_laenge.wert().value_or(0));
       f.minimum = _minimum.wert();
       f.maximum = _maximum.wert();
+      // What was typed as words is what it means when it is typed as a number: "1.000" is a thousand.
+      const bool wirdZahl = f.nachkomma && !frage().feld->nachkomma;
+      const FormFeldPtr neu = neuesFeld(f);
+      for (std::string* text : {&f.standardwert, &f.wert})
+        if (wirdZahl || (text == &f.standardwert && _standard.geaendert()))
+          if (FeldPruefung p = feldWertPruefen(*neu, *text); p.meldung.empty()) *text = std::move(p.wert);
     }
     f.sichtbarkeit = _sichtbarkeit[0] - '0';
     f.ausrichtung = _ausrichtung[0] - '0';

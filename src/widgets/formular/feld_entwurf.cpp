@@ -287,7 +287,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.trenner = a.trenner;
       f.waehrung = a.waehrung;
       f.codes = a.codes;
-      if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) f.wert = a.wert;
+      if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste || f.typ == FeldTyp::text) f.wert = a.wert;
       f.umgebaut = true;
       if (feld->an() && f.wert == feld->wert) f.wert = a.wert;
       if (f.exportwert == feld->exportwert)
@@ -309,17 +309,21 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     else
       ersatz[feld] = ortVon(*x, *ersatz[feld]);
   }
-  // Calculations go on with the field under its new name, unless others still have the old one.
+  // Calculations go on with the field under its new name, unless others still have the old one. Two fields that were
+  // given one name by mistake are counted as both again.
   const bool umbenannt = a.name != feld->name && std::ranges::none_of(alle, [&](const auto& f) {
                            return !ersatz.contains(f.second) && f.second->name == feld->name;
                          });
   for (const auto& [seite, x] : alle) {
-    if (!umbenannt || !x->berechnung ||
-        std::ranges::find(x->berechnung->felder, feld->name) == x->berechnung->felder.end())
-      continue;
+    const auto genannt = x->berechnung ? std::ranges::count(x->berechnung->felder, feld->name) : 0;
+    if (a.name == feld->name || genannt < (umbenannt ? 1 : 2)) continue;
     const auto da = ersatz.find(x);
     ersatz[x] = (da == ersatz.end() ? x : da->second)->kopie([&](FeldDaten& f) {
-      std::ranges::replace(f.berechnung->felder, feld->name, a.name);
+      std::vector<std::string>& quellen = f.berechnung->felder;
+      if (umbenannt)
+        std::ranges::replace(quellen, feld->name, a.name);
+      else
+        *std::ranges::find(quellen, feld->name) = a.name;
       f.umgebaut = !f.neu;
     });
   }

@@ -7,6 +7,7 @@
 #include "data/export/mail_senden.h"
 #include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_daten.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
@@ -103,7 +104,7 @@ FeldWerte FormularAustausch::werte() const {
   FeldWerte aus;
   for (const auto& [seite, f] : alle)  // a button that only its state tells apart goes by that
     if (!ohne.contains(f->name))
-      aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : f->wert);
+      aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : dateiWert(*f, f->wert));
   return aus;
 }
 
@@ -160,11 +161,15 @@ Aufgabe<> FormularAustausch::importieren() {
   for (const FormFeldPtr& f : alle) {
     const std::string* wert = gelesen.finden(f->name);
     if (!wert || hatAntworten(*f) || (f->typ == FeldTyp::bild && wert->empty()) || passende.finden(f->name)) continue;
-    passende.setzen(f->name, tagFuer(*f, *wert));
+    const std::string text = tagFuer(*f, *wert);
+    // "1.250" was typed where the form has no formats. What a script worked out is never rounded: 194.775.
+    const std::string getippt = f->berechnung || f->fremdeRechnung ? "" : text;
+    passende.setzen(f->name, wertAusDatei(*f, text, getippt));
     const bool zuLang = f->maxLaenge > 0 && zuUtf32(f->passend(*wert)).size() > size_t(f->maxLaenge);
     const bool keinTag =
         f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
-    if (zuLang || keinTag) fragliche.push_back(f->name + " „" + *wert + "“");
+    const bool zweideutig = *passende.finden(f->name) != wertAusDatei(*f, text);
+    if (zuLang || keinTag || zweideutig) fragliche.push_back(f->name + " „" + *wert + "“");
   }
   FeldWerte werte = passende;
   for (const FormFeldPtr& f : alle)  // what the person before has chosen is not the answer of this one
@@ -173,7 +178,8 @@ Aufgabe<> FormularAustausch::importieren() {
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(werte); });
   if (!fragliche.empty())
     e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
-  const bool ganz = passende.size() == gelesen.size();
+  const bool ganz = std::ranges::all_of(
+      gelesen, [&](const auto& w) { return std::ranges::count(alle, w.first, &FormFeld::name) > 0; });
   e->meldung(tr("{0} von {1} übernommen{2}",
                 {std::to_string(passende.size()), tr("{0} Werten", {std::to_string(gelesen.size())}),
                  ganz ? "" : tr(" (übrige Felder gibt es hier nicht)")}));

@@ -225,7 +225,7 @@ TEST_F(Formulare, FieldsOfTheFileMoveToAnotherPageAsTheyAre) {
   neuOeffnen();
   EXPECT_TRUE(felder().empty());
   ASSERT_EQ(felder(1).size(), 1u);
-  EXPECT_EQ(felder(1)[0]->name + felder(1)[0]->wert, "Gehalt4000,00");
+  EXPECT_EQ(felder(1)[0]->name + gezeigterWert(*felder(1)[0]), "Gehalt4000,00");
   EXPECT_EQ(felder(1)[0]->minimum, 10);
 }
 
@@ -368,6 +368,17 @@ TEST_F(Formulare, AnswersOfLastYearsFormAreTakenOrNamed) {
   EXPECT_EQ(felder()[0]->wert, "Off") << "so was somebody else";
 }
 
+// Where the old form had no formats, people wrote "1.250": it became 1,25 €.
+TEST_F(Formulare, AmountsOfAFormWithoutFormatsStayThousands) {
+  dazu({neuesFeld({.name = "Honorar", .rechteck = {40, 500, 200, 520}, .nachkomma = 2})});
+  const std::string werte = ordner + "/werte.xfdf";
+  dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Honorar", "1.250"}}, "alt.pdf")));
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  EXPECT_TRUE(t->warteBis([&] { return gezeigterWert(*felder()[0]) == "1250,00"; }));
+  EXPECT_TRUE(t->da("~passt nicht ganz ins Formular: Honorar „1.250“"));
+}
+
 // The cells of a table share their corners, and nobody meets them exactly.
 TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
   const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};
@@ -430,13 +441,16 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "4"}}); });
   EXPECT_EQ(felder()[2]->wert, "7");
   EXPECT_EQ(felder()[3]->wert, "7");
-  tippe({100, 509});
-  t->ruhe();
-  t->tippe("feld_name");
-  t->taste("Strg+A");
-  t->schreibe("Anzahl");
-  t->taste("Enter");
+  for (const char* name : {"b", "Anzahl"}) {  // the first one by mistake
+    tippe({100, 509});
+    t->ruhe();
+    t->tippe("feld_name");
+    t->taste("Strg+A");
+    t->schreibe(name);
+    t->taste("Enter");
+  }
   EXPECT_EQ(felder()[2]->berechnung->felder, (std::vector<std::string>{"Anzahl", "b"}));
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Anzahl", "4"}}); });
   e->befehlen("formular_rechenfolge");
   t->ruhe();
   bild("rechenfolge");
@@ -455,17 +469,21 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
 
 // Also in fields that were found on the page.
 TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
-  dazu({textfeld("price", 500), textfeld("preis", 450)});
+  dazu({textfeld("price", 500, "2,000"), textfeld("preis", 450, "2.000")});
   st->feldWerkzeugUmschalten(FeldTyp::text);
-  for (const auto& [sprache, format, y] :
-       {std::tuple{"en", "=Number with 2 decimal places", 509}, {"de", "=Zahl mit 2 Nachkommastellen", 459}}) {
+  for (const auto& [sprache, format, vorgabe, y] : {std::tuple{"en", "=Number with 2 decimal places", "1,000", 509},
+                                                    {"de", "=Zahl mit 2 Nachkommastellen", "1.000", 459}}) {
     Sprache::einstellen(sprache);
     tippe({100, double(y)});
     t->ruhe();
     t->tippe("feld_zahlformat");
     t->tippe(format);
+    t->tippe("feld_standardwert");
+    t->schreibe(vorgabe);
     t->tippe("feld_ok");
   }
+  EXPECT_EQ(felder()[0]->standardwert + " " + felder()[0]->wert, "1000.00 2000.00");
+  EXPECT_EQ(felder()[1]->standardwert + " " + felder()[1]->wert, "1000,00 2000,00");
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"price", "1234.50"}, {"preis", "1234,50"}}); });
   EXPECT_EQ(gezeigterWert(*felder()[0]), "1234.50");
   EXPECT_EQ(gezeigterWert(*felder()[1]), "1234,50");

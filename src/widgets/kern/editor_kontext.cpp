@@ -1,6 +1,7 @@
 #include "widgets/kern/editor_kontext.h"
 
 #include <algorithm>
+#include <set>
 
 #include "app/arbeitsbereich.h"
 #include "app/laufende_arbeit.h"
@@ -20,6 +21,34 @@ namespace ostrel {
 namespace {
 
 constexpr int MELDUNG_FOLGT_MS = 1000;  // after a change, the message that tells of it
+
+// Where the drawings of a page differ; empty when something else does.
+PdfRechteck geaendertesIn(const SeitenEintrag& alt, const SeitenEintrag& neu) {
+  PdfRechteck aus = PdfRechteck::ausPunkten({});
+  const auto dazu = [&](const SeitenEintrag& von, const SeitenEintrag& nicht) {
+    const std::set<AnmerkungPtr> da(nicht.anmerkungen.begin(), nicht.anmerkungen.end());
+    for (const AnmerkungPtr& a : von.anmerkungen)
+      if (!da.contains(a)) aus = aus.vereint(a->umriss());
+  };
+  dazu(alt, neu);
+  dazu(neu, alt);
+  return aus;
+}
+
+// One step too many must not take back unseen what lies on another page.
+void geaendertesZeigen(const BetrachterSteuerung& b, const SeitenListe& vorher, const SeitenListe& jetzt) {
+  if (!b.bereit() || vorher.size() != jetzt.size()) return;
+  std::optional<std::pair<int, PdfRechteck>> erstes;
+  for (size_t i = 0; i < jetzt.size(); ++i) {
+    if (vorher[i] == jetzt[i]) continue;
+    if (vorher[i]->kennung != jetzt[i]->kennung) return;  // pages have changed places
+    PdfRechteck wo = geaendertesIn(*vorher[i], *jetzt[i]);
+    if (wo.leer()) wo = {0, 0, jetzt[i]->seite->width(), jetzt[i]->seite->height()};
+    if (b.imBlick(int(i), wo)) return;
+    if (!erstes) erstes = {int(i), wo};
+  }
+  if (erstes) b.gehZuRechteck(erstes->first, erstes->second);
+}
 
 }  // namespace
 
@@ -182,9 +211,11 @@ bool EditorKontext::kannRueckgaengig() const { return bearbeitung->kannRueckgaen
 bool EditorKontext::kannWiederholen() const { return bearbeitung->kannWiederholen() || zuletztBeiseite(false); }
 
 void EditorKontext::ohneMerken(const std::function<void()>& schritt) {
+  const SeitenStand vorher = bearbeitung->stand();
   _nimmtZurueck = true;
   aendern(schritt);
   _nimmtZurueck = false;
+  if (gezeigt()) geaendertesZeigen(betrachter, *vorher, *bearbeitung->stand());
 }
 
 std::optional<size_t> EditorKontext::zuletztBeiseite(bool zurueck) const {

@@ -10,6 +10,7 @@
 #include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -22,6 +23,12 @@ constexpr size_t MEISTE_NAMEN = 8;  // in one sentence
 
 // "Kommentare (Seite 1, 3)"
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) { return tr(was, {seitenNummern(seiten)}); }
+
+// Of a word that was divided at the end of a line: alone it stands in many others.
+bool istSilbe(const std::string& text) {
+  static const Muster muster("^\\p{Ll}{1,4}$");
+  return !muster.teile(text).empty();
+}
 
 }  // namespace
 
@@ -49,7 +56,13 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
     if (hier.empty()) continue;
     const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
     if (zeichen)
-      for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
+      for (const PdfRechteck& r : hier) {
+        std::string text = textInRechtecken(*zeichen, {r}, 1000);
+        if (!aus.empty() && aus.back().ends_with('-') && istSilbe(text))
+          aus.back().replace(aus.back().size() - 1, 1, text);
+        else
+          aus.push_back(std::move(text));
+      }
     for (const Mitgehendes& m : mitgehendes(*(*stand)[i])) aus.insert(aus.end(), m.texte.begin(), m.texte.end());
   }
   for (const Bildtext& s : co_await gezeigteBildtexte(e))
@@ -180,7 +193,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
 
 Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte) {
   std::vector<std::string> orte = (co_await wiederholungen(e, texte)).orte;
-  if (!orte.empty()) co_return orte;
+  if (!orte.empty() || GeschwaerzterText(texte).leer()) co_return orte;
   const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
   if (co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(texte)); }))
     orte.push_back(tr("Bildbeschreibungen und Namen"));

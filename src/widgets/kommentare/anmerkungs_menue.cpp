@@ -326,9 +326,15 @@ void AnmerkungsMenue::messZeilen(const Ziel& z, Zeilen& aus) {
 KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
   const AnmerkungPtr a = z.a;
   Zeilen unter;
-  const auto dazu = [&](const char* id, const char* symbol, const std::string& text, Gruppe neue) {
-    if (neue.empty() || !neue.front()) return;
-    unter.push_back(z.zeile(id, symbol, text, [=, this, seite = z.seite] { ab().ersetzenDurch(seite, a, neue); }));
+  const auto dazu = [&](const char* id, const char* symbol, const std::string& text,
+                        AnmerkungPtr (*wie)(const Anmerkung&)) {
+    if (!wie(*a)) return;
+    unter.push_back(z.zeile(id, symbol, text, [=, this, seite = z.seite, gruppe = z.gruppe] {
+      ab().gruppeAendern(seite, gruppe, [=](const Anmerkung& x) {
+        const AnmerkungPtr neu = wie(x);
+        return neu ? neu : x.shared_from_this();
+      });
+    }));
   };
   struct Messung {
     MessZiel ziel;
@@ -344,20 +350,21 @@ KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
         Messung{MessZiel::ohne, "a_ohne_messung", "ebenen_aus", tr("Messung entfernen")}}) {
     if (std::ranges::find(ziele, m.ziel) != ziele.end()) {
       unter.push_back(z.zeile(m.id, m.symbol, m.text,
-                              [this, ziel = m.ziel] { e->gewiss<MassstabBefehle>()->umwandeln(ziel); },
-                              {.allein = true}));
+                              [this, ziel = m.ziel] { e->gewiss<MassstabBefehle>()->umwandeln(ziel); }));
     }
   }
-  dazu("a_in_vieleck", "vieleck", tr("In Vieleck umwandeln"), {alsVieleck(*a)});
-  dazu("a_in_streckenzug", "streckenzug", tr("In Streckenzug umwandeln"), {alsStreckenzug(*a)});
-  dazu("a_in_linien", "linie", tr("In Linien umwandeln"), alsLinien(*a));
+  dazu("a_in_vieleck", "vieleck", tr("In Vieleck umwandeln"), alsVieleck);
+  dazu("a_in_streckenzug", "streckenzug", tr("In Streckenzug umwandeln"), alsStreckenzug);
+  if (const Gruppe linien = alsLinien(*a); !linien.empty())
+    unter.push_back(z.zeile("a_in_linien", "linie", tr("In Linien umwandeln"),
+                            [=, this, seite = z.seite] { ab().ersetzenDurch(seite, a, linien); }, {.allein = true}));
   if (a->art == AnmerkungsArt::rechteck) {
     unter.push_back(z.zeile("a_in_link", "link", tr("In Link umwandeln …"), [=, this, seite = z.seite] {
       return e->gewiss<VerweisBefehle>()->inLinkUmwandeln(seite, a);
     }));
   }
-  dazu("a_in_schwaerzung", "schwaerzen", tr("In Schwärzung umwandeln"), {alsSchwaerzung(*a)});
-  dazu("a_in_rechteck", "rechteck", tr("In Rechteck umwandeln"), {alsRechteck(*a)});
+  dazu("a_in_schwaerzung", "schwaerzen", tr("In Schwärzung umwandeln"), alsSchwaerzung);
+  dazu("a_in_rechteck", "rechteck", tr("In Rechteck umwandeln"), alsRechteck);
   return Ziel::menueZeile("a_umwandeln", "umwandeln", tr("Umwandeln"), std::move(unter), !a->gesperrt);
 }
 

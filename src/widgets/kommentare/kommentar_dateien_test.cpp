@@ -215,6 +215,15 @@ TEST_F(Kommentare, MenuOfAnnotations) {
   EXPECT_EQ(da()[0]->art, AnmerkungsArt::vieleck);
   EXPECT_EQ(st->auswahl->anmerkung, da()[0]);
 
+  const AnmerkungPtr b = neu(1, AnmerkungsArt::rechteck, 400), c = neu(1, AnmerkungsArt::rechteck, 300);
+  st->mehrereAuswaehlen(1, {b, c});
+  starten(kontextmenueZeigen({300, 20}, menue->eintraege(1, c, PdfPunkt{110, 290}), ""));
+  t->ruhe();
+  t->tippe("kontext_a_umwandeln");
+  t->ruhe();
+  t->tippe("kontext_a_in_schwaerzung");
+  for (const AnmerkungPtr& x : e->eintrag(1)->anmerkungen) EXPECT_EQ(x->art, AnmerkungsArt::schwaerzung);
+
   // On a group: a locked one stays, but the lock itself can be changed for all.
   st->mehrereAuswaehlen(0, {da()[0], fest});
   zeigen(fest);

@@ -203,6 +203,26 @@ TEST_F(Befehle, DuplicatesStacksAndReplacesInPlace) {
   EXPECT_EQ(da()[2], neue[1]);
 }
 
+TEST_F(Befehle, AllSelectedShapesBecomeMeasurements) {
+  waehle({neu(rechteck, {50, 400}), neu(rechteck, {150, 400}, true), neu(linie, {50, 300}), neu(rechteck, {250, 400})});
+  EXPECT_EQ(schritte([&] { e->teil<MassstabBefehle>()->umwandeln(MessZiel::flaeche); }), 1);
+  std::vector<AnmerkungsArt> arten;
+  for (const AnmerkungPtr& a : da()) arten.push_back(a->art);
+  EXPECT_EQ(arten, (std::vector{flaeche, rechteck, linie, flaeche}));
+  EXPECT_EQ(st->ausgewaehlte(), da());
+}
+
+TEST_F(Befehle, UndoShowsWhatItTakesBack) {
+  neu(rechteck, {50, 400});
+  e->betrachter.gehZuSeite(1, SeitenLage::ganz, 0);
+  t->ruhe();
+  ASSERT_EQ(e->seitenIndex(), 1);
+  e->rueckgaengig();
+  t->zeitVor(400);
+  t->ruhe();
+  EXPECT_EQ(e->seitenIndex(), 0) << "nobody would know that it is gone";
+}
+
 TEST_F(Befehle, RepeatsOnNamedPages) {
   waehle({neu(rechteck, {50, 400}), neu(ellipse, {150, 400})});
   for (const auto& [eingabe, meldung] : {std::pair{"7", "Seitenangabe nicht lesbar: 7"},

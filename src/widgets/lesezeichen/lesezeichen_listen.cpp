@@ -8,6 +8,7 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/veraltete_zahlen.h"
+#include "data/export/dokument_teile.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "data/modell/lesezeichen/lesezeichen_aufraeumen.h"
 #include "data/modell/text/schrift_breiten.h"
@@ -97,23 +98,42 @@ Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
   const Inhalt inhalt = co_await e->inhalt();
   std::vector<std::string> aus;
   if (!inhalt.ausLesezeichen) co_return aus;
-  std::map<int64_t, const PdfDocument*> dateien;  // of the pages' oldest versions
-  for (const auto& quelle : b.quellen())
-    for (const PdfPagePtr& seite : quelle->pages()) dateien.try_emplace(b.seitenKennung(*seite), quelle.get());
+  const std::vector<const PdfDocument*> dateien = herkunft(b);
   const SeitenStand stand = b.stand();
-  const auto datei = [&](size_t i) {
-    const auto ort = dateien.find((*stand)[i]->kennung);
-    return ort == dateien.end() ? nullptr : ort->second;
-  };
   std::set<const PdfDocument*> genannte{nullptr};
   for (const InhaltsEintrag& x : inhalt.eintraege)
-    if (x.seite >= 0 && size_t(x.seite) < stand->size()) genannte.insert(datei(size_t(x.seite)));
+    if (x.seite >= 0 && size_t(x.seite) < stand->size()) genannte.insert(dateien[size_t(x.seite)]);
   for (size_t i = 0; i < stand->size() && aus.size() <= GENANNT; ++i) {
-    if (!genannte.insert(datei(i)).second) continue;
+    if (!genannte.insert(dateien[i]).second) continue;
     const auto text = co_await (*stand)[i]->seite->loadText();
     if (text && !getrimmt(zuUtf8(text->fullText)).empty()) aus.push_back(zahl(i + 1));  // no blank sheet
   }
   if (aus.size() > GENANNT) aus.back() = "…";
+  co_return aus;
+}
+
+// The pages of the first table of contents. Others belong to reports in the bundle, as do pages that hold more than that.
+Aufgabe<std::set<int>> erstesVerzeichnis(SeitenStand stand) {
+  constexpr int MEHR = 300;  // letters beside its lines; a heading and headers have fewer
+  constexpr double OHNE = 0.8;
+  std::set<int> aus;
+  double ueberschrift = 0;  // the room above the first line; the table's other sheets have none for a heading
+  for (const int i : verzeichnisSeiten(*stand)) {
+    const SeitenEintragPtr e = (*stand)[size_t(i)];
+    double oben = e->seite->height();
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (a->art == AnmerkungsArt::link)
+        oben = std::min(oben, e->seite->height() - PdfRechteck::ausPunkten(a->punkte).oben);
+    if (aus.empty()) ueberschrift = oben;
+    if (!aus.empty() && oben > OHNE * ueberschrift) break;
+    const auto text = co_await e->seite->loadText();
+    int daneben = 0;
+    for (size_t k = 0; text && k < std::min(text->fullText.size(), text->charRects.size()); ++k)
+      daneben += text->fullText[k] > u' ' && std::ranges::none_of(e->anmerkungen, [&](const AnmerkungPtr& a) {
+                   return PdfRechteck::ausPunkten(a->punkte).enthaelt(text->charRects[k].mitte());
+                 });
+    if (daneben < MEHR) aus.insert(i);
+  }
   co_return aus;
 }
 
@@ -248,33 +268,35 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
   if (!e->darfAendern()) co_return;
   if ((co_await e->inhalt()).eintraege.empty())
     co_return e->meldung(tr("Keine Lesezeichen und keine Überschriften im Dokument"));
-  const std::set<int> alte = verzeichnisSeiten(e->bearbeitung->eintraege());
+  const SeitenStand stand = e->bearbeitung->stand();
+  const std::set<int> alte = co_await erstesVerzeichnis(stand);
+  if (!e->gezeigt()) co_return;
   bool ersetzen = false;
-  if (!alte.empty() && int(alte.size()) < e->bearbeitung->seitenzahl()) {
-    const SeitenStand stand = e->bearbeitung->stand();
+  if (!alte.empty() && alte.size() < stand->size()) {
     const std::string wahl = co_await e->entscheiden(
         {.titel = tr("Inhaltsverzeichnis erstellen"),
-         .text = tr("Das Dokument hat schon ein Inhaltsverzeichnis. Bleibt es stehen, zählen seine Seiten mit."),
+         .text = tr("Das Dokument hat schon ein Inhaltsverzeichnis. Bleibt es stehen, zählen seine Seiten mit.") + "\n" +
+                 tr("Seite {0}", {zahl(size_t(*alte.begin()) + 1)}),
          .antworten = {{"verzeichnis_dazu", tr("Behalten")},
                        {"verzeichnis_ersetzen", tr("Ersetzen"), KnopfStil::gefuellt}}});
     if (wahl.empty() || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
     ersetzen = wahl == "verzeichnis_ersetzen";
   }
   const auto ueberschrift = co_await textErfragen(tr("Inhaltsverzeichnis erstellen"), tr("Inhaltsverzeichnis"), false);
-  if (!ueberschrift || !e->gezeigt()) co_return;
+  if (!ueberschrift || !e->gezeigt() || (ersetzen && e->bearbeitung->stand() != stand)) co_return;
   Verzeichnis v;
   const auto erstellen = [&]() -> Aufgabe<> {
     if (ersetzen) {
-      e->bearbeitung->loeschen(verzeichnisSeiten(e->bearbeitung->eintraege()));
+      e->bearbeitung->loeschen(alte);
       e->anzeige->angleichen();  // the window must not look for the pages that are gone while this goes on
     }
     const auto liste = inhaltsZeilen(co_await e->inhalt());  // as it is now
     const PdfPagePtr erste = e->eintrag(0)->seite;
     const double breite = erste->width(), hoehe = erste->height();
     v = verzeichnisSetzen(liste, hoehe);
-    std::map<int, std::string> ziele;
+    std::map<int, std::vector<std::string>> ziele;
     for (const VerzeichnisEintrag& x : v.eintraege)
-      if (x.seite) ziele[*x.seite - 1] += x.titel + " ";
+      if (x.seite) ziele[*x.seite - 1].push_back(x.titel);
     const int versatz = co_await gedruckterVersatz(e->bearbeitung, std::move(ziele), v.blaetter);
     Blaetter b = verzeichnisBlaetter(v, getrimmt(*ueberschrift), breite, hoehe, versatz);
     co_await e->bearbeitung->blaetterVoranstellen(std::move(b.texte), std::move(b.links), tr("Inhaltsverzeichnis"),

@@ -95,7 +95,7 @@ const GesetzteZeile& gesetzt(const std::string& text, const TextFormat& format) 
 // In page space.
 void zeileMalen(cairo_t* c, const SatzZeile& z) {
   if (z.text.empty()) return;
-  const GesetzteZeile& satz = gesetzt(z.text, z.format);
+  const GesetzteZeile& satz = gesetzt(z.gemalt(), z.format);
   const double breite = satz.breite * z.groesse;
   const auto lage = z.lage(breite);
   nehmen(c, z.farbe);

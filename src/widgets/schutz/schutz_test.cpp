@@ -108,6 +108,35 @@ TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   EXPECT_TRUE(schwaerzen(2, 300).ends_with("geschwärzt"));
 }
 
+TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breiten-) Tj T* (bach geht an den bach) Tj ET"}}));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("Breitenbach");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 2u);
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  fertig();
+  EXPECT_TRUE(t->text("meldung_text").ends_with("geschwärzt")) << t->text("meldung_text");
+}
+
+// A misspelled name stays readable, however many numbers were found.
+TEST_F(Schutz, HitsOfPatternsAreNoneOfTheTerm) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breitenbach, Tel. 0341 5550123) Tj ET"}}));
+  const auto gemeldet = [&](const char* begriff) {
+    befehl("muster_schwaerzen");
+    t->tippe("muster_begriff");
+    t->schreibe(begriff);
+    t->tippe("muster_ok");
+    fertig();
+    return t->text("meldung_text").find("Keine Treffer") != std::string::npos;
+  };
+  EXPECT_TRUE(gemeldet("Quastenberg"));
+  EXPECT_FALSE(gemeldet("Breitenbach"));
+}
+
 TEST_F(Schutz, PatternsAreRedactedForGood) {
   oeffnen(kontoauszug());
   befehl("schwaerzen");
@@ -293,6 +322,37 @@ TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
   fertig();
   EXPECT_EQ(marken(), 4u) << t->text("meldung_text");
   EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+}
+
+TEST_F(Schutz, AccountsAndDatesInBoxesOfFormsAreFound) {
+  std::vector<FormFeldPtr> felder{neuesFeld({.name = "Menge", .rechteck = {50, 200, 80, 220}, .wert = "3704"})};
+  const auto reihe = [&](double y, double breite, const std::vector<std::string>& werte) {
+    for (size_t i = 0; i < werte.size(); ++i) {
+      const double x = 120 + double(i) * (breite + 2);
+      felder.push_back(
+          neuesFeld({.name = std::to_string(felder.size()), .rechteck = {x, y, x + breite, y + 20}, .wert = werte[i]}));
+    }
+  };
+  reihe(200, 40, {"DE89", "3704", "0044", "0532", "0130", "00"});
+  std::vector<std::string> ziffern;
+  for (const char z : std::string("DE02120300000000202051")) ziffern.emplace_back(1, z);
+  reihe(150, 14, ziffern);
+  reihe(250, 40, {"89", "3704", "0044", "0532", "0130", "00"});
+  reihe(300, 40, {"04", "05", "1948"});
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{0, felder}}); });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_datum");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 15 + ziffern.size()) << t->text("meldung_text");
+  EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+
+  felder = {neuesFeld({.name = "Konto", .rechteck = {50, 100, 300, 120}, .wert = "DE98 3704 0044 0532 0130 00"})};
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{0, felder}}); });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
 // Stamps that name who approved a document have no text but their picture's.

@@ -43,6 +43,58 @@ Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(cons
   }
 }
 
+// Forms have a box for each group of an account, or for each of its digits, and for day, month and year: no two of them
+// tell it. Answers the pages of accounts that may be mistyped.
+std::set<int> inKaestenVormerken(const EditorPtr& e, const std::set<SchwaerzMuster>& muster, Flaechen& flaechen) {
+  constexpr auto GANZ = 16;  // digits
+  const auto ziffer = [](char16_t z) { return z >= u'0' && z <= u'9'; };
+  std::set<int> verschrieben;
+  struct Kasten {
+    TextStelle stelle;
+    PdfRechteck ort;
+  };
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    std::u16string reihe;
+    std::vector<Kasten> kaesten;
+    const auto fertig = [&] {
+      std::vector<TextStelle> stellen;
+      if (muster.contains(SchwaerzMuster::iban)) {
+        stellen = musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}});
+        if (stellen.empty())
+          for (const TextStelle& s : musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}, .erkannt = true}))
+            if (std::ranges::count_if(reihe.substr(s.von, s.bis - s.von), ziffer) >= GANZ) verschrieben.insert(i);
+      }
+      if (muster.contains(SchwaerzMuster::datum)) {
+        for (const Kasten& k : kaesten)
+          if (k.stelle.von > 0) reihe[k.stelle.von - 1] = u'.';
+        std::ranges::copy(musterBereiche(reihe, {.muster = {SchwaerzMuster::datum}}), std::back_inserter(stellen));
+      }
+      for (const TextStelle& s : stellen)
+        for (const Kasten& k : kaesten)
+          if (k.stelle.von < s.bis && s.von < k.stelle.bis && !std::ranges::count(flaechen[i], k.ort))
+            flaechen[i].push_back(k.ort);
+      reihe.clear();
+      kaesten.clear();
+    };
+    for (const FormFeldPtr& f : e->eintrag(i)->felder) {
+      const std::u16string text = zuUtf16(verbunden(gesagtesVon(*f).gezeigt, " "));
+      if (text.empty()) continue;
+      const PdfRechteck& r = f->rechteck;
+      if (!kaesten.empty()) {
+        const PdfRechteck& davor = kaesten.back().ort;
+        const bool daneben = std::fabs(r.mitte().y - davor.mitte().y) < r.hoehe() / 2 &&
+                             std::fabs(r.links - davor.rechts) < r.hoehe();  // no label stands between them
+        if (!daneben) fertig();
+      }
+      if (!reihe.empty()) reihe += u' ';
+      kaesten.push_back({{reihe.size(), reihe.size() + text.size()}, r});
+      reihe += text;
+    }
+    fertig();
+  }
+  return verschrieben;
+}
+
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
   return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
 }
@@ -192,6 +244,13 @@ std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const F
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   if (!e->suche || !e->darfAendern()) co_return;
   if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await e->suche->abwarten(); }) || !e->gezeigt()) co_return;
+  std::map<std::shared_ptr<const PdfPageText>, std::shared_ptr<const PdfPageText>> gerahmt;
+  for (const PdfPageTextRange& t : std::vector(e->suche->treffer())) {
+    const size_t seite = size_t(t.pageText->pageNumber - 1);
+    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText)) continue;
+    gerahmt[t.pageText] = co_await wieGerahmt(e->anzeige->seiten()[seite], t.pageText);
+    if (!e->gezeigt()) co_return;
+  }
   if (e->suche->treffer().empty()) co_return;
   Flaechen flaechen;
   std::set<std::u16string> texte;
@@ -200,7 +259,8 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) return false;
     for (const Lesetext& l : lesarten(text)) texte.insert(gefaltet(l).text);
-    const auto zeilen = textFlaechen(*t.pageText, {size_t(t.start), size_t(t.end)});
+    const auto da = gerahmt.find(t.pageText);
+    const auto zeilen = textFlaechen(da == gerahmt.end() ? *t.pageText : *da->second, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     return !zeilen.empty();
   };
@@ -258,13 +318,24 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     co_await e->anzeige->abwarten();  // texts that were just changed are searched as they are now
     const SeitenStand stand = e->bearbeitung->stand();
     MusterFunde funde = co_await musterSuchen(e->anzeige->seiten(), *suche);
+    // Hits of the patterns must not pass for some of the person's own term.
+    const MusterSuche eigene{.begriff = suche->begriff, .regulaer = suche->regulaer};
+    bool gefunden = suche->muster.empty() || eigene.begriff.empty();
+    if (!gefunden) gefunden = (co_await musterSuchen(e->anzeige->seiten(), eigene)).treffer > 0;
     if (!e->gezeigt()) co_return;
     size_t vorher = 0, nachher = 0;
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
-    const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
+    const auto trifft = [&](const std::string& text) {
+      gefunden = gefunden || !musterBereiche(zuUtf16(text), eigene).empty();
+      return !musterBereiche(zuUtf16(text), *suche).empty();
+    };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
     geteilteFelderVormerken(funde.flaechen,
-                            [&](const std::string& text) { return stehtInZelle(zuUtf16(text), *suche); });
+                            [&](const std::string& text) {
+                              gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
+                              return stehtInZelle(zuUtf16(text), *suche);
+                            });
+    funde.andereAkzente.merge(inKaestenVormerken(e, suche->muster, funde.flaechen));
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
@@ -286,7 +357,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               neben(kommentare) + zweifel);
+               (gefunden ? "" : ". \"" + eigene.begriff + "\": " + tr("Keine Treffer gefunden")) + neben(kommentare) +
+               zweifel);
   });
 }
 
@@ -298,7 +370,11 @@ void SchwaerzBefehle::geaendert(const SeitenStand& vorher) {
     if (vorher == s.danach.lock() && jetzt == s.davor.lock()) s.zurueckgenommen = true;
     if (vorher == s.davor.lock() && jetzt == s.danach.lock()) s.zurueckgenommen = false;
   }
-  if (!e->geschwaerzt.empty()) _schwaerzungen.push_back({vorher, jetzt, std::exchange(e->geschwaerzt, {})});
+  if (!e->geschwaerzt.empty()) {  // also by a save
+    std::ranges::move(std::exchange(_nebenSeiten, {}), std::back_inserter(e->geschwaerzt));
+    _schwaerzungen.push_back({vorher, jetzt, std::exchange(e->geschwaerzt, {})});
+  }
+  if (!_nebenSeiten.empty() && vorgemerkteSchwaerzungen(*e) == 0) _nebenSeiten.clear();  // the marks were taken back
 }
 
 std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
@@ -343,8 +419,12 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   teil(weg.kommentare, trSpaeter("{0} Kommentare"));
   teil(weg.lesezeichen, trSpaeter("{0} Lesezeichen"));
   teil(weg.geschwaerztes, trSpaeter("{0} Stellen mit geschwärztem Text"));
+  const int verborgene = wahl->verborgenes ? da.verborgenes - weg.verborgenes : 0;
   const std::string noch =
-      uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")});
+      (uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")})) +
+      (verborgene > 0
+           ? " " + tr("Auf {0} Seite(n) blieb Verborgenes, das sich nicht entfernen lässt.", {std::to_string(verborgene)})
+           : "");
   e->meldung((teile.empty() ? tr("Nichts zu entfernen")
                             : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
                  noch,

@@ -124,7 +124,7 @@ class HintergrundDialog : public Fragebogen<HintergrundFrage, HintergrundOptione
 
 struct ZusatzFrage {
   bool vorhanden, wasserzeichen;
-  int markierte;  // pages; 0: it is for all
+  SeitenWahl markierte;  // none: it is for all
   int aktuelleSeite;
 };
 class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
@@ -151,6 +151,16 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
     if (!_getippt && (von == bis || wasserzeichen())) _text.auswaehlen(_text.text().size(), _text.text().size());
     _text.einfuegen(text);
     neuBauen([&] { _getippt = true; });
+  }
+
+  // Numbers go through the whole document, also where only some pages show them.
+  Knoten nummerDerErsten() const {
+    const int seite = _nurAktuelle ? frage().aktuelleSeite : frage().markierte.empty() ? 0 : *frage().markierte.begin();
+    const auto erste = _erste.wert();
+    if (seite == 0 || !erste) return {};
+    return klein(tr("Gezählt wird ab der ersten Seite des Dokuments: Seite {0} bekommt die Nummer {1}",
+                    {std::to_string(seite + 1), std::to_string(std::lround(*erste) + seite)}))
+        .als("zusatz_zaehlt");
   }
 
   bool nummeriert() const { return !wasserzeichen() && _text.text().find("{nr}") != std::string::npos; }
@@ -219,19 +229,25 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
       inhalt.dazu(regler("zusatz_winkel", tr("Winkel"), _winkel, -90, 90, [zahl](double w) { return zahl(w) + "°"; }));
       inhalt.dazu(regler("zusatz_deckkraft", tr("Deckkraft"), _deckkraft, 0.05, 1, prozentText));
     } else if (nummeriert()) {
-      inhalt.dazu(Zeile({Zahlfeld({.steuerung = _erste, .min = -2e9, .max = 2e9, .beschriftung = tr("Erste Nummer")})
+      inhalt.dazu(Zeile({Zahlfeld({.steuerung = _erste,
+                                   .beiAenderung = [this](std::optional<double>) { neuBauen(); },
+                                   .min = -2e9,
+                                   .max = 2e9,
+                                   .beschriftung = tr("Erste Nummer")})
                              .als("zusatz_erste")
                              .dehnen(),
                          Zahlfeld({.steuerung = _stellen, .max = 12, .beschriftung = tr("Stellen (z. B. 6 → 000001)")})
                              .als("zusatz_stellen")
                              .dehnen()},
                         12));
+      inhalt.dazu(nummerDerErsten());
     }
     inhalt.dazu(haken("zusatz_aktuelle",
                       tr("Nur auf der aktuellen Seite") + " (" + std::to_string(frage().aktuelleSeite + 1) + ")",
                       _nurAktuelle,
-                      frage().markierte && !_nurAktuelle
-                          ? tr("Sonst nur auf den markierten: {0}", {tr("{0} Seite(n)", {zahl(frage().markierte)})})
+                      !frage().markierte.empty() && !_nurAktuelle
+                          ? tr("Sonst nur auf den markierten: {0}",
+                               {tr("{0} Seite(n)", {std::to_string(frage().markierte.size())})})
                           : ""));
     inhalt.dazu(
         klein(tr("Wird beim Speichern fest in die Seiten geschrieben. Bis dahin lässt es sich mit Rückgängig "
@@ -258,9 +274,9 @@ Aufgabe<std::optional<UeberlagernOptionen>> ueberlagernDialog(bool markiert) {
 Aufgabe<std::optional<HintergrundOptionen>> hintergrundDialog(bool markiert, int aktuelleSeite) {
   return ausfuellen<HintergrundDialog>({markiert, aktuelleSeite});
 }
-Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte,
+Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, SeitenWahl markierte,
                                                    int aktuelleSeite) {
-  return ausfuellen<ZusatzDialog>({vorhanden, wasserzeichen, markierte, aktuelleSeite});
+  return ausfuellen<ZusatzDialog>({vorhanden, wasserzeichen, std::move(markierte), aktuelleSeite});
 }
 
 }  // namespace ostrel

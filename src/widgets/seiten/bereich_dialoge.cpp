@@ -155,7 +155,7 @@ class ErsetzenDialog : public Fragebogen<ErsetzenFrage, ErsetzenAntwort> {
 // ---------------------------------------------------------------- split into files
 
 struct TeilenFrage {
-  bool mitLesezeichen;
+  std::string nachLesezeichen;
   int seitenzahl;
 };
 class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
@@ -175,7 +175,7 @@ class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
   }
 
   Knoten bauen() override {
-    const bool zeichen = frage().mitLesezeichen;
+    const bool zeichen = !frage().nachLesezeichen.empty();
     return DialogRahmen(
         {.titel = tr("Dokument teilen"),
          .inhalt = Spalte(
@@ -196,7 +196,11 @@ class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
                          .aktiv = zeichen,
                          .schluessel = "teilen_lesezeichen"}},
                        _art),
-              zeichen ? Knoten() : klein(tr("Das Dokument hat keine Lesezeichen")).rand(28, 0, 0, 0)},
+              zeichen && _art != "lesezeichen"
+                  ? Knoten()
+                  : klein(zeichen ? frage().nachLesezeichen : tr("Das Dokument hat keine Lesezeichen"))
+                        .rand(28, 0, 0, 0)
+                        .als("teilen_lesezeichen_teile")},
              2),
          .knoepfe = {abbrechen(), bestaetigen("teilen_ok", tr("Teilen"), [this] { fertig(); })},
          .breite = 420});
@@ -308,8 +312,8 @@ Aufgabe<std::optional<BereichAntwort>> seitenBereichDialog(BereichFrage f) {
 Aufgabe<std::optional<ErsetzenAntwort>> ersetzenDialog(ErsetzenFrage f) {
   return ausfuellen<ErsetzenDialog>(std::move(f));
 }
-Aufgabe<std::optional<TeilenAntwort>> teilenDialog(bool mitLesezeichen, int seitenzahl) {
-  return ausfuellen<TeilenDialog>({mitLesezeichen, seitenzahl});
+Aufgabe<std::optional<TeilenAntwort>> teilenDialog(std::string nachLesezeichen, int seitenzahl) {
+  return ausfuellen<TeilenDialog>({std::move(nachLesezeichen), seitenzahl});
 }
 Aufgabe<std::optional<BeschriftungOptionen>> beschriftungDialog(BeschriftungFrage f) {
   return ausfuellen<BeschriftungDialog>(f);

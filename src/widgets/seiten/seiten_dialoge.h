@@ -44,7 +44,8 @@ struct TeilenAntwort {
   std::string bereiche{};
   int jeTeil = 1;
 };
-Aufgabe<std::optional<TeilenAntwort>> teilenDialog(bool mitLesezeichen, int seitenzahl);
+// `nachLesezeichen`: what would come of that; empty: there are none.
+Aufgabe<std::optional<TeilenAntwort>> teilenDialog(std::string nachLesezeichen, int seitenzahl);
 
 struct BeschriftungFrage {  // pages from 0
   int von = 0, bis = 0, seitenzahl = 1;
@@ -121,7 +122,8 @@ struct ZusatzAntwort {
   bool entfernen = false, nurAktuelle = false;
   std::optional<SeitenZusatz> zusatz{};
 };
-Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte, int aktuelleSeite);
+Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, SeitenWahl markierte,
+                                                   int aktuelleSeite);
 
 struct BildExportAntwort {
   int dpi = 150;

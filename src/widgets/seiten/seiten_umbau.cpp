@@ -350,7 +350,7 @@ Aufgabe<> SeitenUmbau::zusatz(bool wasserzeichen) {
   });
   const SeitenWahl markierte = markierteSeiten(*e);
   const GemerkteSeiten gemerkt(e, markierte), aktuelle(e, {e->seitenIndex()});
-  const auto w = co_await zusatzDialog(vorhanden, wasserzeichen, int(markierte.size()), e->seitenIndex());
+  const auto w = co_await zusatzDialog(vorhanden, wasserzeichen, markierte, e->seitenIndex());
   if (!w || !e->gezeigt()) co_return;
   if (w->entfernen) co_return e->aendern([&] { e->bearbeitung->zusaetzeEntfernen(wasserzeichen); });
   std::optional<SeitenWahl> seiten;

@@ -82,12 +82,21 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, Suchbegriff begrif
 
 // What only the search takes for the same, as "MASSE" for "Maße" and "kiz" for "kız", stays: people are told.
 Aufgabe<bool> aehnlichesDa(PdfPagePtr seite, Suchbegriff begriff, AndereSchreibweisen andere) {
-  const auto text = co_await seite->loadStructuredText();
-  if (!text || begriff.art().grossKlein || begriff.art().ganzesWort) co_return false;
+  if (begriff.art().grossKlein || begriff.art().ganzesWort) co_return false;
+  const auto roh = co_await seite->loadText();
+  if (!roh) co_return false;
   co_return co_await imHintergrund([&] {
+    const auto text = seitentextAufbauen(*roh, seite->pageNumber());
     std::u16string rest = text->fullText;
     for (const auto& [von, bis] : begriff.in(rest)) verdecken(rest, size_t(von), size_t(bis));
-    return andere.genau().stehtIn(rest) || andere.stehenIn(rest, text->erkannt);
+    const auto ziffer = [&](int i) {
+      return i >= 0 && size_t(i) < rest.size() && rest[size_t(i)] >= u'0' && rest[size_t(i)] <= u'9';
+    };
+    const auto andererWert = [&](const auto& t) {  // "150,00" is no other spelling of "50,00"
+      return (ziffer(t.first) && (ziffer(t.first - 1) || ziffer(t.first - 2))) ||
+             (ziffer(t.second - 1) && (ziffer(t.second) || ziffer(t.second + 1)));
+    };
+    return !std::ranges::all_of(andere.genau().in(rest), andererWert) || andere.stehenIn(rest, text->erkannt);
   });
 }
 
@@ -151,7 +160,10 @@ Aufgabe<> ErsetzenBefehle::alle() {
       imText += s.stellen;
       geteilte += s.geteilte;
       if (!s.aenderungen.empty()) texte[int(i)] = std::move(s.aenderungen);
-      if (co_await aehnlichesDa(seiten[i], *begriff, andere)) aehnliche.insert(int(i));
+      try {
+        if (co_await aehnlichesDa(seiten[i], *begriff, andere)) aehnliche.insert(int(i));
+      } catch (const MusterFehler&) {  // too costly here, and only a hint
+      }
     }
     if (wo.seitentext && vollstaendig) uebrig = gefunden - imText - geteilte;
     if (uebrig > 0) ort = co_await ortDerUebrigen(texte);

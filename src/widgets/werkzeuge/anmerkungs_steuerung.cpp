@@ -303,7 +303,7 @@ void AnmerkungsSteuerung::nachziehen(const std::vector<std::pair<AnmerkungPtr, A
     if (!name) continue;
     stempelNameMerken(neu, *name);
     const PdfPunkt vorher = gelesen(*alt), jetzt = gelesen(*neu);  // the next one is as large, however that was said
-    if (abstand(vorher, jetzt) > 0.01) stempelGroesseMerken(*name, jetzt.x, jetzt.y);
+    if (alt->text == neu->text && abstand(vorher, jetzt) > 0.01) stempelGroesseMerken(*name, jetzt.x, jetzt.y);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -35,6 +36,7 @@ std::vector<SatzZeile> block(const Anmerkung& a) {
                    .platz = platz,
                    .ausrichtung = faktor(a.format.ausrichtung),
                    .einpassen = kasten});  // a saved file may have to bring a wider font, and ends at the frame
+  absatzweiseRichten(aus, a.text);
   return aus;
 }
 
@@ -101,6 +103,26 @@ std::vector<SatzZeile> messung(const Anmerkung& a) {
 }
 
 }  // namespace
+
+void absatzweiseRichten(std::vector<SatzZeile>& zeilen, const std::string& text) {
+  const auto zeichen = [](const std::string& t) {
+    return std::ranges::count_if(t, [](char c) { return c < 0 || c > ' '; });
+  };
+  auto zeile = zeilen.begin();
+  for (const std::string& absatz : geteilt(text, "\n")) {
+    const int richtung = ersteRichtung(zuUtf32(absatz));
+    for (auto offen = zeichen(absatz); offen > 0 && zeile != zeilen.end(); ++zeile) {
+      offen -= zeichen(zeile->text);
+      if (!zeile->text.empty()) zeile->richtung = richtung;
+    }
+  }
+}
+
+std::string SatzZeile::gemalt() const {
+  const int eigene = ersteRichtung(zuUtf32(text));
+  if (richtung == 0 || eigene == richtung || (eigene == 0 && richtung < 0)) return text;
+  return (richtung > 0 ? "\u200F" : "\u200E") + text;
+}
 
 Farbe gedeckt(const Anmerkung& a, Farbe farbe) {
   if (!hatDeckkraft(a.art) || a.deckkraft >= 1) return farbe;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/modell/anmerkungen/anmerkung_satz.h"
 #include "data/modell/anmerkungen/notiz_symbole.h"
 #include "data/modell/anmerkungen/treffer.h"
 #include "data/modell/anmerkungen/urteile.h"
@@ -233,6 +234,22 @@ TEST(Legende, LeaderFromTheBoxToTheTip) {
   EXPECT_EQ(mit({50, 200}, {50, 70})[0], (Linienzug{{50, 50}, {50, 70}, {50, 200}}));
   EXPECT_EQ(mit({200, 25}, {50, 25})[0], (Linienzug{{100, 25}, {200, 25}}));
   EXPECT_TRUE(mit({50, 25}, {114, 25}).empty());
+}
+
+// "לוי), Sohn des Abraham" alone would read from the right.
+TEST(Kasten, BrokenLinesReadAsTheirParagraph) {
+  const AnmerkungPtr a = neu(textkasten, {{0, 0}, {150, -100}}, [](auto& k) {
+    k.text = "Name des Mannes: Josef (יוסף לוי), Sohn des Abraham\nשם האב: Abraham Levi, Berlin, Haifa 12";
+  });
+  const std::vector<SatzZeile> zeilen = gesetzterText(*a);
+  ASSERT_GE(zeilen.size(), 4U);
+  int marken = 0, richtung = -1;
+  for (const SatzZeile& z : zeilen) {
+    if (z.text.starts_with("שם")) richtung = 1;
+    EXPECT_EQ(z.richtung, richtung) << z.text;
+    marken += z.gemalt() != z.text;
+  }
+  EXPECT_GE(marken, 2);
 }
 
 TEST(Wolke, ArcsBulgeOutwardsAndStayFew) {

@@ -58,6 +58,12 @@ AnmerkungPtr verschoben(const Anmerkung& a, PdfPunkt um) {
 
 bool istKasten(const Anmerkung& a) { return a.art == AnmerkungsArt::textkasten || a.hatPfeilspitze(); }
 
+// Gaps are typed: they lie between the sides whose places one reads and types, whatever the width of the lines there.
+bool zwischenSeiten(const Anmerkung& a, Ausrichtung wie) {
+  return (wie == Ausrichtung::waagrechtAbstand || wie == Ausrichtung::senkrechtAbstand) &&
+         !a.flaechenKontur().empty() && a.randBoegen().empty();
+}
+
 // The factor for the points so that the whole outline gets the wanted length; what is drawn around them keeps its size.
 double streckung(const Strecke& umriss, double ziel, const Strecke& punkte) {
   if (umriss.laenge() <= 0 || punkte.laenge() <= 0) return 1;
@@ -151,7 +157,7 @@ std::vector<AnmerkungPtr> ausrichten(const std::vector<AnmerkungPtr>& anmerkunge
   const SichtAchsen achsen = sichtAchsen(drehung);
   std::vector<Umriss> umrisse;
   for (const AnmerkungPtr& a : anmerkungen) {
-    const PdfRechteck r = istKasten(*a) ? lageVon(*a) : a->umriss();
+    const PdfRechteck r = istKasten(*a) || zwischenSeiten(*a, wie) ? lageVon(*a) : a->umriss();
     umrisse.push_back({entlang(r, achsen.x), entlang(r, achsen.y)});
   }
   std::vector<AnmerkungPtr> aus{anmerkungen.front()};

@@ -44,6 +44,20 @@ TEST(AnmerkungenAusrichten, EvenStepsAndGaps) {
   EXPECT_NEAR(umriss(stapel, 0).oben, umriss(stapel, 1).unten - 5, 1e-9);
 }
 
+// A row of stands on a plan is as long as they are together, however thick their walls are drawn.
+TEST(AnmerkungenAusrichten, TypedGapsLieBetweenTheSidesOfShapes) {
+  const auto stand = [](AnmerkungsArt art, double links, double strich) {
+    return neueAnmerkung({.art = art, .punkte = {{links, 85}, {links + 85, 0}}, .breite = strich});
+  };
+  const std::vector<AnmerkungPtr> reihe{stand(AnmerkungsArt::rechteck, 100, 2), stand(AnmerkungsArt::ellipse, 190, 4),
+                                        stand(AnmerkungsArt::rechteck, 400, 1)};
+  for (const double abstand : {0.0, 85.0}) {
+    const auto neu = ausrichten(reihe, Ausrichtung::waagrechtAbstand, abstand);
+    for (size_t i = 0; i < neu.size(); ++i)
+      EXPECT_NEAR(neu[i]->rahmen().links, 100 + double(i) * (85 + abstand), 1e-9) << abstand;
+  }
+}
+
 TEST(AnmerkungenAusrichten, SameSize) {
   auto liste = drei();
   const auto breite = ausrichten(liste, Ausrichtung::gleicheBreite);

@@ -193,7 +193,8 @@ AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std
   const auto gleich = [&](const Messbereich& m) {  // files round the scale of a page
     return std::fabs(m.massstab - alt.massstab) <= 1e-6 * alt.massstab;
   };
-  if (!vorher || !jetzt || !gleich(*vorher) || gleich(*jetzt)) return mitNeuemWert(alt, neu);
+  // Between two drawings of a sheet no scale holds: what comes from there has none of its own.
+  if (!hatMassstab(neu->art) || !jetzt || (vorher && !gleich(*vorher)) || gleich(*jetzt)) return mitNeuemWert(alt, neu);
   return mitNeuemWert(alt, neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; }));
 }
 

@@ -54,6 +54,12 @@ TEST(Messbereich, WhatWasMeasuredWithTheScaleOfItsPlaceTakesTheNewOne) {
   EXPECT_EQ(danach(100, 20), 20);
   EXPECT_EQ(danach(50, 20), 100) << "it had a scale of its own";
   EXPECT_EQ(danach(100, 99.9999999), 100) << "the same, rounded in a file";
+  const std::vector<Messbereich> plan{{100, PdfRechteck{0, 0, 50, 50}}, {20, PdfRechteck{80, 0, 130, 50}}};
+  const AnmerkungPtr dazwischen = umgemessen(*a, a->verschoben(60, 0), plan, plan);
+  EXPECT_EQ(dazwischen->massstab, 100) << "no scale holds between two drawings";
+  EXPECT_EQ(umgemessen(*dazwischen, dazwischen->verschoben(30, 0), plan, plan)->massstab, 20);
+  const AnmerkungPtr ecke = neu(winkel, {{10, 0}, {0, 0}, {0, 10}});
+  EXPECT_EQ(umgemessen(*ecke, ecke, {}, {{.massstab = 20}}), ecke) << "an angle has none";
 }
 
 // An outline that crosses itself encloses what is filled.

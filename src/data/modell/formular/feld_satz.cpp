@@ -160,6 +160,7 @@ class Satz {
       if (!z.empty()) dazu(std::move(z), groesse, _rand, oben, platz(), ausrichtung());
       oben += groesse;
     }
+    absatzweiseRichten(_aus.zeilen, text);
   }
 
   // One letter to a cell; the alignment says which cells stay empty.

@@ -226,7 +226,7 @@ void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldP
       const auto betrag = zelle ? betragLesen(*zelle) : std::nullopt;
       if (!betrag || !betrag->gruppiert) continue;
       std::string klar = *zelle;
-      const size_t zeichen = klar.find_first_of(".,");
+      const size_t zeichen = klar.find_first_of(".,", klar.find_first_of("0123456789"));
       if (zeichen == std::string::npos) continue;
       if (klar[zeichen] == dezimal)
         klar.insert(klar.find_last_of("0123456789") + 1, "0");  // "1.2340" has one reading

@@ -244,6 +244,15 @@ std::optional<Datum> uhrzeit(std::string_view text) {
   return Datum{2000y / 1 / 1, hours(*ganzLesen(teile[1])) + minutes(teile[2].empty() ? 0 : *ganzLesen(teile[2]))};
 }
 
+// Of a number in a field whose format has a comma, digit by digit.
+std::string mitMarke(const FormFeld& feld, std::string wert, char alt, char neu) {
+  constexpr const char* ZIFFERN = "0123456789";
+  const size_t ort = wert.find_first_not_of(ZIFFERN, wert.starts_with('-') ? 1 : 0);
+  const bool zahl = ort != wert.npos && wert[ort] == alt && wert.find_first_not_of(ZIFFERN, ort + 1) == wert.npos;
+  if (zahl && istZahlenfeld(feld) && feld.formatArt != "prozent" && dezimalzeichen(feld) == ',') wert[ort] = neu;
+  return wert;
+}
+
 std::string grenzeText(const FormFeld& feld, double grenze) {
   const int n = feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2);
   return mitZeichen(festText(grenze, n), dezimalzeichen(feld));
@@ -357,6 +366,19 @@ std::string gezeigterWert(const FormFeld& feld) {
   const bool minus = betrag->wert < 0 && zahl.find_first_of("123456789") != std::string::npos;
   return (minus ? "-" : "") + (feld.waehrungDavor ? feld.waehrung : "") + zahl +
          (feld.waehrungDavor ? "" : feld.waehrung) + (prozent ? "%" : "");
+}
+
+std::string dateiWert(const FormFeld& feld, std::string wert) {
+  std::string aus = mitMarke(feld, wert, ',', '.');
+  const auto betrag = aus != wert && *stellen(feld) < 3 ? betragLesen(aus) : std::nullopt;
+  return betrag && betrag->gruppiert ? aus + "0" : aus;  // "1.125" is a thousand to people, "1.1250" has one reading
+}
+std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt) {
+  const bool betragsfeld = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
+  const auto betrag = betragsfeld ? betragLesen(wert) : std::nullopt;
+  const auto seite = betrag && betrag->gruppiert ? betragLesen(gezeigt) : std::nullopt;
+  if (seite && seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert) return zahlText(*betrag->gruppiert, 0);
+  return mitMarke(feld, std::move(wert), '.', ',');
 }
 
 std::string feldEingabe(const FormFeld& feld) {

@@ -32,6 +32,10 @@ std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, con
 std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder,
                                             const std::set<std::string>& ausgefuellte);
 
+// Files keep "1234.50", also where "1234,50" is typed and shown: other programs add it up.
+std::string dateiWert(const FormFeld& feld, std::string wert);
+// `gezeigt`: what the page shows. "12.500" with that on the page was typed in a program without formats, as 12500.
+std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt = {});
 std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of a choice, dots for a password
 std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"
 

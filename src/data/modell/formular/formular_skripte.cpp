@@ -221,10 +221,19 @@ Skriptfunktionen skriptfunktionen(const std::map<std::string, std::string>& js) 
 }
 
 std::string mitFunktionen(std::string skript, const Skriptfunktionen& funktionen) {
+  const auto imWort = [](char c) {
+    return c == '_' || (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+  };
+  const auto gerufen = [&](const std::string& name) {  // "AFSimple_Calculate(" calls no "Calculate"
+    const std::string ruf = name + "(";
+    size_t ort = skript.find(ruf);
+    while (ort != std::string::npos && ort > 0 && imWort(skript[ort - 1])) ort = skript.find(ruf, ort + 1);
+    return ort != std::string::npos;
+  };
   std::set<std::string> dabei;
   for (bool mehr = true; std::exchange(mehr, false);)
     for (const auto& [name, inhalt] : funktionen)
-      if (!dabei.contains(name) && skript.find(name + "(") != std::string::npos) {
+      if (!dabei.contains(name) && gerufen(name)) {
         dabei.insert(name);
         skript += "\n" + inhalt;
         mehr = true;

@@ -292,6 +292,20 @@ TEST(Rechnen, TheFieldsFormatDecides) {
   const FormFeldPtr gewicht = neuesFeld({.wert = "1.234", .nachkomma = 3, .trenner = 2});
   EXPECT_EQ(gezeigterWert(*gewicht), "1,234") << "other programs keep a point";
   EXPECT_EQ(feldEingabe(*gewicht), "1,234");
+  EXPECT_EQ(dateiWert(*gewicht, "1234,50"), "1234.50") << "they add up nothing with a comma";
+  const FormFeldPtr preis = neuesFeld({.nachkomma = 2, .trenner = 2});
+  const FormFeldPtr price = neuesFeld({.nachkomma = 2, .trenner = 0});
+  EXPECT_EQ(dateiWert(*gewicht, "1,125") + " " + dateiWert(*preis, "1,125") + " " + dateiWert(*preis, "0,125"),
+            "1.125 1.1250 0.125");
+  for (const auto& [feld, wert, gezeigt, gelesen] : {std::tuple{preis, "12.500", "12.500", "12500"},
+                                                     {preis, "12.500", "12.500,00 €", "12500"},
+                                                     {preis, "1.125", "1,13", "1,125"},
+                                                     {preis, "12.500", "", "12,500"},
+                                                     {price, "12,500", "12,500", "12500"},
+                                                     {price, "1.125", "1.13", "1.125"},
+                                                     {gewicht, "1.500", "1.500", "1,500"},
+                                                     {preis, "-1.234,5", "-1.234,5", "-1.234,5"}})
+    EXPECT_EQ(wertAusDatei(*feld, wert, gezeigt), gelesen) << wert << " " << gezeigt;
 }
 
 TEST(Rechnen, FeldWertPruefen) {

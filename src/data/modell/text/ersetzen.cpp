@@ -78,7 +78,9 @@ struct MitZeichen {
 
  private:
   void dazu(std::string_view teil, bool zeichen) {
-    text += zuUtf16(teil);
+    const auto ziffer = [](char16_t c) { return ohneHochstellung(c) >= u'0' && ohneHochstellung(c) <= u'9'; };
+    for (const char16_t c : zuUtf16(teil))  // "2009¹" is not 20091
+      text += zeichen && ziffer(c) && !text.empty() && ziffer(text.back()) ? hochgestellt(ohneHochstellung(c)) : c;
     fremd.resize(text.size(), zeichen);
   }
 };

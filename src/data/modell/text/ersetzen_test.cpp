@@ -80,6 +80,7 @@ TEST(Ersetzen, AroundRaisedSigns) {
     EXPECT_EQ(neu.text, f.neu) << f.begriff;
     EXPECT_EQ(neu.stellen, f.stellen) << f.begriff;
   }
+  EXPECT_EQ(allesErsetzen("seit 2009 dort", {{9, "12"}}, gesucht("2009"), "2010").text, "seit 2010 dort");
   // The signs of a menu tell its allergens. They are texts themselves.
   EXPECT_EQ(allesErsetzen("Linseneintopf", {{13, "a,c"}}, gesucht("a,c"), "a,c,l").stellen, 0);
   EXPECT_EQ(einenErsetzen(text, zeichen, gesucht("m²"), "cm²", 0), "ab 120 cm je Raum, 5 m hoch");

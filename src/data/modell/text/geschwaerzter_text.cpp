@@ -6,6 +6,7 @@
 #include <iterator>
 #include <set>
 
+#include "grund/akzente.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -47,7 +48,8 @@ size_t ziffern(const std::u16string& wort) {
 std::vector<std::u16string> einzelne(const std::vector<std::string>& worte) {
   std::vector<std::u16string> aus;
   for (const std::string& w : worte)
-    if (std::u16string wort = ohneSatzzeichen(w); istName(wort) && !istAnrede(wort)) aus.push_back(std::move(wort));
+    if (std::u16string wort = ohneSatzzeichen(w); istName(wort) && !istAnrede(wort) && !stehtUnter(BEGLEITER, wort))
+      aus.push_back(std::move(wort));
   return aus;
 }
 
@@ -77,6 +79,19 @@ std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
   return aus;
 }
 
+// Mail addresses and file names have "mueller" for "Müller", and "ozdogan" for "Özdoğan".
+std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
+  constexpr auto WENIGE = 3;  // blanks: longer ones are sentences
+  std::set<std::u16string> aus;
+  for (const std::u16string& t : texte) {
+    const std::u16string lang = ohneUmlaute(t), schlicht = ohneAkzente(lang);
+    if (schlicht == t || std::ranges::count(t, u' ') >= WENIGE) continue;
+    aus.insert(schlicht);
+    if (schlicht != lang) aus.insert(ohneAkzente(t));  // "Schön" is not "schon"
+  }
+  return aus;
+}
+
 }  // namespace
 
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
@@ -88,6 +103,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     if (auchWorte)
       std::ranges::move(teile.size() > 3 ? namenAus(teile) : einzelne(teile), std::inserter(alle, alle.end()));
   }
+  alle.merge(wieInAdressen(alle));
   std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
   for (const std::u16string& t : lange) _begriffe.emplace_back(t, Suchart{.ganzesWort = t.size() < KURZ});

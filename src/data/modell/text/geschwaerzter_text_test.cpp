@@ -20,7 +20,11 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Die Patientin klagt seit März über Schwindel", "Die Patientin klagt seit März über Schwindel",
             "Schwindel der Patientin"},
            {"Überweisung an DE02 1203 0000 0000 2020 51, Kontrolle Ende Mai", "DE02120300000000202051", "im Mai"},
-           {"Frau Huber", "Huber", "Frau Meier"}}) {
+           {"Frau Huber", "Huber", "Frau Meier"},
+           {"Die Eheleute Huber", "An Huber", "die Lage"},
+           {"Sabine Schön", "mailto:s.schoen@example.org", "schon erledigt"},
+           {"Frau Müller-Lanz", "Vollmacht_Mueller-Lanz.pdf", "Muell"},
+           {"Yılmaz Özdoğan", "ozdogan@example.org", "Dogan"}}) {
     const GeschwaerzterText text({f.geschwaerzt});
     EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
     EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;

@@ -79,6 +79,12 @@ std::string verbundeneZeilen(std::u16string_view text) {
   return aus;
 }
 
+// "heydt-|kuehn1979", "19-|jährig": no program divides what it cannot spell. Marks of footnotes are shorter.
+bool mitZahl(const std::string& davor, const std::string& danach) {
+  static const Muster muster("\\d-|\\d{3}");
+  return !muster.teile(davor + "-" + danach).empty();
+}
+
 // `belege`: the texts that tell how hyphens are used.
 void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::string*>& belege, bool deutsch) {
   const auto offen = [](const std::string* text) { return text->find(char(TRENNMARKE)) != std::string::npos; };
@@ -107,7 +113,7 @@ void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::st
   for (std::string* text : texte)
     if (offen(text))
       *text = jeStelle(*text, [&](const std::string& a, const std::string& b, bool adresse) {
-        if (worte.contains(a + "-" + b)) return false;
+        if (worte.contains(a + "-" + b) || mitZahl(a, b)) return false;
         if (adresse) return worte.contains(a + b);  // most programs leave them whole
         return deutsch || worte.contains(a + b) || (teilt && !zweiWorte(a, b));
       });
@@ -129,7 +135,7 @@ bool inAdresseGeteilt(std::string_view text, std::string_view zeile) {
 void zeileAnhaengen(std::string& text, std::string_view zeile) {
   static const Muster strich("[\\p{L}\\d]-$"), weich("\u00ad$"), klein("^\\p{Ll}");
   const std::string ende = text.substr(text.size() - std::min<size_t>(text.size(), 8));
-  if (text.empty() || zeile.empty()) {
+  if (text.empty() || zeile.empty() || text.ends_with('(')) {  // lines can end between "(" and a Hebrew word
     text += zeile;
   } else if (inAdresseGeteilt(text, zeile)) {
     text.pop_back();

@@ -43,6 +43,7 @@ TEST(Trennstriche, AmZeilenende) {
       {{"an ada@kanzlei-", "beispiel.de und ada.love-", "lace@example.org, Frau Lovelace"},
        true,
        "an ada@kanzlei-beispiel.de und ada.lovelace@example.org, Frau Lovelace"},
+      {{"Sara (", "שרה), 7 Jahre"}, true, "Sara (שרה), 7 Jahre"},
       {{"Nr. 5.-", "fehlt"}, true, "Nr. 5.- fehlt"},
   };
   for (const auto& [zeilen, deutsch, soll] : faelle) {
@@ -58,6 +59,8 @@ TEST(Trennstriche, DieSeiteSagtWieSieTrennt) {
   EXPECT_EQ(stricheAufgeloest(u"re\2sign", seite), "re-sign");
   EXPECT_EQ(stricheAufgeloest(u"re\2sign", seite + u" They resign."), "resign");
   EXPECT_EQ(stricheAufgeloest(u"Vor\2und Nach\2teile"), "Vor- und Nachteile");
+  EXPECT_EQ(stricheAufgeloest(u"Das Kennwort der 19\2jährigen ist heydt\2kuehn1979, die Rechts\2grundlage2 gilt"),
+            "Das Kennwort der 19-jährigen ist heydt-kuehn1979, die Rechtsgrundlage2 gilt");
 }
 
 }  // namespace

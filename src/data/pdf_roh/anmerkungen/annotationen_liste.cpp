@@ -22,7 +22,45 @@ void listeAendern(PdfRoh& roh, int seite, const std::function<void(std::vector<P
   roh.setzen(seite, std::move(dict));
 }
 
+// Fields are one wherever they stand, and the links of a menu are the same on a thousand pages.
+bool gehoertZurSeite(const PdfRoh& roh, const PdfWert& a) {
+  const PdfWert art = roh.wert(a, "/Subtype");
+  return a.hat("/OstrelDaten") || !(art.istName("/Widget") || art.istName("/Link"));
+}
+
 }  // namespace
+
+void annotationenTrennen(PdfRoh& roh) {
+  std::unordered_set<int> vergeben;  // pages, their lists and what is on them
+  for (const int seite : roh.seitenNummern()) {
+    if (!vergeben.insert(seite).second) continue;
+    const PdfWert ort = roh.objekt(seite)["/Annots"], liste = roh.array(ort);
+    std::unordered_map<int, int> kopien;
+    for (const PdfWert& a : liste.liste())
+      if (vergeben.contains(a.verweis()) && gehoertZurSeite(roh, roh.dict(a))) kopien.try_emplace(a.verweis());
+    const bool geteilt = vergeben.contains(ort.verweis()) || !kopien.empty();
+    for (const PdfWert& a : liste.liste())
+      if (a.istVerweis()) vergeben.insert(a.verweis());
+    if (ort.istVerweis()) vergeben.insert(ort.verweis());
+    if (!geteilt) continue;
+    for (auto& [alt, neu] : kopien) neu = roh.neu();
+    const auto hier = [&](const PdfWert& w) {
+      const auto kopie = kopien.find(w.verweis());
+      return kopie == kopien.end() ? w : PdfWert::verweis(kopie->second);
+    };
+    for (const auto& [alt, neu] : kopien) {
+      PdfWert a = roh.objekt(alt);
+      for (const char* k : {"/Popup", "/Parent", "/IRT"})
+        if (a.hat(k)) a.setzen(k, hier(a[k]));
+      if (a.hat("/P")) a.setzen("/P", PdfWert::verweis(seite));
+      a.entfernen("/StructParent");
+      roh.setzen(neu, std::move(a));
+    }
+    std::vector<PdfWert> eigene = liste.liste();
+    std::ranges::transform(eigene, eigene.begin(), hier);
+    roh.setzen(seite, "/Annots", PdfWert::liste(std::move(eigene)));
+  }
+}
 
 std::set<int> mitAntworten(const PdfRoh& roh, int seite, std::set<int> stellen) {
   const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);

@@ -7,6 +7,10 @@
 
 namespace ostrel {
 
+// Pages that other programs have copied may list the same annotations. Each gets its own, at the same places: what is
+// done to them on one page must leave the others as they are.
+void annotationenTrennen(PdfRoh& roh);
+
 // Takes the annotations at these places of /Annots off the page, and their windows with them.
 void annotationenEntfernen(PdfRoh& roh, int seite, std::set<int> stellen);
 // The places of these annotations and of all that was answered to them.

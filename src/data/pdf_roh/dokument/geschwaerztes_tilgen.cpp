@@ -23,7 +23,8 @@ constexpr std::string_view TECHNISCH[] = {"/DA",   "/DS", "/Registry", "/Orderin
 bool istAussage(const PdfWert& w, const std::string& schluessel, const GeschwaerzterText& text) {
   if (!w.hat("/Rect") || w["/Subtype"].istName("/Link") || w["/Subtype"].istName("/Popup")) return false;
   return schluessel == "/Contents" ||  // these say the same, if they are sound
-         ((schluessel == "/RC" || schluessel == "/OstrelDaten") && text.stehtIn(w["/Contents"].text()));
+         ((schluessel == "/RC" || schluessel == "/OstrelDaten" || schluessel == "/OstrelStand") &&
+          text.stehtIn(w["/Contents"].text()));
 }
 
 bool istFeld(const PdfWert& w) {

@@ -1,4 +1,5 @@
 // Changes to the fields that a file has.
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/formular/acroform.h"
 
 namespace ostrel::acroform {
@@ -124,7 +125,7 @@ void AcroForm::umbauen(Feld& f, const FormFeld& neu) {
     bit(ohneRechtschreibung, &FeldDaten::ohneRechtschreibung);
     bit(kamm, &FeldDaten::kamm);
     if (anders(&FormFeld::standardwert)) {
-      setzenOderEntfernen("/DV", !neu.standardwert.empty(), PdfWert::text(neu.standardwert));
+      setzenOderEntfernen("/DV", !neu.standardwert.empty(), PdfWert::text(dateiWert(neu, neu.standardwert)));
     }
     if (anders(&FormFeld::maxLaenge)) setzenOderEntfernen("/MaxLen", neu.maxLaenge > 0, neu.maxLaenge);
     if (anders(&FormFeld::ausrichtung)) {

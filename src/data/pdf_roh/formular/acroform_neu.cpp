@@ -1,4 +1,5 @@
 // New fields, and what fields show.
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/formular/acroform.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
 
@@ -248,7 +249,7 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
       art("/Tx", (f.mehrzeilig ? mehrzeilig : 0) | (f.kennwort ? kennwort : 0) |
                      (f.ohneRechtschreibung ? ohneRechtschreibung : 0) | (f.kamm && f.maxLaenge > 0 ? kamm : 0));
       d.setzen("/V", PdfWert::bytes(""));
-      if (!f.standardwert.empty()) d.setzen("/DV", PdfWert::text(f.standardwert));
+      if (!f.standardwert.empty()) d.setzen("/DV", PdfWert::text(dateiWert(f, f.standardwert)));
       if (f.maxLaenge > 0) d.setzen("/MaxLen", f.maxLaenge);
       if (f.ausrichtung > 0) d.setzen("/Q", std::min(f.ausrichtung, 2));
       if (f.typ == FeldTyp::datum) d.setzen("/OstrelTyp", PdfWert::bytes("Datum"));

@@ -111,12 +111,27 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
 
 namespace {
 
+// Of a button that of its state.
+PdfWert bildVon(const PdfObjekte& roh, const PdfWert& widget) {
+  const PdfWert bild = roh.dict(widget["/AP"])["/N"], zustaende = roh.aufloesen(bild), jetzt = roh.wert(widget, "/AS");
+  return zustaende.istDict() && jetzt.istName() ? zustaende[jetzt.name()] : bild;
+}
+
 bool zeigtEtwas(const PdfObjekte& roh, const PdfWert& widget) {
   constexpr size_t hoechstens = 1 << 20;
-  const PdfWert rect = roh.array(widget["/Rect"]), bild = roh.aufloesen(roh.dict(widget["/AP"])["/N"]);
+  const PdfWert rect = roh.array(widget["/Rect"]), bild = roh.aufloesen(bildVon(roh, widget));
   if (!widget["/Subtype"].istName("/Widget") || !bild.istStrom() || rect.size() != 4) return false;
   const auto seite = [&](size_t i) { return std::abs(rect[i + 2].zahl(0) - rect[i].zahl(0)); };
   return seite(0) >= 1 && seite(1) >= 1 && !getrimmt(roh.dekodiert(bild, hoechstens).bytes.text()).empty();
+}
+
+void zumStempelMachen(PdfRoh& roh, int n) {
+  const PdfWert widget = roh.objekt(n);
+  PdfWert stempel = PdfWert::dict({{"/Type", PdfWert::name("/Annot")}, {"/Subtype", PdfWert::name("/Stamp")}});
+  for (const char* k : {"/Rect", "/F", "/P", "/OC", "/NM", "/M", "/StructParent"})
+    if (widget.hat(k)) stempel.setzen(k, widget[k]);
+  stempel.setzen("/AP", PdfWert::dict({{"/N", bildVon(roh, widget)}}));
+  roh.setzen(n, std::move(stempel));
 }
 
 }  // namespace
@@ -153,14 +168,18 @@ void signaturbilderBewahren(PdfRoh& roh) {
     for (const PdfWert& w : widgets)
       if (w.istVerweis() && zeigtEtwas(roh, roh.dict(w))) bilder.insert(w.verweis());
   }
-  for (const int n : bilder) {
-    const PdfWert widget = roh.objekt(n);
-    PdfWert stempel = PdfWert::dict({{"/Type", PdfWert::name("/Annot")}, {"/Subtype", PdfWert::name("/Stamp")}});
-    for (const char* k : {"/Rect", "/AP", "/F", "/P", "/OC", "/NM", "/M", "/StructParent"})
-      if (widget.hat(k)) stempel.setzen(k, widget[k]);
-    roh.setzen(n, std::move(stempel));
-  }
+  for (const int n : bilder) zumStempelMachen(roh, n);
   felderOhneWidgets(roh, bilder);
+}
+
+void feldloseBewahren(PdfRoh& roh) {
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+      const int oben = a.istVerweis() ? roh.dict(a)["/Parent"].verweis() : 0;
+      if (oben != 0 && roh.objekt(oben).istNull() && roh.geerbt(roh.dict(a), "/FT").istNull() &&
+          zeigtEtwas(roh, roh.dict(a)))
+        zumStempelMachen(roh, a.verweis());
+    }
 }
 
 namespace {

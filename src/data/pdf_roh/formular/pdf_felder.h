@@ -35,5 +35,8 @@ void nutzungsrechteTilgen(PdfRoh& roh);
 void signaturenAbloesen(PdfRoh& roh);
 // Before that: programs show no picture on a field that is not signed. The fields go, their pictures become stamps.
 void signaturbilderBewahren(PdfRoh& roh);
+// Programs that take single pages out of a file may leave the fields behind that also stood on others. Nobody can fill
+// in these places any more, but what they show stays, as stamps.
+void feldloseBewahren(PdfRoh& roh);
 
 }  // namespace ostrel

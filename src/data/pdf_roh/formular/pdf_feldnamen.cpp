@@ -7,6 +7,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
 #include "grund/text.h"
 
@@ -115,12 +116,13 @@ Namen freimachen(PdfRoh& roh, const std::vector<int>& felder, std::set<std::stri
 // ---------------------------------------------------------------- forms that others have put together
 
 // The field, those below it, and the objects that hold their actions.
-void feldobjekte(const PdfObjekte& roh, int feld, std::set<int>& aus) {
-  if (feld == 0 || !aus.insert(feld).second) return;
+void feldobjekte(const PdfObjekte& roh, int feld, std::set<int>& aus, int tiefe = 0) {
+  constexpr int TIEFSTE = 100;
+  if (feld == 0 || tiefe > TIEFSTE || !aus.insert(feld).second) return;
   const PdfWert f = roh.objekt(feld);
   aus.insert(f["/AA"].verweis());
   for (const auto& [_, aktion] : roh.dict(f["/AA"]).eintraege()) aus.insert(aktion.verweis());
-  for (const PdfWert& kind : roh.array(f["/Kids"]).liste()) feldobjekte(roh, kind.verweis(), aus);
+  for (const PdfWert& kind : roh.array(f["/Kids"]).liste()) feldobjekte(roh, kind.verweis(), aus, tiefe + 1);
 }
 
 // In these fields alone.
@@ -144,80 +146,78 @@ int oberstes(const PdfObjekte& roh, int feld) {
   return feld;
 }
 
-// The topmost fields of each form: where a page has names that an earlier one had, the next begins.
-std::vector<std::vector<int>> formulareVon(const PdfObjekte& roh) {
-  std::vector<std::vector<int>> aus(1);
-  std::set<std::string> namen;
+// Some programs call the copies "Summe+1" or "1.Summe".
+std::string ohneZusatz(const std::string& name) {
+  const auto zahl = [](const std::string& text) {
+    return !text.empty() && text.find_first_not_of("0123456789") == std::string::npos;
+  };
+  const size_t punkt = name.find('.'), plus = name.rfind('+');
+  if (punkt != std::string::npos && zahl(name.substr(0, punkt))) return name.substr(punkt + 1);
+  return plus != std::string::npos && zahl(name.substr(plus + 1)) ? name.substr(0, plus) : name;
+}
+
+struct Einzelformular {
+  std::vector<int> felder{};
+  Namen namen{};  // of the fields: as their form called them, and as they are called now
+};
+
+// Where a page has names that an earlier one had, the next form begins.
+std::vector<Einzelformular> einzelformulare(const PdfObjekte& roh) {
+  std::vector<Einzelformular> aus(1);
   std::unordered_set<int> gesehen;
   for (const int seite : roh.seitenNummern()) {
-    std::vector<int> neue;
-    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste())
-      if (a.verweis() != 0 && roh.wert(a, "/Subtype").istName("/Widget"))
-        if (const int n = oberstes(roh, a.verweis()); gesehen.insert(n).second) neue.push_back(n);
-    if (std::ranges::any_of(neue, [&](int n) { return namen.contains(nameVon(roh, n)); })) {
+    Einzelformular hier;
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+      const PdfWert widget = roh.dict(a);
+      if (!roh.wert(widget, "/Subtype").istName("/Widget")) continue;
+      const int feld = widget.hat("/T") ? a.verweis() : widget["/Parent"].verweis();
+      if (feld == 0 || !gesehen.insert(feld).second) continue;
+      hier.felder.push_back(feld);
+      const std::string name = roh.feldname(widget);
+      hier.namen.try_emplace(ohneZusatz(name), name);
+    }
+    if (std::ranges::any_of(hier.namen, [&](const auto& n) { return aus.back().namen.contains(n.first); }))
       aus.emplace_back();
-      namen.clear();
-    }
-    for (const int n : neue) {
-      aus.back().push_back(n);
-      if (const std::string name = nameVon(roh, n); !name.empty()) namen.insert(name);
-    }
+    aus.back().felder.insert(aus.back().felder.end(), hier.felder.begin(), hier.felder.end());
+    aus.back().namen.merge(hier.namen);
   }
   return aus;
 }
 
-// Whether somebody else has filled in one of them: a field says something else than the one of its name.
-bool verschiedene(const PdfObjekte& roh, const std::vector<std::vector<int>>& formulare) {
-  std::map<std::string, std::string> werte;
-  for (const std::vector<int>& felder : formulare)
-    for (const int n : felder) {
-      const PdfWert feld = roh.objekt(n), art = roh.wert(feld, "/FT");
-      const std::string wert = getrimmt(roh.wert(feld, "/V").text());
+std::string rechenskript(const PdfObjekte& roh, int feld) {
+  return skriptText(roh, roh.wert(roh.dict(roh.objekt(feld)["/AA"]), "/C")).value_or("");
+}
+
+// Whether different people have filled them in, or copies still calculate with the very fields of the first one.
+bool verschiedene(const PdfObjekte& roh, const std::vector<Einzelformular>& formulare) {
+  std::map<std::string, std::string> werte, skripte;
+  for (const Einzelformular& f : formulare)
+    for (const int n : f.felder) {
+      const PdfWert feld = roh.objekt(n), art = roh.geerbt(feld, "/FT");
+      const std::string name = roh.feldname(feld), wert = getrimmt(roh.wert(feld, "/V").text());
+      if (const std::string skript = rechenskript(roh, n); !skript.empty()) {
+        const auto vorbild = skripte.find(ohneZusatz(name));
+        if (vorbild != skripte.end() && vorbild->first != name && vorbild->second == skript) return true;
+        skripte.try_emplace(name, skript);
+      }
       if (wert.empty() || (!art.istName("/Tx") && !art.istName("/Ch"))) continue;
-      if (werte.try_emplace(nameVon(roh, n), wert).first->second != wert) return true;
+      if (werte.try_emplace(name, wert).first->second != wert) return true;
     }
   return false;
 }
 
-void gleichnamigeTrennen(PdfRoh& roh) {
-  const std::vector<std::vector<int>> formulare = formulareVon(roh);
-  if (formulare.size() < 2 || !verschiedene(roh, formulare)) return;
-  std::set<std::string> alle, besetzt;
-  for (const std::vector<int>& felder : formulare)
-    for (const int n : felder) alle.insert(anfang(nameVon(roh, n)));
-  for (const std::vector<int>& felder : formulare) {
-    if (const Namen namen = freimachen(roh, felder, besetzt, alle); !namen.empty())
-      mitEigenenNamen(roh, felder, namen);
-    for (const int n : felder) besetzt.insert(anfang(nameVon(roh, n)));
-    alle.insert(besetzt.begin(), besetzt.end());
+// A total whose fields stayed behind says what it said. It would count those of somebody else.
+void fremdesNichtZaehlen(PdfRoh& roh, const Einzelformular& formular, const std::set<std::string>& alle) {
+  std::set<std::string> eigene;
+  for (const auto& [_, name] : formular.namen) eigene.insert(name);
+  const auto fremd = [&](const std::string& quelle) { return !eigene.contains(quelle) && alle.contains(quelle); };
+  for (const int n : formular.felder) {
+    const auto rechnung = berechnungLesen(rechenskript(roh, n));
+    if (!rechnung || std::ranges::none_of(rechnung->felder, fremd)) continue;
+    PdfWert aktionen = roh.dict(roh.objekt(n)["/AA"]);
+    aktionen.entfernen("/C");
+    roh.setzen(n, "/AA", std::move(aktionen));
   }
-}
-
-// "Summe+1" and "1.Summe" are copies of "Summe" that still count the fields of the first form.
-void umbenannteRechnenLassen(PdfRoh& roh) {
-  const std::vector<int> felder = oberfelder(roh);
-  std::set<std::string> alle;
-  for (const int n : felder) alle.insert(nameVon(roh, n));
-  std::map<std::string, std::pair<std::vector<int>, Namen>> kopien;  // by what their names have more
-  const auto zahl = [](const std::string& text) {
-    return !text.empty() && text.find_first_not_of("0123456789") == std::string::npos;
-  };
-  for (const int n : felder) {
-    const std::string name = nameVon(roh, n);
-    const size_t plus = name.rfind('+');
-    if (plus != std::string::npos && zahl(name.substr(plus + 1)) && alle.contains(name.substr(0, plus))) {
-      auto& [hier, namen] = kopien[name.substr(plus)];
-      hier.push_back(n);
-      namen[name.substr(0, plus)] = name;
-    }
-    if (!zahl(name)) continue;
-    Namen namen;
-    const std::vector<PdfWert> kinder = roh.array(roh.objekt(n)["/Kids"]).liste();
-    for (const PdfWert& k : kinder)
-      if (const std::string kind = roh.wert(k, "/T").text(); alle.contains(kind)) namen[kind] = name + "." + kind;
-    if (!namen.empty() && namen.size() == kinder.size()) kopien[name + "."] = {{n}, std::move(namen)};
-  }
-  for (const auto& [_, kopie] : kopien) mitEigenenNamen(roh, kopie.first, kopie.second);
 }
 
 }  // namespace
@@ -261,9 +261,25 @@ void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
 }
 
 void formulareTrennen(PdfRoh& roh) {
-  if (roh.dict(roh.katalog()["/AcroForm"]).istNull()) return;
-  gleichnamigeTrennen(roh);
-  umbenannteRechnenLassen(roh);
+  std::vector<Einzelformular> formulare = einzelformulare(roh);
+  if (formulare.size() < 2 || !verschiedene(roh, formulare)) return;
+  std::set<std::string> oben, besetzt, alle;
+  std::unordered_set<int> gesehen;
+  for (const int n : oberfelder(roh)) oben.insert(anfang(nameVon(roh, n)));
+  for (Einzelformular& f : formulare) {
+    std::vector<int> oberste;
+    for (const int n : f.felder)
+      if (const int o = oberstes(roh, n); gesehen.insert(o).second) oberste.push_back(o);
+    const Namen neue = freimachen(roh, oberste, besetzt, oben);
+    for (auto& [_, name] : f.namen) {
+      name = neuerName(name, neue).value_or(name);
+      besetzt.insert(anfang(name));
+      oben.insert(anfang(name));
+      alle.insert(name);
+    }
+    mitEigenenNamen(roh, f.felder, f.namen);
+  }
+  for (const Einzelformular& f : formulare) fremdesNichtZaehlen(roh, f, alle);
 }
 
 void skripteUmbenennen(PdfRoh& roh, const Namen& namen) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "data/bilder/jpeg.h"
 #include "data/pdfium/rohe_seite.h"
@@ -67,14 +68,14 @@ PdfWert beschnitten(PdfRoh& roh, const PdfWert& verweis, PdfRechteck& teil, Bild
 
 }  // namespace
 
-Bildausschnitte::Bildausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom, std::optional<PdfRechteck> rahmen)
+Ausschnitte::Ausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom, std::optional<PdfRechteck> rahmen)
     : _roh(roh), _strom(strom), _rahmen(rahmen) {
   for (const auto* liste : {&strom.schnitte, &strom.objekte})
     for (const Malobjekt& o : *liste)
       if (o.beschneidet && !o.bau.empty()) _schnitte.emplace(o.bau.front().von, o.grenzen);
 }
 
-Bildausschnitte Bildausschnitte::in(const Malobjekt& formular) const {
+Ausschnitte Ausschnitte::in(const Malobjekt& formular) const {
   const std::optional<PdfRechteck> hier = schnitt(formular);
   const PdfRechteck ganz = hier ? gemeinsam(*hier, formular.grenzen) : formular.grenzen;
   const auto zurueck = formular.matrix.umkehrung();
@@ -82,7 +83,7 @@ Bildausschnitte Bildausschnitte::in(const Malobjekt& formular) const {
   return {_roh, *formular.kinder, zurueck && !leer ? std::optional(zurueck->rahmen(ganz)) : std::nullopt};
 }
 
-std::optional<PdfRechteck> Bildausschnitte::schnitt(const Malobjekt& o) const {
+std::optional<PdfRechteck> Ausschnitte::schnitt(const Malobjekt& o) const {
   std::optional<PdfRechteck> aus = _rahmen;
   for (int i = o.glied; i >= 0; i = _strom.kette[size_t(i)].davor) {
     const Zustandsglied& g = _strom.kette[size_t(i)];
@@ -92,7 +93,7 @@ std::optional<PdfRechteck> Bildausschnitte::schnitt(const Malobjekt& o) const {
   return aus;
 }
 
-std::optional<PdfRechteck> Bildausschnitte::sichtbar(const Malobjekt& o) const {
+std::optional<PdfRechteck> Ausschnitte::sichtbar(const Malobjekt& o) const {
   constexpr int wenig = 16;  // pixels: programs round
   const auto zurueck = o.matrix.umkehrung();
   if (o.art != Malart::bild || o.objekt.istNull() || !zurueck) return {};
@@ -104,6 +105,23 @@ std::optional<PdfRechteck> Bildausschnitte::sichtbar(const Malobjekt& o) const {
   const double b = laenge(_roh, bild, "/Width"), h = laenge(_roh, bild, "/Height");
   const double weg = std::max({teil.links * b, (1 - teil.rechts) * b, teil.unten * h, (1 - teil.oben) * h});
   return weg < wenig ? std::nullopt : std::optional(teil);
+}
+
+std::optional<std::vector<bool>> Ausschnitte::sichtbareGlyphen(const Malobjekt& o) const {
+  constexpr double ueberhang = 0.15;  // of a letter's height: swashes reach out of its box
+  constexpr size_t genug = 2;         // different letters: less is a blank or a full stop
+  if (o.art != Malart::text || o.beschneidet || !o.schrift->codesSicher || !o.schrift->breitenSicher || o.schrift->typ3)
+    return {};
+  const std::optional<PdfRechteck> rahmen = schnitt(o);
+  if (!rahmen || rahmen->breite() <= 0 || rahmen->hoehe() <= 0) return {};
+  std::vector<bool> aus;
+  std::set<std::string> weg;
+  for (const Glyphe& g : o.glyphen) {
+    const PdfRechteck kasten = o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g));
+    aus.push_back(kasten.erweitert(ueberhang * std::max(kasten.breite(), kasten.hoehe())).schneidet(*rahmen));
+    if (!aus.back()) weg.insert(g.code);
+  }
+  return weg.size() < genug ? std::nullopt : std::optional(std::move(aus));
 }
 
 PdfWert bildAusschnitt(PdfRoh& roh, const PdfWert& bild, PdfRechteck& teil, Bildgeduld& geduld) {

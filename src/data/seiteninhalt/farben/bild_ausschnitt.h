@@ -1,20 +1,23 @@
-// Pictures that show only a part of themselves, as office programs crop them: the rest is still in the file.
+// Pictures and texts that show only a part of themselves, as office programs crop photos and spreadsheets cut off long
+// cells: the rest is still in the file.
 #pragma once
 #include <map>
 #include <optional>
+#include <vector>
 
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "data/seiteninhalt/farben/bild_proben.h"
 
 namespace ostrel {
 
-// The part that is to be seen, in the unit square of the picture; nothing when that is (nearly) all of it.
-class Bildausschnitte {
+class Ausschnitte {
  public:
   // `rahmen`: what is to be seen of all this content.
-  Bildausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom, std::optional<PdfRechteck> rahmen = {});
-  Bildausschnitte in(const Malobjekt& formular) const;
+  Ausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom, std::optional<PdfRechteck> rahmen = {});
+  Ausschnitte in(const Malobjekt& formular) const;
+  // What is to be seen of it; nothing when that is (nearly) all. Of a picture: in its unit square.
   std::optional<PdfRechteck> sichtbar(const Malobjekt& bild) const;
+  std::optional<std::vector<bool>> sichtbareGlyphen(const Malobjekt& text) const;
 
  private:
   std::optional<PdfRechteck> schnitt(const Malobjekt& o) const;

@@ -169,6 +169,21 @@ double wortanfang(const Zeichenreihe& alle, const PdfRechteck& feld, double x) {
   return x;
 }
 
+PdfRechteck rahmen(const Zeichenreihe& zeichen) {
+  PdfRechteck r = zeichen[0].rechteck;
+  for (const Zeichen& z : zeichen) r = r.vereint(z.rechteck);
+  return r;
+}
+
+// "[ ] nein   Wasser: [ ] ja": what ends with a colon behind a gap is asked by the next field.
+void ohneNaechsteFrage(Zeichenreihe& zeile) {
+  constexpr double LUECKE = 0.8;  // of the line's height
+  const double weit = LUECKE * rahmen(zeile).hoehe();
+  for (size_t i = zeile.size(); zeile.back().code == U':' && --i > 0;)
+    if (zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
+      zeile.erase(zeile.begin() + long(i), zeile.end());
+}
+
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
@@ -188,8 +203,9 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   }
   if (!rechts) aufNaechsteZelle(daneben, feld, senkrechte);
   std::u32string ganz;
-  for (const Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
+  for (Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
     if (laeuftVorbei(zeile, feld, alle)) continue;
+    if (rechts) ohneNaechsteFrage(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
   }
@@ -202,12 +218,6 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   }
   const size_t anfang = text.size() - LAENGSTE, blank = text.find(U' ', anfang - 1);
   return zuUtf8(text.substr(blank == text.npos ? anfang : blank + 1));
-}
-
-PdfRechteck rahmen(const Zeichenreihe& zeichen) {
-  PdfRechteck r = zeichen[0].rechteck;
-  for (const Zeichen& z : zeichen) r = r.vereint(z.rechteck);
-  return r;
 }
 
 // ---------------------------------------------------------------- labelled cells

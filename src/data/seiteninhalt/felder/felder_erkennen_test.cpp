@@ -79,6 +79,9 @@ TEST(FelderErkennen, LongLabelsKeepWholeWords) {
 TEST(FelderErkennen, LabelsStandBeforeTheBoxesThatEndTheirRow) {
   const std::string zeile = "BT /F1 10 Tf 30 101 Td (Tank voll) Tj 70 0 Td (Reifen) Tj ET 80 100 10 10 re S ";
   EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S"), (Felder{"K Tank voll 80 100 90 110", "K Reifen 140 100 150 110"}));
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 45 101 Td (nein) Tj 30 0 Td (Wasser:) Tj 50 0 Td (ja) Tj ET 30 100 10 10 re S "
+                    "112 100 10 10 re S"),
+            (Felder{"K nein 30 100 40 110", "K ja 112 100 122 110"}));
   EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S BT /F1 10 Tf 154 101 Td (Schaden) Tj ET"),
             (Felder{"K Reifen 80 100 90 110", "K Schaden 140 100 150 110"}));
 }

@@ -165,7 +165,7 @@ Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
   if (a.alsBildDpi) co_await alsBilder(e, a);
   if (!a.bilder.empty()) co_await bilderSetzen(e, a, a.bilder);
   if (!a.schwaerzung.empty()) co_await schwaerzungSchreiben(e, a);
-  if (a.ohneVerborgenes) {
+  if (a.ohneVerborgenes && !a.schwaerzung.empty()) {
     std::vector<int> seiten;
     for (const auto& [i, flaechen] : a.schwaerzung) seiten.push_back(i);
     e.pdf = co_await imHintergrund([&] { return blaetterKuerzen(e.pdf, seiten); });

@@ -156,6 +156,7 @@ SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
 
 Zusatzzeile zusatzzeile(const SeitenZusatz& z, std::string text, const SichtbareSeite& seite, double breite) {
   Zusatzzeile aus{std::move(text), z.lage, z.groesse, breite};
+  aus.unsichtbar = z.unsichtbar();
   for (int i = 0; i < 4; ++i) {
     const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung + i, seite.box.breite(), seite.box.hoehe(), breite);
     const double w = platz.winkel * std::numbers::pi / 180, c = std::cos(w), s = std::sin(w);
@@ -188,11 +189,16 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, Bese
     if (weg) entfernen(lauf, index, alt);
     return weg;
   });
+  const auto ohneZeile = [](const Zusatzzeile& z) { return z.unsichtbar || z.lage >= ZusatzLage::mitte; };
+  if (std::ranges::all_of(neue, ohneZeile)) return;
   stellen.seiteLesen(index);
   for (auto z = neue.begin(); z != neue.end(); ++z) {
-    if (z->lage >= ZusatzLage::mitte) continue;
+    if (ohneZeile(*z)) continue;
     const auto besetzt = [&] {
-      return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
+      const auto daneben = [&](const Zusatzzeile& n) {  // also a long one that begins at another edge
+        return n.lage < ZusatzLage::mitte && n.kasten().schneidet(z->kasten());
+      };
+      return std::any_of(neue.begin(), z, daneben) ||
              std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
     };
     const auto aufDerSeite = [&] {

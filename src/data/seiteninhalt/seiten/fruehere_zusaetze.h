@@ -32,6 +32,7 @@ struct Zusatzzeile {
   double groesse = 0, breite = 0;
   std::array<PdfMatrix, 4> orte{};  // where it belongs, and where that would be had the page been turned
   int zeile = 0;                    // others stand there already: so many lines further in
+  bool unsichtbar = false;          // it only takes earlier ones away
 
   PdfMatrix ort(int drehung, int zeile) const;
   PdfMatrix ort() const { return ort(0, zeile); }

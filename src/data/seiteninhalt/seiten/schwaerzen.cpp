@@ -9,7 +9,7 @@
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/schrift.h"
-#include "data/seiteninhalt/farben/bild_proben.h"
+#include "data/seiteninhalt/farben/bild_ausschnitt.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
@@ -122,6 +122,7 @@ struct Blick {
   std::function<FPDF_PAGEOBJECT(int)> objekt;
   PdfMatrix zurSeite;
   PdfWert& ressourcen;  // for new names; the content's own
+  Ausschnitte ausschnitte;
 };
 
 class Entferner {
@@ -212,6 +213,8 @@ class Entferner {
     const PdfRechteck ort = b.zurSeite.rahmen(umriss(o, p));
     if (!getroffen(_flaechen, ort)) {
       if (o.art == Malart::formular) formular(b, o, p, ersatz);  // what it cuts off can still be read in the file
+      if (const auto glyphen = sichtbare(b, o))
+        ersatz.push_back({{o.befehl.von, o.befehl.bis}, nurGlyphen(o, *glyphen)});
       return;
     }
     if (const int maske = weicheMaske(b.strom, o); maske >= 0 || hatMuster(b.strom, o)) {
@@ -235,6 +238,11 @@ class Entferner {
       case Malart::formular:
         return formular(b, o, p, ersatz);
     }
+  }
+
+  // A cell that is cut off is blackened as one sees it, and means the rest, too.
+  std::optional<std::vector<bool>> sichtbare(const Blick& b, const Malobjekt& o) const {
+    return _teilung ? std::nullopt : b.ausschnitte.sichtbareGlyphen(o);
   }
 
   // Everything that the object may paint, in the coordinates of its content.
@@ -308,8 +316,9 @@ class Entferner {
       auto z = std::ranges::lower_bound(sicht, x - nah, {}, [](const Zeichen& s) { return s.ort.x; });
       if (z == sicht.end() || z->ort.x > x + nah) {  // PDFium does not know it
         const PdfRechteck kasten = o.zeile.dann(b.zurSeite).rahmen(glyphenkasten(*o.schrift, o.grad, g));
-        // Areas end where the next letter begins.
-        return zeichenBetroffen(_flaechen, kasten.erweitert(-std::min(0.1, kasten.breite() / 4)), _teilung);
+        if (_teilung) return zeichenBetroffen(_flaechen, kasten, true);
+        // The room of its font reaches into the lines around it, and areas end where the next letter begins.
+        return std::ranges::any_of(_flaechen, [&](const PdfRechteck& f) { return !nurGestreift(f, kasten); });
       }
       for (; z != sicht.end() && z->ort.x <= x + nah; ++z)
         if (z->getroffen) return true;
@@ -320,6 +329,8 @@ class Entferner {
     std::vector<bool> behalten(o.glyphen.size(), !ganz);
     for (size_t i = 0; i < o.glyphen.size() && !ganz; ++i)
       behalten[i] = !(o.schrift->breitenSicher ? getroffenBei(o.glyphen[i]) : sicht[i].getroffen);
+    if (const auto glyphen = sichtbare(b, o))
+      for (size_t i = 0; i < behalten.size(); ++i) behalten[i] = behalten[i] && (*glyphen)[i];
     if (std::ranges::find(behalten, false) == behalten.end()) return;
     const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
     const bool nichts = std::ranges::find(behalten, true) == behalten.end();
@@ -355,7 +366,7 @@ class Entferner {
     PdfWert ressourcen = o.kinder->ressourcen;
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
     Blick kind{*o.kinder, [p](int i) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(i)); },
-               o.matrix.dann(b.zurSeite), ressourcen};
+               o.matrix.dann(b.zurSeite), ressourcen, b.ausschnitte.in(o)};
     std::vector<InhaltErsatz> innen = entfernen(kind);
     if (innen.empty()) return;
     PdfWert dict = _roh.aufloesen(o.objekt).stromDict();
@@ -466,7 +477,7 @@ class Schwaerzung {
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
     try {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
-      Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen};
+      Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen, {roh, *s.strom}};
       std::vector<InhaltErsatz> ersatz = Entferner(roh, flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {

@@ -38,7 +38,7 @@ class Entferner {
   bool mitEbenen() const { return !_sicht.alles(); }
 
   // Forms get new names among `ressourcen`, which belong to the stream alone.
-  std::vector<InhaltErsatz> ersatz(const Inhaltsstrom& strom, const Bildausschnitte& ausschnitte, PdfWert& ressourcen) {
+  std::vector<InhaltErsatz> ersatz(const Inhaltsstrom& strom, const Ausschnitte& ausschnitte, PdfWert& ressourcen) {
     std::vector<InhaltErsatz> aus;
     for (const Malobjekt& o : strom.objekte) {
       if (_marken.versteckt(strom, o))
@@ -47,12 +47,16 @@ class Entferner {
         formular(o, ausschnitte.in(o), ressourcen, aus);
       else if (std::optional<PdfRechteck> teil = _abgeschnittenes ? ausschnitte.sichtbar(o) : std::nullopt)
         bild(o, *teil, ressourcen, aus);
+      else if (const auto glyphen = _abgeschnittenes ? ausschnitte.sichtbareGlyphen(o) : std::nullopt) {
+        aus.push_back({{o.befehl.von, o.befehl.bis}, nurGlyphen(o, *glyphen)});
+        for (const int m : o.textmarken) aus.push_back(ohneEigenenText(_roh, strom, strom.textmarken[size_t(m)]));
+      }
     }
     return aus;
   }
 
  private:
-  void formular(const Malobjekt& o, const Bildausschnitte& ausschnitte, PdfWert& ressourcen,
+  void formular(const Malobjekt& o, const Ausschnitte& ausschnitte, PdfWert& ressourcen,
                 std::vector<InhaltErsatz>& aus) {
     PdfWert eigene = o.kinder->ressourcen;
     if (eigene.istNull()) eigene = PdfWert::dict();
@@ -70,7 +74,18 @@ class Entferner {
   }
 
   void bild(const Malobjekt& o, PdfRechteck teil, PdfWert& ressourcen, std::vector<InhaltErsatz>& aus) {
-    PdfWert neu = bildAusschnitt(_roh, o.objekt, teil, _geduld);
+    const int alt = o.objekt.verweis();
+    const PdfRechteck gesucht = teil;
+    const auto schon = std::ranges::find_if(
+        _bilder, [&](const Schnittbild& s) { return s.alt == alt && s.gesucht.ungefaehr(gesucht, 1e-6); });
+    PdfWert neu;
+    if (schon != _bilder.end()) {
+      teil = schon->teil;
+      neu = schon->neu;
+    } else {
+      neu = bildAusschnitt(_roh, o.objekt, teil, _geduld);
+      if (alt != 0) _bilder.push_back({alt, gesucht, teil, neu});
+    }
     if (neu.istNull()) return;
     aus.push_back({{o.befehl.von, o.befehl.bis},
                    "q " + inhaltMatrix({teil.breite(), 0, 0, teil.hoehe(), teil.links, teil.unten}) + " " +
@@ -82,6 +97,12 @@ class Entferner {
   Ebenenmarken _marken;
   const bool _abgeschnittenes;
   Bildgeduld _geduld{};
+  struct Schnittbild {  // a letterhead is cropped alike on every page
+    int alt = 0;        // its object
+    PdfRechteck gesucht{}, teil{};
+    PdfWert neu{};
+  };
+  std::vector<Schnittbild> _bilder{};
 };
 
 }  // namespace
@@ -115,21 +136,22 @@ Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
 
 namespace {
 
-bool hatBeschnittene(const Inhaltsstrom& strom, const Bildausschnitte& ausschnitte) {
+bool hatBeschnittenes(const Inhaltsstrom& strom, const Ausschnitte& ausschnitte) {
   return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
-    return o.kinder ? hatBeschnittene(*o.kinder, ausschnitte.in(o)) : ausschnitte.sichtbar(o).has_value();
+    return o.kinder ? hatBeschnittenes(*o.kinder, ausschnitte.in(o))
+                    : ausschnitte.sichtbar(o) || ausschnitte.sichtbareGlyphen(o);
   });
 }
 
 }  // namespace
 
-std::set<int> mitBeschnittenenBildern(const PdfObjekte& roh) {
+std::set<int> mitBeschnittenem(const PdfObjekte& roh) {
   InhaltSchriften schriften(standardbreiten);
   const std::vector<PdfSeite> seiten = roh.seiten();
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto strom = seiteninhaltLesen(roh, seiten[i].dict, schriften);
-    if (hatBeschnittene(*strom, {roh, *strom})) aus.insert(int(i));
+    if (hatBeschnittenes(*strom, {roh, *strom})) aus.insert(int(i));
   }
   return aus;
 }

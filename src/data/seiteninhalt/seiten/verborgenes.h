@@ -10,9 +10,9 @@ namespace ostrel {
 class PdfObjekte;
 
 // What lies on layers that are switched off. Throws where a page cannot be read for certain. `abgeschnittenes`: also
-// what is cut off of pictures on the page; on the engine's worker.
+// what is cut off of pictures and texts on the page; on the engine's worker.
 Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes = false);
-std::set<int> mitBeschnittenenBildern(const PdfObjekte& roh);  // page indices
+std::set<int> mitBeschnittenem(const PdfObjekte& roh);  // page indices
 // These pages end where they are cut: nothing beside them can be shown again.
 Bytes blaetterKuerzen(Bytes pdf, const std::vector<int>& seiten);
 

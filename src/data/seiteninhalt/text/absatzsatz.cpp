@@ -23,12 +23,6 @@ bool vonLinks(std::optional<TextAusrichtung> a) {
   return !a || a == TextAusrichtung::links || a == TextAusrichtung::block;
 }
 
-// The order of words goes by the text as it was, as long as something of its direction is left.
-bool liestVonRechts(std::u32string_view alt, std::u32string_view neu) {
-  const bool vorher = linkslaeufig(alt);
-  return std::ranges::any_of(neu, vorher ? buchstabeVonRechts : buchstabeVonLinks) ? vorher : linkslaeufig(neu);
-}
-
 FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
 
 }  // namespace
@@ -42,7 +36,7 @@ Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>&
       _a(aenderung),
       _system(zeilen[0].stuecke[0].matrix),
       _linkslaeufig(linkslaeufig(alt)),
-      _liestVonRechts(liestVonRechts(alt, zuUtf32(aenderung.neu))),
+      _liestVonRechts(linkslaeufigDanach(alt, zuUtf32(aenderung.neu))),
       _nurWortlaut(nurWortlaut(aenderung, werkzeug.raum.ausrichtung)) {
   if (auto gelesen = Absatzglyphen::lesen(zeilen, _system, karte, alt.size(), _w.seite, _w.texte))
     _glyphen = std::move(*gelesen);
@@ -480,6 +474,8 @@ std::vector<Absatzsatz::Platz> Absatzsatz::sichtfolge(const Zeile& zeile) const 
     if (i > zeile.von && _woerter[i].leerraum > 0) text += u' ', woerter.push_back(i);
     for (const char32_t c : _woerter[i].text) text += c < 0x10000 ? char16_t(c) : u'a', woerter.push_back(i);
   }
+  if (text.size() > 1 && text.back() == u'-' && buchstabeVonLinks(text[text.size() - 2]))
+    text.back() = u'a';  // "Berlin-Mitte" goes on in the next line
   std::vector<Platz> aus;
   if (!_liestVonRechts && std::ranges::none_of(text, buchstabeVonRechts)) {
     for (size_t i = zeile.von; i < zeile.bis; ++i) aus.push_back({i, &_woerter[i], _woerter[i].luecke});
@@ -551,15 +547,22 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (zeile.von == zeile.bis) return;
   _nummer = nummer;
   const double y = grundlinie(nummer);
-  const std::vector<Platz> folge = sichtfolge(zeile);
+  std::vector<Platz> folge = sichtfolge(zeile);
   const Satzwort& letztes = _woerter[zeile.bis - 1];
   const bool strich = letztes.geteilt && !zeile.ende;
-  double ganze = strich ? letztes.strichbreite : 0;
   int dehnbare = 0;
   const auto istLeer = [&](size_t i) { return folge[i].luecke && folge[i].luecke->leerraum > 0; };
-  for (size_t i = 0; i < folge.size(); ++i) {
-    ganze += _woerter[folge[i].wort].breite + (i > 0 ? folge[i].weite : 0);
-    dehnbare += i > 0 && istLeer(i);
+  for (size_t i = 1; i < folge.size(); ++i) dehnbare += istLeer(i);
+  const auto laenge = [&] {
+    double aus = strich ? letztes.strichbreite : 0;
+    for (size_t i = 0; i < folge.size(); ++i) aus += _woerter[folge[i].wort].breite + (i > 0 ? folge[i].weite : 0);
+    return aus;
+  };
+  double ganze = laenge();
+  if (_linkslaeufig && _alte.size() > 1 && ganze > ende(nummer) - linkerRand()) {  // wide old gaps give way
+    for (Platz& p : folge)
+      if (p.luecke) p.weite = std::min(p.weite, p.luecke->luecke);
+    ganze = laenge();
   }
   const double links = anfang(zeile, nummer);
   const TextAusrichtung ausrichtung = _a.ausrichtung.value_or(TextAusrichtung::links);

@@ -6,6 +6,7 @@
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "grund/leserichtung.h"
 
 namespace ostrel {
 
@@ -447,6 +448,8 @@ class Neusatz {
 std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderung::aendern(
     const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu, const Platz& platz,
     bool hinterWort) {
+  // What runs to the left needs more than room: its letters join, and its neighbours change sides.
+  if (std::ranges::any_of(alt + neu, buchstabeVonRechts)) return {};
   Zeile zeile;
   for (const Textstueck& s : absatzzeile.stuecke)
     if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return {};

@@ -20,10 +20,10 @@ constexpr double DICHT = 1.02;       // from line to line on a full page
 constexpr double KNAPP = 0.15;       // between a text and a thing there
 constexpr double RAHMENHOEHE = 1.5;  // a frame around a text is higher
 constexpr double HOCH = 1.6;         // covers, colours and tick boxes are lower: they belong to one line
-constexpr double FELDHOEHE = 3;      // what is higher has no label beside it, but below others
+constexpr double FELDHOEHE = 3;      // what is higher has no label beside its middle, but beside its first line
 constexpr double UMKREIS = 4;        // from the top of a thing to that of what it belongs to
 constexpr double LABEL = 2;          // from a field to its label …
-constexpr double FELDREIHE = 12;     // … and to what it follows in its row
+constexpr double FELDREIHE = 12;     // … and to what it follows in its row, if it has a label
 constexpr double DANEBEN = 0.6;      // between the middles of a field and its label
 // Points
 constexpr double UNMERKLICH = 0.5;
@@ -542,10 +542,12 @@ class Seitenaufbau::Verschieber {
 
   // Frames go with what is in them, rules with what they underline, fields with their labels.
   void anhaengen(int i) {
+    constexpr double ZEILE = 1.2;  // font sizes
     const Teil& g = _teile[size_t(i)];
     const PdfRechteck& r = g.box;
     const bool duenn = std::min(r.breite(), r.hoehe()) < DUENN;
     int davor = -1;  // what a field follows in its row: in forms they stand below each other, far from short labels
+    bool beschriftet = false;  // right beside it or above it
     const Folgeort von = abHoehe(r.oben + UMKREIS * _letzte.groesse),
                    bis = std::ranges::upper_bound(_folge, NAHE - r.unten, {},
                                                   [&](int k) { return -_teile[size_t(k)].box.oben; });
@@ -567,12 +569,16 @@ class Seitenaufbau::Verschieber {
                                 std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * t.groesse &&
                                 std::max(r.links - z.rechts, z.links - r.rechts) < LABEL * t.groesse;
       if (rahmen || strich || fortsetzung || gitter || beschriftung) verbinden(i, k);
+      const bool darueber = z.unten > r.mitte().y && z.unten - r.oben < t.groesse && untereinander(z, r);
+      beschriftet = beschriftet || (t.zeile >= 0 && (beschriftung || darueber));
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
-      if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em && z.rechts < r.links + NAHE &&
+      const bool ersteZeile = r.hoehe() > FELDHOEHE * em && z.mitte().y < r.oben && z.mitte().y > r.oben - ZEILE * em;
+      if (g.feld && (ersteZeile || std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em) && z.rechts < r.links + NAHE &&
           (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
         davor = k;
     }
-    if (davor >= 0 && r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse) verbinden(i, davor);
+    if (davor >= 0 && (!beschriftet || r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse))
+      verbinden(i, davor);
   }
 
   // The rule below a row of a table.
@@ -771,6 +777,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfR
   Umzug aus = plan(fuss, false);
   for (const bool nurTabellen : {false, true}) {
     if (!aus.voll) break;
+    if (fuss == Fuss::nurSeitenzahl && !nurTabellen) continue;  // that was the first one
     if (Umzug andere = plan(Fuss::nurSeitenzahl, nurTabellen); !andere.voll) aus = std::move(andere);
   }
   return aus;

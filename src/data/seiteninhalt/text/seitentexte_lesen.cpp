@@ -91,6 +91,7 @@ class Textleser {
     std::vector<std::string> einzelne;
     einzelne.reserve(_aus.texte.size());
     for (TextObjektInfo& t : _aus.texte) {
+      if (!t.absatz) t.text = mitTrennstrichen(t.text);
       for (const TextZeile& z : t.absatz.value_or(std::vector<TextZeile>()))
         zeileAnhaengen(t.absatzText, getrimmt(mitTrennstrichen(z.text)));
       texte.push_back(t.absatz ? &t.absatzText : &einzelne.emplace_back(t.text));
@@ -177,7 +178,6 @@ class Textleser {
     if (!info.absatz && erstes.richtung == 0)
       info.text =
           leerzeichenAusAbstaenden(info.text, breiten(hier.stuecke, _texte), stil.art == SchriftStil::Art::mono);
-    info.text = mitTrennstrichen(info.text);
     return info;
   }
 

@@ -526,13 +526,16 @@ TEST(TexteAendern, Umzug) {
 TEST(TexteAendern, FelderFolgenIhrerBeschriftung) {
   const Bytes pdf = testPdf(
       {{"BT /F1 11 Tf 20 200 Td (Name:) Tj ET BT /F1 11 Tf 20 176 Td (Ort:) Tj ET", "/MediaBox [0 0 300 300]"}});
-  TextAenderung a = zeile(pdf, "Name:", "Name und Wohnort:");
-  a.felder = {{100, 195, 250, 213}, {100, 171, 250, 189}};
   const auto dokument = abwarten(PdfDocument::openData(pdf));
-  const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
-  ASSERT_EQ(umzug.gruppen.size(), 1U);
-  for (const PdfPunkt p : {PdfPunkt{25, 179}, a.felder[1].mitte()})
-    EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
+  // Beside their label, far away in a table, of several lines.
+  for (const PdfRechteck& feld : {PdfRechteck{100, 171, 250, 189}, {200, 171, 250, 189}, {100, 140, 250, 189}}) {
+    TextAenderung a = zeile(pdf, "Name:", "Name, Vorname und Wohnort des Gastes:");
+    a.felder = {{feld.links, 195, 250, 213}, feld};
+    const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
+    ASSERT_EQ(umzug.gruppen.size(), 1U);
+    for (const PdfPunkt p : {PdfPunkt{25, 179}, feld.mitte()})
+      EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
+  }
 }
 
 // Nothing above the cover moves, but the line that it ends does.

@@ -2,6 +2,7 @@
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -151,7 +152,8 @@ TEST(TexteVonRechts, KlammernUmFremdeWorte) {
             "אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים.");
 }
 
-// The files' fonts call "(" what is painted as ")" in their Hebrew text. In the second one that font has no Hebrew letters.
+// The files' fonts call "(" what is painted as ")" in their Hebrew text. In the second one that font has no Hebrew
+// letters.
 TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
   for (const std::string datei : {"klammern_gemischt", "klammern_vertauscht"}) {
     const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + datei + ".pdf");
@@ -174,6 +176,59 @@ TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
       EXPECT_EQ(links[links.size() / 2] < links.front(), klammer == "(") << datei << " " << klammer;
     }
   }
+}
+
+// Of glyphs that the file tells by their letters PDFium knows no width: there were blanks behind them.
+TEST(TexteVonRechts, LigaturenTeilenKeinWort) {
+  std::string alles;
+  for (const TextZeile& z : zeilen(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/ligaturen_gtk.pdf"))) alles += z.text;
+  for (const char* wort : {"Aschrafieh", "الإفادة", "الأشرفية"}) EXPECT_NE(alles.find(wort), std::string::npos) << wort;
+}
+
+// Strokes that justify a line have no names in the file: they stood as boxes in the words.
+TEST(TexteVonRechts, DehnstricheGehoerenZumWort) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/dehnstriche.pdf");
+  const TextZeile z = zeilen(pdf).at(0);
+  ASSERT_NE(z.text.find("السـيدة فاطمـة بنت"), std::string::npos) << z.text;
+  const std::string neu = ersetzt(z.text, "فاطمـة", "مريم");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
+}
+
+// Behind the 31 first glyphs of a font their code is that of a digit: "7" stood in the words, which no search found.
+TEST(TexteVonRechts, DehnstricheSindKeineZiffern) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/dehnstriche_brief.pdf");
+  const std::string soll = "يوم الثلاثاء 01.09.2026 في الساعة الثامنة والنصف صباحا في الصف الأول";
+  std::string alles;
+  for (const TextZeile& z : zeilen(pdf)) alles += z.text;
+  EXPECT_NE(ersetzt(alles, "ـ", "").find(soll), std::string::npos) << alles;
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const std::string gelesen = zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText);
+  EXPECT_NE(ersetzt(gelesen, "ـ", "").find(soll), std::string::npos) << gelesen;
+}
+
+// Text processors tell the single glyph of lam and alef from left to right: no search found these names.
+TEST(TexteVonRechts, NamenMitLamUndAlef) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/arabische_namen.pdf")));
+  EXPECT_EQ(verbunden(woerter(zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText)), " "),
+            "صلاح الدين، علاء عبد الله، لالا خلود علا محمد، إسلام الآغا، لؤي الأشقر");
+}
+
+// A certificate that is translated line by line: the name between the new words does not turn them round.
+TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_vertauscht.pdf");
+  const TextZeile z = zeilen(pdf).at(1);
+  const std::string neu = "שם החתן בגרמנית: Josef Levi, בן 28";
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(1).text), neu);
+  EXPECT_TRUE(linkslaeufigDanach(U"Name: Josef Levi, 28", zuUtf32(neu)));
+  EXPECT_FALSE(linkslaeufigDanach(U"Name: Josef", U"Name: יוסף לוי בן אברהם"));
+  EXPECT_FALSE(linkslaeufigDanach(U"Al-Masri", U"Аль-Масри (ورد: المصري)"));
+  EXPECT_TRUE(linkslaeufigDanach(U"שלום Anna, אני גר ב Berlin", U"Anna, אני גר ב Berlin"));
 }
 
 // Under the code of "N" the file's font has a lam with its alef, and no "N" at all.
@@ -203,6 +258,37 @@ TEST(TexteVonRechts, BetraegeUndSatzzeichen) {
       abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_EQ(zeilen(e.pdf).at(3).text, neu);
+}
+
+// All letters of the new name are in the file's font, and GTK writes them as they are read: they were set like Latin
+// ones, over each other.
+TEST(TexteVonRechts, NameInKlammern) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/namen_gtk.pdf");
+  const TextZeile z = zeilen(pdf).at(1);
+  EXPECT_EQ(z.text, "Maryam (سمير), Schule am Park");
+  const std::string neu = ersetzt(z.text, "سمير", "محمد");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(1).text), neu);
+}
+
+// A line ends within "Berlin-Mitte": the hyphen was read before the Latin words, and moved when one of them changed.
+TEST(TexteVonRechts, StrichAmZeilenende) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/strich_am_zeilenende.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf)[0].rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  const std::string alt = info->bearbeitungsText();
+  EXPECT_NE(alt.find("(Standesamt Berlin-Mitte)"), std::string::npos) << alt;
+  const TextAenderung a{.ausrichtung = TextAusrichtung::rechts,
+                        .zeilen = info->absatz,
+                        .rechteck = info->rahmen,
+                        .alt = alt,
+                        .neu = ersetzt(alt, "Berlin", "Essen")};
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_TRUE(getrimmt(zeilen(e.pdf).at(0).text).ends_with("(Standesamt Essen-")) << zeilen(e.pdf).at(0).text;
 }
 
 // Numbers, signs and words of both directions, as two programs write them: read as they were typed, and when a word

@@ -278,7 +278,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     }
     if (hier && *c != 0) {
       if (hier->orte.empty()) hier->orte.reserve(8);  // mostly it is a word
-      const auto mehrere = *c < ' ' ? verbundene.find({objekt, *c}) : verbundene.end();
+      const auto mehrere = verbundene.find({objekt, *c});
       hier->zeichen += mehrere == verbundene.end() ? std::u32string(1, *c) : mehrere->second;
       hier->orte.resize(hier->zeichen.size(), i);
     }
@@ -286,6 +286,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     letztes = objekt;
   }
   akzenteMerken(traeger);
+  dehnstricheLesen();
   for (auto& [objekt, text] : _texte) text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
   if (std::ranges::any_of(_texte, [](const auto& t) { return t.second.vonRechts; }))
     for (auto& [objekt, text] : _texte) ordnen(objekt, text);
@@ -444,6 +445,17 @@ void Objekttexte::ordnen(FPDF_PAGEOBJECT objekt, Text& t) const {
   }
 }
 
+// Programs justify Arabic lines by strokes between the letters of a word, and some do not say what these are.
+void Objekttexte::dehnstricheLesen() {
+  constexpr char32_t DEHNSTRICH = 0x640;
+  const auto arabisch = [](char32_t c) { return u_charDirection(UChar32(c)) == U_RIGHT_TO_LEFT_ARABIC; };
+  if (std::ranges::none_of(_texte, [&](const auto& t) { return std::ranges::any_of(t.second.zeichen, arabisch); }))
+    return;
+  for (auto& [objekt, text] : _texte)
+    std::ranges::replace_if(
+        text.zeichen, [](char32_t c) { return c < ' ' && c != '\t' && c != '\n' && c != '\r'; }, DEHNSTRICH);
+}
+
 const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
   static const Text nichts;
   const auto ort = _texte.find(objekt);
@@ -485,6 +497,12 @@ bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const 
   const auto klammer = [&](const Textstueck& t) {
     return text(t.objekt).zeichen == U"(" || text(t.objekt).zeichen == U")";
   };
+  // Of a ligature that the file tells by its letters PDFium knows no width.
+  const std::u32string& letter = text(davor.objekt).zeichen;
+  const double breiteste = (0.2 + 0.3 * double(letter.size())) * davor.groesse;
+  if ((letter.size() == 2 || letter.size() == 3) && letter[0] == 'f' && s.richtung == 0 && davor.richtung == 0 &&
+      s.lage.e > davor.lage.e && s.lage.e - davor.lage.e < breiteste && hatMarke(davor.objekt, "Span"))
+    return false;
   return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
 }
 
@@ -637,6 +655,19 @@ std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(const Textstuecke& zeil
   return nachOrten(std::move(alle), Zeilensystem::von(zeile[0]).hin, zeile[0].groesse);
 }
 
+// Where the file says other words for a glyph, such as "fi" or a lam with its alef, PDFium does not know how wide it
+// is: a gap behind it would divide the word.
+std::optional<double> Objekttexte::endeMitErsatztext(int ort, const PdfMatrix& hin, double groesse) const {
+  constexpr double BREITESTE = 1.5;  // font sizes: of one glyph
+  const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), ort);
+  FS_RECTF r;
+  if (!objekt || FPDFPageObj_CountMarks(objekt) < 1 || !hatMarke(objekt, "Span") ||
+      !FPDFPageObj_GetBounds(objekt, &r.left, &r.bottom, &r.right, &r.top))
+    return {};
+  const PdfRechteck glyphe = hin.rahmen(pdfRechteck(r));
+  return glyphe.breite() < BREITESTE * groesse ? std::optional(glyphe.rechts) : std::nullopt;
+}
+
 // With a blank, which has no place on the page, where there is a gap. The points of a letter follow it.
 std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(std::vector<Zeichen> alle, const PdfMatrix& hin,
                                                          double groesse) const {
@@ -653,7 +684,8 @@ std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(std::vector<Zeichen> al
     const double breite =
         FPDFText_GetLooseCharBox(_seite.get(), alle[i].ort, &r) ? hin.rahmen(pdfRechteck(r)).breite() : 0;
     if (alle[i].zeichen == ' ' && breite <= 0) continue;  // PDFium has put it into a gap
-    (vokalzeichen(alle[i].zeichen) ? punkte : letter).push_back({x, x + breite, 0, i});
+    const double bis = std::max(x + breite, endeMitErsatztext(alle[i].ort, hin, groesse).value_or(x));
+    (vokalzeichen(alle[i].zeichen) ? punkte : letter).push_back({x, bis, 0, i});
   }
   for (Platz p : punkte) {
     double links = 0, rechts = 0, unten = 0, oben = 0;

@@ -110,6 +110,8 @@ class Objekttexte {
   std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
+  void dehnstricheLesen();
+  std::optional<double> endeMitErsatztext(int ort, const PdfMatrix& hin, double groesse) const;
   void ordnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void schattenMerken();
   void leerzeichenMerken();

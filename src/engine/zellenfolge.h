@@ -1,0 +1,19 @@
+// Spreadsheets write the cells of several lines behind all others, into the gaps that their rows have there.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "engine/seitentext.h"
+
+namespace ostrel {
+
+// Horizontal text with such cells in their rows; nothing when all are there.
+std::optional<PdfPageRawText> zellenEinordnen(const PdfPageRawText& text);
+
+struct SpaeteZelle {  // a line of such a cell, and the one that its row begins with
+  size_t von = 0, bis = 0;
+  size_t reiheVon = 0, reiheBis = 0;
+};
+std::vector<SpaeteZelle> spaeteZellen(const PdfPageRawText& text);
+
+}  // namespace ostrel
