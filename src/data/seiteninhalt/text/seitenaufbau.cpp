@@ -85,7 +85,9 @@ struct Wortlaut {
     if (zeichen.empty()) return;
     const std::vector<std::string> alle = woerter(z.text);
     const std::string& letztes = alle.back();
-    const bool kleines = alle.size() > 1 && !alle[alle.size() - 2].ends_with(',') &&
+    const std::string davor = alle.size() > 1 ? alle[alle.size() - 2] : ",";
+    const bool hausnummer = letztes.size() == 1 && davor.back() >= '0' && davor.back() <= '9';  // "Gartenweg 3 b"
+    const bool kleines = !davor.ends_with(',') && !hausnummer &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
@@ -95,7 +97,7 @@ struct Wortlaut {
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
-    const bool adresse = erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.");
+    const bool adresse = erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") || erstes == U"c/o";
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);

@@ -127,6 +127,17 @@ TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
   EXPECT_EQ(
       alle(seite({{50, 340, "Am Kanal 5, 24106 Kiel"}, {50, 328, "anna@post.example"}, {50, 316, "0431 5550199"}})),
       "Am Kanal 5, 24106 Kiel|anna@post.example|0431 5550199");
+  for (const std::vector<std::string>& zeilen : std::vector<std::vector<std::string>>{
+           {"An die Eltern von", "Mia Sophie Weber", "Gartenweg 3 b", "04277 Leipzig"},
+           {"An die Eltern von", "Emir Demir", "Lange Gasse 12 a", "04277 Leipzig"},
+           {"Familie Anna und", "Karl Weber", "Gartenweg 3 b", "04277 Leipzig"},
+           {"An die Eltern von", "Karl von der Heide", "Am Park 3", "04277 Leipzig"},
+           {"Kita am Park", "z. H. Frau Weber", "Gartenweg 3 b", "04277 Leipzig"},
+           {"Anna Weber", "c/o Karl Meier", "Gartenweg 3 b", "04277 Leipzig"}}) {
+    std::vector<Satz> saetze;
+    for (const std::string& z : zeilen) saetze.push_back({50, 340 - 12 * int(saetze.size()), z});
+    EXPECT_EQ(alle(seite(saetze)), verbunden(zeilen, "|"));
+  }
 }
 
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
