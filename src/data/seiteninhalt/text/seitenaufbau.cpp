@@ -92,6 +92,12 @@ struct Wortlaut {
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
     satz = alle.size() > 2;
+    constexpr size_t ANSCHRIFT = 5;  // words: "Straße des 18. Oktober 112"
+    const auto ziffern = [](std::string_view wort) { return std::min(wort.find_first_not_of("0123456789"), wort.size()); };
+    const size_t nummer = ziffern(letztes), vorn = ziffern(alle[0]);
+    const bool kurz = alle.size() > 1 && alle.size() <= ANSCHRIFT;
+    strasse = kurz && vorn == 0 && (hausnummer || (nummer > 0 && nummer + 1 >= letztes.size()));
+    ort = kurz && vorn == alle[0].size() && (vorn == 4 || vorn == 5) && !beginntMitten(zuUtf32(alle[1])[0]);
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
@@ -111,6 +117,8 @@ struct Wortlaut {
   bool kleinerAnfang = false;  // with a letter that has a capital
   bool mitten = false;         // sentences go on like this from line to line; entries, names and numbers seldom do
   bool gezaehlt = false;       // begins with "b)"
+  bool strasse = false;        // "Gartenweg 3 b", above …
+  bool ort = false;            // … "04277 Leipzig"
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
   bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
@@ -1617,6 +1625,12 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
                        std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
     if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     if ((posten || (ganzeReihen && nebenNummer(nummern[i]))) && nebenNummer(nummern[i + 1])) ende = true;
+    // The street of an address and its town are lines of their own, however narrow a label is.
+    const auto anschrift = [&](size_t k) {
+      return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
+             wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
+    };
+    if (!rand && (anschrift(i) || anschrift(i + 1))) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

@@ -973,6 +973,23 @@ TEST(Seitenaufbau, AdressenAufEtiketten) {
     EXPECT_NEAR(ort(neu, text).unten, ort(pdf, text).unten, 0.1) << text;
 }
 
+// Between labels side by side there is no room for the next word: streets went on behind the names.
+TEST(Seitenaufbau, StrassenAufSchmalenEtiketten) {
+  std::vector<Satz> bogen;
+  const std::vector<std::array<std::string, 3>> adressen{{"Mia Sophie Weber", "Gartenweg 3 b", "04277 Leipzig"},
+                                                         {"Emir Demir", "Lange Gasse 12 a", "04103 Leipzig"},
+                                                         {"Linh Nguyen", "Park 1", "04416 Markkleeberg"},
+                                                         {"Karl von der Heide", "Am Kanal 5", "04179 Leipzig"}};
+  for (int i = 0; i < 4; ++i) {
+    const int x = 30 + i % 2 * 110, y = 360 - i / 2 * 60;
+    const auto& [name, strasse, ort] = adressen[size_t(i)];
+    bogen.insert(bogen.end(), {{x, y, "An die Eltern von"}, {x, y - 12, name}, {x, y - 24, strasse}, {x, y - 36, ort}});
+  }
+  const std::string da = "|" + alle(seite(bogen)) + "|";
+  for (const auto& [name, strasse, ort] : adressen)
+    for (const std::string& zeile : {strasse, ort}) EXPECT_NE(da.find("|" + zeile + "|"), da.npos) << zeile << " in " << da;
+}
+
 // The last line of a page without a number gives way as long as there is room.
 TEST(Seitenaufbau, DerSchlusssatzIstKeineFusszeile) {
   std::vector<Satz> saetze{{50, 38, "Wir freuen uns auf Sie."}};
