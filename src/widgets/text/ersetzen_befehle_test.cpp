@@ -172,7 +172,8 @@ TEST_F(TextBefehle, AmountsBesideOtherNumbersAreCounted) {
   for (size_t i = 0; i < davor.size(); ++i)
     zeilen += " BT /F1 10 Tf 60 " + std::to_string(500 - 16 * int(i)) + " Td (Anna Weber) Tj 100 0 Td (" + davor[i] +
               ") Tj 140 0 Td (185,00) Tj ET";
-  oeffnen(testPdf({{zeilen + " BT /F1 10 Tf 60 400 Td (Summe 1.185,00 und 1 185,00) Tj ET", "/MediaBox [0 0 450 610]"}}));
+  oeffnen(
+      testPdf({{zeilen + " BT /F1 10 Tf 60 400 Td (Summe 1.185,00 und 1 185,00) Tj ET", "/MediaBox [0 0 450 610]"}}));
   suche = e->teil<EditorSuche>();
   suchen("185,00", "190,00");
   EXPECT_EQ(e->suche->treffer().size(), davor.size());

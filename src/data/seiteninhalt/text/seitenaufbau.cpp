@@ -93,7 +93,9 @@ struct Wortlaut {
     frage = letztes.ends_with(':');
     satz = alle.size() > 2;
     constexpr size_t ANSCHRIFT = 5;  // words: "Straße des 18. Oktober 112"
-    const auto ziffern = [](std::string_view wort) { return std::min(wort.find_first_not_of("0123456789"), wort.size()); };
+    const auto ziffern = [](std::string_view wort) {
+      return std::min(wort.find_first_not_of("0123456789"), wort.size());
+    };
     const size_t nummer = ziffern(letztes), vorn = ziffern(alle[0]);
     const bool kurz = alle.size() > 1 && alle.size() <= ANSCHRIFT;
     strasse = kurz && vorn == 0 && (hausnummer || (nummer > 0 && nummer + 1 >= letztes.size()));

@@ -987,7 +987,8 @@ TEST(Seitenaufbau, StrassenAufSchmalenEtiketten) {
   }
   const std::string da = "|" + alle(seite(bogen)) + "|";
   for (const auto& [name, strasse, ort] : adressen)
-    for (const std::string& zeile : {strasse, ort}) EXPECT_NE(da.find("|" + zeile + "|"), da.npos) << zeile << " in " << da;
+    for (const std::string& zeile : {strasse, ort})
+      EXPECT_NE(da.find("|" + zeile + "|"), da.npos) << zeile << " in " << da;
 }
 
 // The last line of a page without a number gives way as long as there is room.
