@@ -87,7 +87,10 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
         Funde aus{finden(hier->fullText)};
         const std::u16string spalten = mitSpalten(*hier);
         if (aus.stellen.empty()) aus.andereAkzente = andersGeschrieben(*hier, spalten, andere);
-        if (begriff.art().zumErsetzen) return aus;  // texts are replaced one by one
+        if (begriff.art().zumErsetzen) {  // texts are replaced one by one: "12" beside "185,00" is no part of it
+          stellenDazu(aus.stellen, finden(spalten));
+          return aus;
+        }
         aus.zellen = inZellen(*hier, spalten, finden);
         if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
         if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));

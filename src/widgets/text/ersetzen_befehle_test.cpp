@@ -1,6 +1,8 @@
 // Search and replace, marks on selected text, page objects and fonts, in a real window.
 #include "widgets/text/ersetzen_befehle.h"
 
+#include <array>
+
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
@@ -161,6 +163,23 @@ TEST_F(TextBefehle, AmountsInFieldsAsTheyAreRead) {
   befehl("ersetzen_alle");
   EXPECT_EQ(e->eintrag(0)->felder[0]->wert, "2500,50");
   EXPECT_EQ(e->eintrag(0)->felder[1]->wert, "10003");
+}
+
+// A telephone number or a quantity in the column before was taken for the beginning of the amount.
+TEST_F(TextBefehle, AmountsBesideOtherNumbersAreCounted) {
+  std::string zeilen;
+  const std::array<const char*, 4> davor{"Igel", "0176 55501234", "12", "0341 555 123"};
+  for (size_t i = 0; i < davor.size(); ++i)
+    zeilen += " BT /F1 10 Tf 60 " + std::to_string(500 - 16 * int(i)) + " Td (Anna Weber) Tj 100 0 Td (" + davor[i] +
+              ") Tj 140 0 Td (185,00) Tj ET";
+  oeffnen(
+      testPdf({{zeilen + " BT /F1 10 Tf 60 400 Td (Summe 1.185,00 und 1 185,00) Tj ET", "/MediaBox [0 0 450 610]"}}));
+  suche = e->teil<EditorSuche>();
+  suchen("185,00", "190,00");
+  EXPECT_EQ(e->suche->treffer().size(), davor.size());
+  befehl("ersetzen_einzeln");
+  t->warteBis([&] { return suche->aktuell(); });
+  EXPECT_EQ(e->suche->treffer().size(), davor.size() - 1);
 }
 
 TEST_F(TextBefehle, TheHitThatIsShownAndNoOther) {

@@ -86,17 +86,27 @@ struct Wortlaut {
     if (zeichen.empty()) return;
     const std::vector<std::string> alle = woerter(z.text);
     const std::string& letztes = alle.back();
-    const bool kleines = alle.size() > 1 && !alle[alle.size() - 2].ends_with(',') &&
+    const std::string davor = alle.size() > 1 ? alle[alle.size() - 2] : ",";
+    const bool hausnummer = letztes.size() == 1 && davor.back() >= '0' && davor.back() <= '9';  // "Gartenweg 3 b"
+    const bool kleines = !davor.ends_with(',') && !hausnummer &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
     satz = alle.size() > 2;
+    constexpr size_t ANSCHRIFT = 5;  // words: "Straße des 18. Oktober 112"
+    const auto ziffern = [](std::string_view wort) {
+      return std::min(wort.find_first_not_of("0123456789"), wort.size());
+    };
+    const size_t nummer = ziffern(letztes), vorn = ziffern(alle[0]);
+    const bool kurz = alle.size() > 1 && alle.size() <= ANSCHRIFT;
+    strasse = kurz && vorn == 0 && (hausnummer || (nummer > 0 && nummer + 1 >= letztes.size()));
+    ort = kurz && vorn == alle[0].size() && (vorn == 4 || vorn == 5) && !beginntMitten(zuUtf32(alle[1])[0]);
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
-    constexpr std::array VOR_NAMEN{"z. Hd.", "z.Hd.", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. "};
+    constexpr std::array VOR_NAMEN{"z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. "};
     const bool adresse =
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
@@ -113,6 +123,8 @@ struct Wortlaut {
   bool kleinerAnfang = false;  // with a letter that has a capital
   bool mitten = false;         // sentences go on like this from line to line; entries, names and numbers seldom do
   bool gezaehlt = false;       // begins with "b)"
+  bool strasse = false;        // "Gartenweg 3 b", above …
+  bool ort = false;            // … "04277 Leipzig"
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
   bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
@@ -1210,9 +1222,8 @@ std::map<std::pair<int, int>, int> Seitenaufbau::Leser::mittige() const {
       if (oben.grundlinie - unten.grundlinie > ENG * oben.groesse) continue;
       const double mitte = (oben.grundlinie + unten.grundlinie) / 2;
       for (int k = spalte[i - 1] + 1; k < spalte[i]; ++k)
-        if (const Zeile& z = zeilen[size_t(k)];
-            z.traeger < 0 && z.spalte != int(s) && !_a.ohneReihe(oben, z) &&
-            std::fabs(z.grundlinie - mitte) < GENAU * z.groesse)
+        if (const Zeile& z = zeilen[size_t(k)]; z.traeger < 0 && z.spalte != int(s) && !_a.ohneReihe(oben, z) &&
+                                                std::fabs(z.grundlinie - mitte) < GENAU * z.groesse)
           ++aus[{int(s), z.spalte}];
     }
   }
@@ -1646,6 +1657,12 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
+    // The street of an address and its town are lines of their own, however narrow a label is.
+    const auto anschrift = [&](size_t k) {
+      return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
+             wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
+    };
+    if (!rand && (anschrift(i) || anschrift(i + 1))) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

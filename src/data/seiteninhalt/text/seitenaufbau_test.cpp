@@ -132,6 +132,17 @@ TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
                         {50, 316, "Bahnhofstra\\337e 28"},
                         {50, 304, "94315 Straubing"}})),
             "Verein der Freunde alter Uhren|z. Hd. Herrn Josef Lehner|Bahnhofstraße 28|94315 Straubing");
+  for (const std::vector<std::string>& zeilen : std::vector<std::vector<std::string>>{
+           {"An die Eltern von", "Mia Sophie Weber", "Gartenweg 3 b", "04277 Leipzig"},
+           {"An die Eltern von", "Emir Demir", "Lange Gasse 12 a", "04277 Leipzig"},
+           {"Familie Anna und", "Karl Weber", "Gartenweg 3 b", "04277 Leipzig"},
+           {"An die Eltern von", "Karl von der Heide", "Am Park 3", "04277 Leipzig"},
+           {"Kita am Park", "z. H. Frau Weber", "Gartenweg 3 b", "04277 Leipzig"},
+           {"Anna Weber", "c/o Karl Meier", "Gartenweg 3 b", "04277 Leipzig"}}) {
+    std::vector<Satz> saetze;
+    for (const std::string& z : zeilen) saetze.push_back({50, 340 - 12 * int(saetze.size()), z});
+    EXPECT_EQ(alle(seite(saetze)), verbunden(zeilen, "|"));
+  }
 }
 
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
@@ -965,6 +976,24 @@ TEST(Seitenaufbau, AdressenAufEtiketten) {
   EXPECT_LT(ort(neu, "Ahornweg 1").unten, ort(pdf, "Ahornweg 1").unten - 8);
   for (const char* text : {"Karl", "Ahornweg 2", "80331", "Eva", "Ahornweg 3"})
     EXPECT_NEAR(ort(neu, text).unten, ort(pdf, text).unten, 0.1) << text;
+}
+
+// Between labels side by side there is no room for the next word: streets went on behind the names.
+TEST(Seitenaufbau, StrassenAufSchmalenEtiketten) {
+  std::vector<Satz> bogen;
+  const std::vector<std::array<std::string, 3>> adressen{{"Mia Sophie Weber", "Gartenweg 3 b", "04277 Leipzig"},
+                                                         {"Emir Demir", "Lange Gasse 12 a", "04103 Leipzig"},
+                                                         {"Linh Nguyen", "Park 1", "04416 Markkleeberg"},
+                                                         {"Karl von der Heide", "Am Kanal 5", "04179 Leipzig"}};
+  for (int i = 0; i < 4; ++i) {
+    const int x = 30 + i % 2 * 110, y = 360 - i / 2 * 60;
+    const auto& [name, strasse, ort] = adressen[size_t(i)];
+    bogen.insert(bogen.end(), {{x, y, "An die Eltern von"}, {x, y - 12, name}, {x, y - 24, strasse}, {x, y - 36, ort}});
+  }
+  const std::string da = "|" + alle(seite(bogen)) + "|";
+  for (const auto& [name, strasse, ort] : adressen)
+    for (const std::string& zeile : {strasse, ort})
+      EXPECT_NE(da.find("|" + zeile + "|"), da.npos) << zeile << " in " << da;
 }
 
 // The last line of a page without a number gives way as long as there is room.
