@@ -386,7 +386,7 @@ TEST_F(Formulare, ImportedTotalsOfScriptsAreNamedWithTheNextEntry) {
 2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj
 3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R 5 0 R]>> endobj
 4 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/T(Kuehe)/Rect[40 500 200 520]>> endobj
-5 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/T(Einheiten)/Rect[40 450 200 470]
+5 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/Ff 1/T(Einheiten)/Rect[40 450 200 470]
 /AA<</C<</S/JavaScript/JS(event.value = this.getField\("Kuehe"\).value * 0.6;)>>>>>> endobj
 trailer <</Root 1 0 R>>)")));
   const std::string werte = ordner + "/werte.xfdf";
@@ -399,6 +399,12 @@ trailer <</Root 1 0 R>>)")));
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Kuehe", "20"}}); });
   t->ruhe();
   EXPECT_TRUE(t->da("~rechnet ein Skript des Formulars: Einheiten"));
+  st->modusSetzen(Modus::formular);
+  tippe({100, 460});
+  t->taste("Strg+A");
+  t->schreibe("12");
+  t->taste("Enter");
+  EXPECT_EQ(felder()[1]->wert, "12") << "closed, but who else could correct it?";
 }
 
 // The cells of a table share their corners, and nobody meets them exactly.
