@@ -162,6 +162,14 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
     for (const PdfRechteck& r : hier.flaechen.at(0)) EXPECT_LT(r.rechts, 85) << wort;
   }
   EXPECT_GT(abwarten(musterSuchen(zellen->pages(), {.begriff = "622,90"})).flaechen.at(0).at(0).rechts, 100);
+  // A number in boxes, beside what stands in the next field.
+  std::string kasten = "BT /F1 9 Tf 46 99 Td";
+  for (const char ziffer : std::string_view("276031234567890")) kasten += std::string(" (") + ziffer + ") Tj 17.3 0 Td";
+  const auto antrag = abwarten(PdfDocument::openData(testPdf({{kasten + " 20 0 Td (Einzelunternehmen) Tj ET"}})));
+  const MusterFunde nummer = abwarten(musterSuchen(antrag->pages(), {.begriff = "276031234567890"}));
+  ASSERT_EQ(nummer.treffer, 1);
+  EXPECT_LT(nummer.flaechen.at(0).front().links, 50);
+  EXPECT_GT(nummer.flaechen.at(0).back().rechts, 285);
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},

@@ -371,6 +371,11 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       for (const TextStelle& s : musterBereiche(hier.spalten, suche))
         if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
           aus.treffer += dazu(i, *hier.text, s);
+      // A number in the boxes of a form looks like a row of cells beside another field. The search finds it.
+      if (!suche.regulaer)
+        for (const auto& [von, bis] : finden(hier.text->fullText, {.begriff = suche.begriff}))
+          if (std::ranges::none_of(orte, [&](const TextStelle& o) { return int(o.von) <= von && bis <= int(o.bis); }))
+            aus.treffer += dazu(i, *hier.text, {size_t(von), size_t(bis)});
       if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.andereAkzente.insert(int(i));
     });
     if (const auto gerahmt = orte.empty() ? hier.text : co_await wieGerahmt(seiten[i], hier.text);

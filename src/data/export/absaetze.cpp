@@ -389,8 +389,41 @@ std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen) {
   return aus;
 }
 
+namespace {
+
+// A number in the boxes of a form is one text: what stands below its first digits does not come between.
+std::vector<TextZeile> kaestchenVerbunden(std::vector<TextZeile> zeilen) {
+  constexpr size_t WENIGSTE = 4;
+  const auto mitte = [&](size_t i) { return zeilen[i].rechteck.mitte().x; };
+  const auto einZeichen = [&](size_t i) { return zuUtf32(getrimmt(zeilen[i].text)).size() == 1; };
+  for (const Auswahl& reihe : inReihen(zeilen, ganze(zeilen)))
+    for (size_t von = 0; von + WENIGSTE <= reihe.size();) {
+      const double schritt = mitte(reihe[von + 1]) - mitte(reihe[von]);
+      size_t bis = von + 1;
+      while (bis < reihe.size() && einZeichen(reihe[bis - 1]) && einZeichen(reihe[bis]) &&
+             std::fabs(mitte(reihe[bis]) - mitte(reihe[bis - 1]) - schritt) < 0.2 * schritt)
+        ++bis;
+      if (bis - von < WENIGSTE) {
+        ++von;
+        continue;
+      }
+      TextZeile& ganz = zeilen[reihe[von]];
+      ganz.text = getrimmt(ganz.text);
+      for (size_t i = von + 1; i < bis; ++i) {
+        TextZeile& teil = zeilen[reihe[i]];
+        ganz.text += " " + getrimmt(std::exchange(teil.text, {}));
+        ganz.rechteck = ganz.rechteck.vereint(teil.rechteck);
+      }
+      von = bis;
+    }
+  std::erase_if(zeilen, [](const TextZeile& z) { return z.text.empty(); });
+  return zeilen;
+}
+
+}  // namespace
+
 std::string textAusZeilen(const std::vector<TextZeile>& alle) {
-  const std::vector<TextZeile> zeilen = inLesefolge(alle);
+  const std::vector<TextZeile> zeilen = inLesefolge(kaestchenVerbunden(alle));
   std::string aus;
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (i > 0) {

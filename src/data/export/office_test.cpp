@@ -582,6 +582,18 @@ TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
   EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
 }
 
+// The number was torn after its third digit, and the next label stood in the gap.
+TEST(TextExport, NumbersInBoxesStayWhole) {
+  std::string inhalt = "BT /F1 7 Tf 40 775 Td (Betriebsnummer) Tj 0 -40 Td (Name) Tj ET BT /F1 9 Tf 47 760 Td";
+  for (const char ziffer : std::string_view("276031234567890")) inhalt += std::string(" (") + ziffer + ") Tj 17.3 0 Td";
+  inhalt += " ET BT /F1 9 Tf 42 720 Td (Huettmann-Weiss) Tj ET BT /F1 13 Tf 40 800 Td (Anlage Tierbestand 2025) Tj ET";
+  for (const auto& [y, tiere] : {std::pair{690, "Milchkuehe"}, {666, "Rinder 6-24 Monate"}, {642, "Mutterschafe"}})
+    inhalt += " BT /F1 8 Tf 40 " + std::to_string(y) + " Td (" + tiere + ") Tj 208 0 Td (64) Tj ET";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}})));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  EXPECT_NE(text.find("2 7 6 0 3 1 2 3 4 5 6 7 8 9 0\nName"), std::string::npos) << text;
+}
+
 TEST(WordExport, OhneVersteckteEbenen) {
   const std::string form =
       "/Type /XObject /Subtype /Form /BBox [0 0 600 800] "

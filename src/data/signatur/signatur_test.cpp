@@ -9,6 +9,7 @@
 #include "data/netz/test_server.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/test_hilfen.h"
 #include "data/signatur/signatur_dienst.h"
 #include "data/signatur/signatur_vorbereiten.h"
@@ -199,6 +200,26 @@ TEST(Signatur, SigniertDasLeereFeldAnDerStelle) {
   o.legen("s.pdf", eine);
   const std::string urteil = o.tun("pdfsig -nocert s.pdf");
   EXPECT_NE(urteil.find("Signature Field Name: Vertrag.Mieter"), std::string::npos) << urteil;
+}
+
+// Poppler and MuPDF took such a form for unsigned.
+TEST(Signatur, GiltAuchWoDasFeldSeinenPlatzGetrenntHat) {
+  const Ordner o;
+  const Bytes formular = PdfBau()
+                             .abschnitt({"<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>",
+                                         "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 600 800] >>",
+                                         "<< /Type /Page /Parent 2 0 R /Annots [4 0 R] >>",
+                                         "<< /Type /Annot /Subtype /Widget /Parent 5 0 R /Rect [100 100 300 140] >>",
+                                         "<< /FT /Sig /T (Unterschrift) /Kids [4 0 R] >>"})
+                             .bytes();
+  const Bytes pdf =
+      signiert(formular, o.id("rsa:2048"), {.rechteck = PdfRechteck{100, 100, 300, 140}, .punkt = PdfPunkt{150, 120}});
+  EXPECT_TRUE(geprueft(pdf).gueltig);
+  EXPECT_EQ(signaturenFinden(pdf).size(), 1U);
+  EXPECT_EQ(signaturNamen(PdfDatei(pdf)), std::vector<std::string>{"Ada Lovelace"});
+  o.legen("s.pdf", pdf);
+  const std::string urteil = o.tun("pdfsig -nocert s.pdf");
+  EXPECT_NE(urteil.find("Signature is Valid"), std::string::npos) << urteil;
 }
 
 TEST(Signatur, SichtbarInJederSchrift) {

@@ -278,7 +278,9 @@ int eintragen(PdfRoh& roh, SignaturAngaben a) {
   const std::vector<int> kette = feldKette(roh, feld);
   if (leer != 0) {
     const auto benannt = std::ranges::find_if(kette, [&](int n) { return roh.objekt(n).hat("/T"); });
-    roh.setzen(benannt == kette.end() ? leer : *benannt, "/V", PdfWert::verweis(signatur));
+    const int oben = benannt == kette.end() ? leer : *benannt;
+    // Where the field has its place apart, some programs look for the signature there alone, and call it unsigned.
+    for (const int n : {oben, leer}) roh.setzen(n, "/V", PdfWert::verweis(signatur));
   }
   roh.textSetzen(signatur, Bytes(signaturText(a, std::chrono::system_clock::to_time_t(zeit))));
 

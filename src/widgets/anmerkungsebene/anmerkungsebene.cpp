@@ -41,8 +41,9 @@ FremdeAnmerkungPtr mitText(const std::vector<FremdeAnmerkungPtr>& alle, const Fr
 
 }  // namespace
 
+// Totals of the form's own scripts are closed to people, but nobody else fills them in here.
 bool ausfuellbar(const FormFeld& f) {
-  if (f.nurLesen || f.typ == FeldTyp::unbekannt) return false;
+  if ((f.nurLesen && !f.fremdeRechnung) || f.typ == FeldTyp::unbekannt) return false;
   return f.typ != FeldTyp::schaltflaeche || !f.aktion.empty();
 }
 

@@ -93,7 +93,7 @@ void abgelehntesMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& b
 }  // namespace
 
 bool tippbar(const FormFeld& f) {
-  return !f.nurLesen && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
+  return ausfuellbar(f) && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
 }
 
 // ---------------------------------------------------------------- filling in
@@ -112,7 +112,8 @@ void FelderTeil::druck(const SeitenZeiger& z) {
 
 std::vector<FormFeldPtr> FelderTeil::tabFelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
-  std::erase_if(aus, [](const FormFeldPtr& f) { return !ausfuellbar(*f) || f->typ == FeldTyp::barcode; });
+  std::erase_if(aus,
+                [](const FormFeldPtr& f) { return f->nurLesen || !ausfuellbar(*f) || f->typ == FeldTyp::barcode; });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
 }

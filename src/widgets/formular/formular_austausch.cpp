@@ -176,6 +176,7 @@ Aufgabe<> FormularAustausch::importieren() {
     if (hatAntworten(*f) && !f->nurLesen && gelesen.finden(f->name) && !passende.finden(f->name))
       werte.setzen(f->name, f->istAuswahl() ? "Off" : "");
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(werte); });
+  if (const auto formular = e->teil<FormularBefehle>()) formular->ganzAusgefuellt();
   if (!fragliche.empty())
     e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
   const bool ganz = std::ranges::all_of(

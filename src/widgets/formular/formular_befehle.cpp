@@ -92,19 +92,37 @@ void FormularBefehle::geaendert(const SeitenStand&) {
 
 Aufgabe<> FormularBefehle::eingabeFesthalten() {
   skripteNennen();
+  werteMerken();
   co_return;
 }
 
-// Totals that only a script of the form can work out keep their old values, unless somebody types them.
+void FormularBefehle::ganzAusgefuellt() {
+  werteMerken();
+  _skripteGenannt = false;
+}
+
+void FormularBefehle::werteMerken() {
+  _werte.clear();
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (!f->neu && f->geaendert()) _werte.emplace(f->name, f->wert);
+}
+
+// Totals that only a script of the form can work out keep their old values, unless somebody types them. Those that came
+// with last year's values, or were typed before the form went out, are old again with the next entry.
 bool FormularBefehle::skripteNennen() {
   std::vector<FormFeldPtr> alle;
-  std::set<std::string> getippte;
+  std::set<std::string> getippte, seitdem;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
-    if (!f->neu && f->geaendert()) getippte.insert(f->name);
     alle.push_back(f);
+    if (f->neu || !f->geaendert()) continue;
+    getippte.insert(f->name);
+    if (!_werte.contains({f->name, f->wert})) seitdem.insert(f->name);
   }
   if (getippte.empty()) return false;
-  const std::vector<std::string> namen = ungerechneteFelder(alle, getippte);
+  std::vector<std::string> namen = ungerechneteFelder(alle, getippte);
+  if (!seitdem.empty())
+    for (std::string& name : ungerechneteFelder(alle, seitdem))
+      if (!std::ranges::count(namen, name)) namen.push_back(std::move(name));
   if (namen.empty()) return false;
   e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(namen)}), {.fehler = true});
   return true;
@@ -229,6 +247,7 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
   if (!ja || !ausfuellbar()) co_return;
   e->gewiss<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->abgelehnteVergessen();
   e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
+  ganzAusgefuellt();
   std::vector<std::string> vorgegebene;  // some programs write whatever was filled in as the form's own preset
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
     if ((f->typ == FeldTyp::text || f->typ == FeldTyp::datum) && !f->nurLesen && !f->leer().empty() &&

@@ -1,6 +1,10 @@
 // Filling in form fields that are not typed into on the page: boxes, choices, dates, pictures, signatures and buttons.
 // And what holds for a whole form: starting over, and the orders of the Tab key and of calculations.
 #pragma once
+#include <set>
+#include <string>
+#include <utility>
+
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
@@ -14,11 +18,14 @@ class FormularBefehle : public EditorTeil {
   void geaendert(const SeitenStand& vorher) override;
   Aufgabe<> eingabeFesthalten() override;
   Aufgabe<bool> vorDemSpeichern() override;
+  void ganzAusgefuellt();  // all values were put in together: what is typed from now on may make totals old
 
  private:
   bool skripteNennen();
+  void werteMerken();
 
   bool _skripteGenannt = false;
+  std::set<std::pair<std::string, std::string>> _werte;  // by names, when the form was filled in as a whole or went out
   Aufgabe<> antippen(int seite, FormFeldPtr feld);
   Aufgabe<> ausfuehren(std::string aktion);  // of a button
   Aufgabe<> zuruecksetzen(std::string text);

@@ -379,6 +379,34 @@ TEST_F(Formulare, AmountsOfAFormWithoutFormatsStayThousands) {
   EXPECT_TRUE(t->da("~passt nicht ganz ins Formular: Honorar „1.250“"));
 }
 
+// Scripts of a form are not run. A total that came with last year's values went out with them, and nobody was told.
+TEST_F(Formulare, ImportedTotalsOfScriptsAreNamedWithTheNextEntry) {
+  oeffnen(Bytes(std::string(R"(%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/DA(/Helv 0 Tf 0 g)>>>> endobj
+2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R 5 0 R]>> endobj
+4 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/T(Kuehe)/Rect[40 500 200 520]>> endobj
+5 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/Ff 1/T(Einheiten)/Rect[40 450 200 470]
+/AA<</C<</S/JavaScript/JS(event.value = this.getField\("Kuehe"\).value * 0.6;)>>>>>> endobj
+trailer <</Root 1 0 R>>)")));
+  const std::string werte = ordner + "/werte.xfdf";
+  dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Kuehe", "10"}, {"Einheiten", "6"}}, "alt.pdf")));
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  ASSERT_TRUE(t->warteBis([&] { return felder()[1]->wert == "6"; }));
+  t->ruhe();
+  EXPECT_FALSE(t->da("~rechnet ein Skript")) << "they belong together";
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Kuehe", "20"}}); });
+  t->ruhe();
+  EXPECT_TRUE(t->da("~rechnet ein Skript des Formulars: Einheiten"));
+  st->modusSetzen(Modus::formular);
+  tippe({100, 460});
+  t->taste("Strg+A");
+  t->schreibe("12");
+  t->taste("Enter");
+  EXPECT_EQ(felder()[1]->wert, "12") << "closed, but who else could correct it?";
+}
+
 // The cells of a table share their corners, and nobody meets them exactly.
 TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
   const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};

@@ -217,7 +217,9 @@ bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur) {
 
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
   std::vector<std::string> aus;
+  std::unordered_set<int> werte;  // a field and its place can hold the same one
   for (const UnterschriebenesFeld& f : unterschriebeneFelder(roh)) {
+    if (f.feld["/V"].istVerweis() && !werte.insert(f.feld["/V"].verweis()).second) continue;
     const std::string name = roh.wert(f.feld["/V"], "/Name").text();
     aus.push_back(name.empty() ? roh.feldname(f.feld) : name);
   }
