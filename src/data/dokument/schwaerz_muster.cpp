@@ -136,7 +136,9 @@ Stellen verleseneIbans(std::u16string_view text) {
   constexpr size_t WENIGSTE_ZIFFERN = 10;
   Stellen aus;
   for (size_t i = 0; i + WENIGSTE_ZIFFERN < text.size(); ++i) {
-    const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !wortzeichen(text[i - 1]));
+    // Behind a full cell of a table there is no blank.
+    const bool anfang =
+        grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !grossbuchstabe(text[i - 1]));
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
     constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"

@@ -116,6 +116,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "Tel. O341 555 0l 23, Fax 0341/5550l24", "O341 555 0l 23|0341/5550l24"},
       {iban, "IBAN DE89 37O4 0044 0532 0l30 OO BIC", "DE89 37O4 0044 0532 0l30 OO"},
       {iban, "IBAN DE89 3704 0044 0582 0130 00 BIC", "DE89 3704 0044 0582 0130 00"},
+      {iban, "Aylin u. KemDE02 7001 0080 0030 8768\tMiete", "DE02 7001 0080 0030 8768"},  // cut off by its cell
       {iban, "|DE7S 5121 0800 1245 wi\t412,30, DEO2 12030000. 0000202051",
        "DE7S 5121 0800 1245 wi|DEO2 12030000. 0000202051"},
       {telefon, "Solo Olli 12 Bio, SB 12", ""},
@@ -278,9 +279,10 @@ TEST(SchwaerzMuster, AccountsInTypewriterFontsBehindTheirLabels) {
   const std::string fonts =
       "/Resources <</Font <</F1 <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
       "/F2 <</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
-  const auto b = geoeffnet(testPdf({{"BT /F1 8 Tf 50 700 Td (Zahlung auf: Sparkasse Bremen IBAN) Tj /F2 9 Tf 150 0 Td "
-                                     "(DE89 3704 0044 0532 0130 00) Tj /F1 8 Tf 170 0 Td (BIC COBADEFF) Tj ET",
-                                     fonts}}));
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 8 Tf 50 700 Td (Zahlung auf: Sparkasse Bremen IBAN) Tj /F2 9 Tf 150 0 Td "
+                          "(DE89 3704 0044 0532 0130 00) Tj /F1 8 Tf 170 0 Td (BIC COBADEFF) Tj ET",
+                          fonts}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
 }
 
