@@ -66,6 +66,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::map<int, Textwechsel> texte{};            // what was changed on its pages before they were written anew
     std::map<int, Verlegung> verlegt{};            // pages that have another size than in their oldest version
     std::map<int, std::vector<SeitenZusatz>> geschriebeneZusaetze{};  // that could not wait for the save
+    std::map<int, std::vector<FesterZusatz>> festeZusaetze{};         // the same ones, as they counted
     // What came along with its pages. It is part of the document as long as one of them is: see
     // mitgebrachtesNachziehen.
     Ebenen ebenen{};

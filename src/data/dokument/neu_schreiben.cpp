@@ -147,6 +147,8 @@ Textwechsel PdfBearbeitung::Innen::textwechsel(const SeitenEintrag& e) const {
 void PdfBearbeitung::Innen::zusaetzeMerken(Quelle& neu, int stelle, const SeitenEintrag& alt,
                                            const std::vector<SeitenZusatz>& wartende) const {
   std::vector<SeitenZusatz> geschrieben;
+  std::vector<FesterZusatz> feste = b.festeZusaetze(alt);
+  const std::optional<int> hier = seiteMit(*eintraege, alt.kennung);
   if (const auto q = quellDaten.find(alt.seite->document()); q != quellDaten.end())
     if (const auto da = q->second.geschriebeneZusaetze.find(alt.seite->pageNumber() - 1);
         da != q->second.geschriebeneZusaetze.end())
@@ -155,11 +157,13 @@ void PdfBearbeitung::Innen::zusaetzeMerken(Quelle& neu, int stelle, const Seiten
     if (z.unsichtbar() || z.lage == ZusatzLage::hintergrund ||
         std::ranges::count(wartende, z.kennung, &SeitenZusatz::kennung))
       continue;
+    if (hier) feste.push_back({z, b.zusatzText(alt, z, *hier + 1, b.seitenzahl())});
     geschrieben.push_back(z);
     geschrieben.back().text = b.zusatzText(alt, z, 1, 1);  // whatever its numbers say
     geschrieben.back().farbe = 0;
   }
   if (!geschrieben.empty()) neu.geschriebeneZusaetze[stelle] = std::move(geschrieben);
+  if (!feste.empty()) neu.festeZusaetze[stelle] = std::move(feste);
 }
 
 void PdfBearbeitung::Innen::verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,

@@ -93,6 +93,17 @@ std::string PdfBearbeitung::zusatzText(const SeitenEintrag& e, const SeitenZusat
   const auto fest = _i->festeTexte.find({e.kennung, z.kennung});
   return fest != _i->festeTexte.end() ? fest->second : z.fuerSeite(name, seite, seiten);
 }
+std::vector<FesterZusatz> PdfBearbeitung::festeZusaetze(const SeitenEintrag& e) const {
+  const auto quelle = _i->quellDaten.find(e.seite->document());
+  if (quelle == _i->quellDaten.end()) return {};
+  const auto hier = quelle->second.festeZusaetze.find(e.seite->pageNumber() - 1);
+  if (hier == quelle->second.festeZusaetze.end()) return {};
+  std::vector<FesterZusatz> aus = hier->second;
+  std::erase_if(aus, [&](const FesterZusatz& f) {  // replaced or removed since
+    return std::ranges::count(e.zusaetze, f.zusatz.kennung, &SeitenZusatz::kennung) > 0;
+  });
+  return aus;
+}
 void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
   const int seiten = stand.eintraege ? int(stand.eintraege->size()) : 0;
   for (int i = 0; i < seiten; ++i) {

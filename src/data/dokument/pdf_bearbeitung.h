@@ -178,6 +178,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // What an added text says on this page, the `seite`-th of `seiten`. Until the next save its numbers go on counting;
   // what a file has said stays.
   std::string zusatzText(const SeitenEintrag& e, const SeitenZusatz& z, int seite, int seiten) const;
+  // Those that became part of their page, as beside a redaction, and count no more.
+  std::vector<FesterZusatz> festeZusaetze(const SeitenEintrag& e) const;
 
   // Undo. `schritt` makes one step of all edits in the action; when it fails, the pages are as they were before.
   void rueckgaengig();

@@ -99,10 +99,10 @@ bool ibanGueltig(std::string_view text) {
 Stellen ibans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 15 <= text.size(); ++i) {
-    const bool hinterEtikett = text.substr(0, i).ends_with(u"IBAN");  // a digit in each cell reads as one word
-    if (!grossbuchstabe(text[i]) || (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_' && !hinterEtikett))
-      continue;
+    if (!grossbuchstabe(text[i])) continue;
+    // A full cell of a table, or a label, reads as one word with the account behind it.
     const bool land = ibanLaenge(std::string{char(text[i]), char(text[i + 1])}).has_value();
+    if (!land && i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_') continue;
     const Kette k = kette(text, i, 34, true, land);  // "D E 8 9" in the boxes of a form, "DE89-3704-0044"
     if (k.zeichen.size() < 15 || !grossbuchstabe(char16_t(k.zeichen[1])) || !ziffer(char16_t(k.zeichen[2])) ||
         !ziffer(char16_t(k.zeichen[3])))
@@ -136,7 +136,9 @@ Stellen verleseneIbans(std::u16string_view text) {
   constexpr size_t WENIGSTE_ZIFFERN = 10;
   Stellen aus;
   for (size_t i = 0; i + WENIGSTE_ZIFFERN < text.size(); ++i) {
-    const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !wortzeichen(text[i - 1]));
+    // Behind a full cell of a table there is no blank.
+    const bool anfang =
+        grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !grossbuchstabe(text[i - 1]));
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
     constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"

@@ -26,6 +26,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "DE89 3704 0044 0532 0130 00 DE02 1203 0000 0000 2020 51 12.03.2024",
        "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
       {iban, "DE89 3704 0044 0532 0130 00", "DE89 3704 0044 0532 0130 00"},
+      {iban, "Kemal AydınDE89 3704 0044 0532 0130 00DE02 1203 0000 0000 2020 51",  // full cells
+       "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
       {iban, "IBANDE89370400440532013000, SIBANDE88370400440532013000", "DE89370400440532013000"},
       {iban, "COBADEFFXXX\n89\t3704 0044\n0532 0130 00\n88 3704 0044 0532 0130 00", "89\t3704 0044/0532 0130 00"},
       {iban, "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0", "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0"},
@@ -114,6 +116,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "Tel. O341 555 0l 23, Fax 0341/5550l24", "O341 555 0l 23|0341/5550l24"},
       {iban, "IBAN DE89 37O4 0044 0532 0l30 OO BIC", "DE89 37O4 0044 0532 0l30 OO"},
       {iban, "IBAN DE89 3704 0044 0582 0130 00 BIC", "DE89 3704 0044 0582 0130 00"},
+      {iban, "Aylin u. KemDE02 7001 0080 0030 8768\tMiete", "DE02 7001 0080 0030 8768"},  // cut off by its cell
       {iban, "|DE7S 5121 0800 1245 wi\t412,30, DEO2 12030000. 0000202051",
        "DE7S 5121 0800 1245 wi|DEO2 12030000. 0000202051"},
       {telefon, "Solo Olli 12 Bio, SB 12", ""},
@@ -284,9 +287,10 @@ TEST(SchwaerzMuster, AccountsInTypewriterFontsBehindTheirLabels) {
   const std::string fonts =
       "/Resources <</Font <</F1 <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
       "/F2 <</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
-  const auto b = geoeffnet(testPdf({{"BT /F1 8 Tf 50 700 Td (Zahlung auf: Sparkasse Bremen IBAN) Tj /F2 9 Tf 150 0 Td "
-                                     "(DE89 3704 0044 0532 0130 00) Tj /F1 8 Tf 170 0 Td (BIC COBADEFF) Tj ET",
-                                     fonts}}));
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 8 Tf 50 700 Td (Zahlung auf: Sparkasse Bremen IBAN) Tj /F2 9 Tf 150 0 Td "
+                          "(DE89 3704 0044 0532 0130 00) Tj /F1 8 Tf 170 0 Td (BIC COBADEFF) Tj ET",
+                          fonts}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
 }
 

@@ -324,10 +324,12 @@ class Zahlenprobe {
     std::map<std::pair<int64_t, size_t>, long long> versatz;  // the same on all pages, or one is missing between them
     for (int i = 0; i < n; ++i) {
       bool gezaehlt = false;
-      for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
-        if (z.unsichtbar()) continue;
+      std::vector<FesterZusatz> zusaetze = _b->festeZusaetze(*eintrag(i));
+      for (const SeitenZusatz& z : eintrag(i)->zusaetze)
+        if (!z.unsichtbar()) zusaetze.push_back({z, _b->zusatzText(*eintrag(i), z, i + 1, n)});
+      for (const auto& [z, text] : zusaetze) {
         if (zaehlt(z)) gezaehlt = true, seit = z.kennung;
-        const auto steht = zahlenIn(_b->zusatzText(*eintrag(i), z, i + 1, n));
+        const auto steht = zahlenIn(text);
         const auto heute = zahlenIn(z.fuerSeite(_b->name, i + 1, n));
         const auto woanders = zahlenIn(z.fuerSeite(_b->name, i + 2, n + 1));  // dates and names stay the same
         for (size_t k = 0; steht.size() == heute.size() && k < heute.size(); ++k) {

@@ -141,6 +141,20 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(ohne)) << "stamped";
 }
 
+// A redacted account in the footer makes the number beside it part of its page.
+TEST(VeralteteZahlen, NebenEinerSchwaerzung) {
+  const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };
+  const auto b = geoeffnet(textSeiten(3));
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  b->anmerkungHinzufuegen(2, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{20, 60}, {200, 50}}}));
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  EXPECT_FALSE(veraltet(b));
+  abwarten(b->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  EXPECT_TRUE(veraltet(b)) << "3 of 3 behind 3 of 4";
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(b)) << "counted anew";
+}
+
 // Behind a cover, each page says its own number and, elsewhere, one more: the next page's own.
 TEST(VeralteteZahlen, NebenEigenenZahlen) {
   const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };

@@ -45,6 +45,11 @@ struct SeitenZusatz {
   bool operator==(const SeitenZusatz&) const = default;
 };
 
+struct FesterZusatz {
+  SeitenZusatz zusatz{};
+  std::string text{};  // that the page has
+};
+
 struct ZusatzPlatz {
   double winkel = 0;  // degrees
   double x = 0;       // of the text's origin, from the lower left corner of the page's box
