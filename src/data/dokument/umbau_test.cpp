@@ -435,8 +435,8 @@ TEST(Umbau, KopfzeilenLassenSichVerbessern) {
   EXPECT_NE(texte.find("Entwurf 7 von 2"), std::string::npos) << texte;
 }
 
-// What programs book stands in an attached file: the first change of the pages' text tells that it stays.
-TEST(Umbau, EineERechnungAendertSichNichtMit) {
+// What programs book stands in an attached file. It does not change with the pages' text, nor go along with pages.
+TEST(Umbau, EineERechnungBleibtWoUndWieSieIst) {
   const std::string xmp =
       "<x:xmpmeta xmlns:x='a' xmlns:rdf='b' xmlns:fx='c'><rdf:RDF><rdf:Description fx:Version='1.0'>"
       "<fx:DocumentFileName>factur-x.xml</fx:DocumentFileName></rdf:Description></rdf:RDF></x:xmpmeta>";
@@ -451,6 +451,10 @@ TEST(Umbau, EineERechnungAendertSichNichtMit) {
     };
     EXPECT_EQ(aendern("Preis 12,90", "Preis 13,50"), rechnung ? 1u : 0u);
     EXPECT_EQ(aendern("Preis 13,50", "Preis 13,60"), 0u);
+    int hinweise = 0;
+    const auto auszug = geoeffnet(abwarten(b->extrahieren({0}, false, [&](const std::string&) { ++hinweise; })));
+    EXPECT_TRUE(auszug->anhaenge().empty());
+    EXPECT_EQ(hinweise, rechnung ? 1 : 0);
   }
 }
 

@@ -382,7 +382,7 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   std::string hinweis;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt, false, [&](std::string h) { hinweis = ". " + h; });
+        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt, false, [&](std::string h) { hinweis += ". " + h; });
         pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, tr("Auszug")),
                                      e->bearbeitung);
       },
@@ -433,7 +433,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        neu.daten = co_await e->bearbeitung->extrahieren(seiten, false, [&](auto h) { neu.hinweis = ". " + h; });
+        neu.daten = co_await e->bearbeitung->extrahieren(seiten, false, [&](auto h) { neu.hinweis += ". " + h; });
         neu.hier = neu.hinweis.empty() ? neu.daten : co_await e->bearbeitung->auszug({seiten.begin(), seiten.end()});
         neu.hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung));
       },
