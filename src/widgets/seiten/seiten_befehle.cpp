@@ -15,6 +15,7 @@
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
 #include "widgets/seiten/seiten_wahl.h"
@@ -388,7 +389,7 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
       },
       true);
   if (!pfad) co_return;
-  hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung));
+  hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung)) + danach(ausgeblendetesGehtMit(*e, *jetzt));
   e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
 }
 
