@@ -948,6 +948,7 @@ TEST_F(Formular, TabReplacesAnEntryButNotAWholeText) {
   t->taste("Escape");
   EXPECT_EQ(wert("text"), "Eine lange Aussage. Ende.");
   EXPECT_EQ(wert("name"), "Eva");
+  EXPECT_FALSE(t->da("~Was schon im Feld stand")) << "one has just written it";
 }
 
 // Tab, too, means the field that one was in: not the first one, whose entry the next letters would replace.

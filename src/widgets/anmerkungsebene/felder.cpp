@@ -189,6 +189,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
     _abgelehnte.erase(a);
   }
   // Text of several lines goes on at its end: who comes back by Tab would replace all of it with the next letter.
+  _setztFort = allesGewaehlt && _feld->mehrzeilig && !_feld->kennwort && !_feld->geaendert() && !inhalt.empty();
   oeffnen(seite, inhalt, allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
   hinrollen(seite, *_feld);
 }
@@ -363,6 +364,8 @@ void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt
 
 bool FelderTeil::tastenDazu(const Taste& t) {
   if (schreibt(t) && !ebene.editor->imBlick(seite(), _feld->rechteck)) hinrollen(seite(), *_feld);
+  if (schreibt(t) && std::exchange(_setztFort, false))
+    ebene.editor->meldung(tr("Was schon im Feld stand, bleibt davor stehen. Strg+A wählt alles aus."));
   if (t.wert == taste::escape) return abbrechen();
   if (t.wert == taste::tab) {
     tab(seite(), _feld, t.umschalt());

@@ -76,6 +76,7 @@ class FelderTeil : public EingabeTeil {
   Abo _haltSicht;
   double _vergebens = -1e9;  // when a letter was typed there last
   bool _getippt = false;     // into the open field
+  bool _setztFort = false;   // the next letter goes on in a text that came with the file
   bool _amEnde = false;      // Tab has just left the last field
   int _tasten = 0;
 };

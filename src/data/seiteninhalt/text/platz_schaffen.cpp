@@ -99,12 +99,13 @@ class Seitenaufbau::Verschieber {
     std::vector<int> objekte{};
   };
   using Folgeort = std::vector<int>::const_iterator;
+  using Gitterort = std::array<long, 3>;  // of a row: the rules below and above it, the column of the page
 
   // ---- rows
 
   // Cells of one row stand side by side, though not always on one baseline: some programs set them in its middle.
   bool inReihe(const Zeile& a, const Zeile& b) const {
-    if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.inZweiKaesten(a, b)) return false;
+    if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.ohneReihe(a, b)) return false;
     const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
     return _a.reihenweise(a.spalte, b.spalte)
                ? em - weg > REIHE * em
@@ -133,13 +134,13 @@ class Seitenaufbau::Verschieber {
     constexpr size_t ZEILEN = 1000, KANTEN = 5000;  // a plan has more
     constexpr size_t MEISTE = 8;                    // lines of a cell
     if (_a._zeilen.size() > ZEILEN || _a._waagrechte.size() + _a._senkrechte.size() > KANTEN) return;
-    std::map<std::pair<long, long>, std::map<long, std::vector<int>>> reihen;  // by the rules below, above, on the left
+    std::map<Gitterort, std::map<long, std::vector<int>>> reihen;  // the last by the rule on the left
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       if (_a._zeilen[i].traeger >= 0) continue;
       const PdfRechteck fach = zwischenLinien(_a._zeilen[i].box);
       if (fach.leer()) continue;
-      reihen[{std::lround(fach.unten / NAHE), std::lround(fach.oben / NAHE)}][std::lround(fach.links / NAHE)].push_back(
-          int(i));
+      const Gitterort ort{std::lround(fach.unten / NAHE), std::lround(fach.oben / NAHE), _a._zeilen[i].seitenspalte};
+      reihen[ort][std::lround(fach.links / NAHE)].push_back(int(i));
     }
     const auto istFach = [&](const auto& fach) {
       const std::vector<int>& zeilen = fach.second;
@@ -268,6 +269,23 @@ class Seitenaufbau::Verschieber {
         }
   }
 
+  // Whether these lines of a column are names for what stands beside them, such as "Beginn" and "Ort": those of a table,
+  // whatever else stands above. Products side by side say the same kind of thing in each line.
+  bool benennt(int spalte, const std::set<int>& zeilen) const {
+    std::set<Sorte> sorten;
+    size_t anzahl = 0;
+    bool anderes = _a._spalten[size_t(spalte)].laufend;
+    for (const int i : zeilen) {
+      const Zeile& z = _a._zeilen[size_t(i)];
+      if (z.spalte != spalte) continue;
+      ++anzahl;
+      sorten.insert(sorte(z));
+      anderes = anderes ||
+                std::ranges::any_of(nebenan(i), [&](int k) { return sorte(_a._zeilen[size_t(k)]) != sorte(z); });
+    }
+    return sorten.size() == 1 && (anzahl > 2 || (anzahl == 2 && anderes));
+  }
+
   // Labels and products stand in rows, too, but each line of them has its place in its own: all down to the white below
   // them, or to the next heading, is one row.
   bool kacheln() {
@@ -291,6 +309,7 @@ class Seitenaufbau::Verschieber {
       alle.insert(k);
     }
     if (alle.size() > MEISTE * spalten.size()) return false;
+    if (std::ranges::any_of(spalten, [&](int s) { return benennt(s, alle); })) return false;
     _reihe = std::move(alle);
     return true;
   }
@@ -729,10 +748,10 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
-  std::map<std::pair<long, long>, std::vector<int>> _gitterreihen{};  // lines by the rules below and above them
-  std::map<int, std::pair<long, long>> _gitterreihe{};
-  std::set<int> _reihe{};       // the lines of its row, as far as they surely are
-  std::set<int> _unterTitel{};  // paragraphs there below the heading of a cell, with nothing beside them
+  std::map<Gitterort, std::vector<int>> _gitterreihen{};
+  std::map<int, Gitterort> _gitterreihe{};  // by line
+  std::set<int> _reihe{};                   // the lines of its row, as far as they surely are
+  std::set<int> _unterTitel{};              // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};
   const double _ende, _fusszeilen;               // where texts end, and what stands below that
   const bool _nurTabellen;                       // elsewhere no line takes along what stands beside it

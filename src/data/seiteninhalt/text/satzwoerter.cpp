@@ -526,7 +526,7 @@ void Satzwoerter::strich(Satzwort& w, const Teil& t) {
     strich.breite *= _r.faktor;
     w.strich.push_back(std::move(strich));
   } else if (!neueGlyphen(w.strich, U"-", *letzte.quelle, letzte.y, ende)) {
-    w.geteilt = mitStrichGesetzt(w);
+    w.geteilt = !_r.aenderung.silbentrennung && mitStrichGesetzt(w);  // there every word has such parts
     return;
   }
   w.strichbreite = w.strich.back().x + w.strich.back().breite - w.breite;
@@ -674,6 +674,7 @@ std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
     }
     strich(w, t);
     einordnen(w, t);
+    if (i > 0 && alle[i - 1].geteilt && !aus[i - 1].geteilt) w.haftet = true;  // no line ends there without a hyphen
     for (size_t k = t.von; k < t.bis; ++k)
       if (const int a = std::max(_her[k].alt, _her[k].vorbild); a >= 0) w.alte.push_back(a);
     aus.push_back(std::move(w));

@@ -11,6 +11,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "grund/betrag.h"
@@ -95,7 +96,10 @@ struct Wortlaut {
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
-    const bool adresse = erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.");
+    constexpr std::array VOR_NAMEN{"z. Hd.", "z.Hd.", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. "};
+    const bool adresse =
+        erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
+        std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
@@ -186,6 +190,7 @@ class Seitenaufbau::Leser {
   void unterBild(int bild, const std::vector<int>& bilder);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
+  void seitenspaltenFinden();
   void tabellen();
   void absaetze();
   void spaltenVergleichen();
@@ -226,8 +231,6 @@ class Seitenaufbau::Leser {
   bool fortgesetzt(int zeile) const;
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
-  using Sorte = std::tuple<double, FPDF_FONT, bool, bool, bool, bool>;
-  Sorte sorte(const Zeile& z) const;
   std::set<int> reihe(int zeile) const;
   bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
@@ -253,6 +256,7 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
+  std::vector<std::pair<double, double>> _seitenspalten{};            // from left to right of each
   std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                                 // of the lines
   std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
@@ -928,6 +932,11 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       if (neben(b)) hindernis(b, VOR_BILD * em);
     z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
     z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
+    if (z.seitenspalte >= 0) {
+      const auto& [links, rechts] = _seitenspalten[size_t(z.seitenspalte)];
+      z.links = std::max(z.links, links);
+      z.rechts = std::min(z.rechts, rechts + TINTE * em);
+    }
     z.links = std::min(z.links, z.box.links);
     z.rechts = std::max(z.rechts, z.box.rechts);
   }
@@ -1068,7 +1077,7 @@ bool Seitenaufbau::Leser::nebenNummer(int zeile) const {
   for (const int schritt : {-1, 1})
     for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
       if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
-      if (zeilen[k].traeger < 0 && istNummer(zeilen[k].text)) return true;
+      if (zeilen[k].traeger < 0 && !_a.ohneReihe(z, zeilen[k]) && istNummer(zeilen[k].text)) return true;
     }
   return false;
 }
@@ -1090,6 +1099,23 @@ bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
          !trennlinie(davor, z);
 }
 
+void Seitenaufbau::Leser::seitenspaltenFinden() {
+  std::vector<Satzzeile> zeilen;
+  for (const Zeile& z : _a._zeilen) zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang});
+  std::vector<PdfRechteck> linien;
+  for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
+  const std::vector<int> spalten = seitenspalten(zeilen, linien);
+  for (size_t i = 0; i < spalten.size(); ++i) {
+    _a._zeilen[i].seitenspalte = spalten[i];
+    if (spalten[i] < 0) continue;
+    const PdfRechteck& r = zeilen[i].box;
+    _seitenspalten.resize(std::max(_seitenspalten.size(), size_t(spalten[i]) + 1), {1e9, -1e9});
+    auto& [links, rechts] = _seitenspalten[size_t(spalten[i])];
+    links = std::min(links, r.links);
+    rechts = std::max(rechts, r.rechts);
+  }
+}
+
 void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
@@ -1101,7 +1127,7 @@ void Seitenaufbau::Leser::tabellen() {
   };
   for (size_t i = 0; i < zeilen.size(); ++i)
     for (size_t k = i + 1; k < zeilen.size() && weg(i, k) < HALB; ++k)
-      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0 && !_a.inZweiKaesten(zeilen[i], zeilen[k])) {
+      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0 && !_a.ohneReihe(zeilen[i], zeilen[k])) {
         const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
         if (weg(i, k) >= REIHE) {
           _a._versetzte.insert(paar);
@@ -1185,20 +1211,23 @@ std::map<std::pair<int, int>, int> Seitenaufbau::Leser::mittige() const {
       const double mitte = (oben.grundlinie + unten.grundlinie) / 2;
       for (int k = spalte[i - 1] + 1; k < spalte[i]; ++k)
         if (const Zeile& z = zeilen[size_t(k)];
-            z.traeger < 0 && z.spalte != int(s) && std::fabs(z.grundlinie - mitte) < GENAU * z.groesse)
+            z.traeger < 0 && z.spalte != int(s) && !_a.ohneReihe(oben, z) &&
+            std::fabs(z.grundlinie - mitte) < GENAU * z.groesse)
           ++aus[{int(s), z.spalte}];
     }
   }
   return aus;
 }
 
-// What kind of thing a line says: what stands below each other in a table is alike.
-Seitenaufbau::Leser::Sorte Seitenaufbau::Leser::sorte(const Zeile& z) const {
+Seitenaufbau::Sorte Seitenaufbau::sorte(const Zeile& z) {
   const std::string text = getrimmt(z.text);
   const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
-  return {std::round(z.groesse),  FPDFTextObj_GetFont(z.stuecke[0].objekt),
-          wortlaut(z).buchstaben, ziffer(text.front()),
-          ziffer(text.back()),    text.back() == ':'};
+  return {std::round(z.groesse),
+          FPDFTextObj_GetFont(z.stuecke[0].objekt),
+          std::ranges::any_of(zuUtf32(text), [](char32_t c) { return istLetter({c}); }),
+          ziffer(text.front()),
+          ziffer(text.back()),
+          text.back() == ':'};
 }
 
 // A short column is judged with those that begin where it does, above and below. Names, streets and towns differ from
@@ -1614,7 +1643,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
                        std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
     if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
-    if ((posten || (ganzeReihen && nebenNummer(nummern[i]))) && nebenNummer(nummern[i + 1])) ende = true;
+    // In a column of the page text that runs on has nothing beside it.
+    const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
+    if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -1780,6 +1811,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.grafiken(seite, alle, system, versteckt);
   leser.zeilen();
   leser.kaesten();
+  leser.seitenspaltenFinden();
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();
@@ -1886,7 +1918,8 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
          (gemeinsame < WENIGE || _versetzte.contains(std::minmax(a, b)));
 }
 
-bool Seitenaufbau::inZweiKaesten(const Zeile& a, const Zeile& b) const {
+bool Seitenaufbau::ohneReihe(const Zeile& a, const Zeile& b) const {
+  if (a.seitenspalte >= 0 && b.seitenspalte >= 0 && a.seitenspalte != b.seitenspalte) return true;
   if (a.kasten < 0 || b.kasten < 0 || a.kasten == b.kasten) return false;
   const PdfRechteck &r = _grafiken[size_t(a.kasten)].box, &s = _grafiken[size_t(b.kasten)].box;
   return std::max(s.links - r.rechts, r.links - s.rechts) > DUENN;

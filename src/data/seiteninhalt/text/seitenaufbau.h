@@ -8,6 +8,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <tuple>
 #include <unordered_set>
 #include <vector>
 
@@ -31,6 +32,7 @@ class Seitenaufbau {
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;
     int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
+    int seitenspalte = -1;         // where the whole page is set in columns
     std::optional<double> rand{};  // where the running text around it is broken …
     bool block = false;            // … and most lines end
   };
@@ -99,9 +101,12 @@ class Seitenaufbau {
   // Whether two columns are those of a table: nearly every line of one stands beside a line of the other.
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
   int gemeinsameZeilen(int a, int b) const;  // rows that two columns form
-  // Side by side in frames or below pictures with white between them, as products in a catalogue: cells of a table
-  // touch each other.
-  bool inZweiKaesten(const Zeile& a, const Zeile& b) const;
+  // What kind of thing a line says: what stands below each other in a table is alike.
+  using Sorte = std::tuple<double, FPDF_FONT, bool, bool, bool, bool>;
+  static Sorte sorte(const Zeile& z);
+  // In two columns of the page, or side by side in frames or below pictures with white between them, as products in a
+  // catalogue: cells of a table touch each other.
+  bool ohneReihe(const Zeile& a, const Zeile& b) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
   bool unabhaengig(int a, int b) const;
   struct Fusszeilen {    // what stays at the foot of the page

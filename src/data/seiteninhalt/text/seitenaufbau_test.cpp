@@ -127,6 +127,11 @@ TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
   EXPECT_EQ(
       alle(seite({{50, 340, "Am Kanal 5, 24106 Kiel"}, {50, 328, "anna@post.example"}, {50, 316, "0431 5550199"}})),
       "Am Kanal 5, 24106 Kiel|anna@post.example|0431 5550199");
+  EXPECT_EQ(alle(seite({{50, 340, "Verein der Freunde alter Uhren"},
+                        {50, 328, "z. Hd. Herrn Josef Lehner"},
+                        {50, 316, "Bahnhofstra\\337e 28"},
+                        {50, 304, "94315 Straubing"}})),
+            "Verein der Freunde alter Uhren|z. Hd. Herrn Josef Lehner|Bahnhofstraße 28|94315 Straubing");
 }
 
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
@@ -979,6 +984,66 @@ TEST(Seitenaufbau, DoppelnamenInSchmalenZellen) {
   for (const std::string name : {"Oberhofermannsberger", "Oberhofermannsberger-Beck"})
     for (const TextObjektInfo& t : texte(mit(pdf, "Clarke", name).pdf))
       if (t.rahmen.links < 100) EXPECT_LT(t.rahmen.rechts, 120) << t.bearbeitungsText();
+}
+
+// Below an address and text, what names the things beside it was taken for the lines of a label: these stayed, and the
+// fee stood beside the teacher.
+TEST(Seitenaufbau, AngabenImBrief) {
+  std::vector<Satz> brief{{50, 392, "Frau"},
+                          {50, 380, "Annemarie Huber"},
+                          {50, 368, "Gartenweg 11"},
+                          {50, 356, "94333 Geiselberg"},
+                          {50, 344, "2. Februar 2027"},
+                          {50, 332, "Kurs S201"},
+                          {50, 320, "vielen Dank f\\374r Ihre Anmeldung. Wir haben einen Platz"},
+                          {50, 308, "f\\374r Sie reserviert und freuen uns, Sie in unserem Haus zu"},
+                          {50, 296, "begr\\374\\337en. Der Kurs beginnt, wenn sich acht Personen"},
+                          {50, 284, "anmelden."}};
+  const std::vector<std::pair<std::string, std::string>> angaben{{"Beginn:", "Dienstag, 23. Februar 2027"},
+                                                                 {"Dauer:", "10 Abende bis zum 11. Mai"},
+                                                                 {"Ort:", "Lindenhaus, Raum 7"},
+                                                                 {"Leitung:", "Maria Rossi"},
+                                                                 {"Betrag:", "84,00 EUR am 9. Februar"},
+                                                                 {"Mitbringen:", "Lehrbuch, Schreibzeug"}};
+  int y = 264;
+  for (const auto& [was, angabe] : angaben) {
+    brief.insert(brief.end(), {{50, y, was}, {140, y, angabe}});
+    y -= 13;
+  }
+  const Bytes pdf = seite(brief),
+              neu = mit(pdf, "11. Mai", "11. Mai, in den Ferien ist kein Unterricht, auch nicht am Karfreitag").pdf;
+  EXPECT_LT(ort(neu, "Ort:").unten, ort(pdf, "Ort:").unten - 8);
+  for (const auto& [was, angabe] : angaben)
+    EXPECT_NEAR(ort(neu, was).oben, ort(neu, angabe.substr(0, 8)).oben, 1.5) << was;
+}
+
+// The fee of a course stands beside what the next column says by chance: a longer title moved half of that, too, and
+// tore its sentences apart.
+TEST(Seitenaufbau, ProgrammInSpalten) {
+  const auto programm = [](int versatz) {
+    std::vector<Satz> aus;
+    for (const int x : {30, 215})
+      for (int kurs = 0; kurs < 5; ++kurs) {
+        const std::string nummer = std::to_string(x + kurs);
+        const int y = 380 - 72 * kurs - (x > 30 ? versatz : 0);
+        aus.insert(aus.end(), {{x, y, "Kurs " + nummer},
+                               {x, y - 12, "Raum " + nummer},
+                               {x + 133, y - 12, nummer + ",50"},
+                               {x, y - 24, "In diesem Kurs lernen Sie alles,"},
+                               {x, y - 36, "was man heute wissen sollte, und"},
+                               {x, y - 48, "noch etwas mehr."}});
+      }
+    return seite(aus);
+  };
+  const std::string laenger = "Kurs 31 für alle, die am Tag arbeiten und abends lernen";
+  const Bytes pdf = programm(24), neu = mit(pdf, "Kurs 31", laenger).pdf;
+  EXPECT_LT(ort(neu, "Raum 31").unten, ort(pdf, "Raum 31").unten - 8);
+  EXPECT_NEAR(ort(neu, "31,50").oben, ort(neu, "Raum 31").oben, 1);
+  for (const std::string wort : {"Kurs 216", "Raum 216", "216,50", "Raum 217", "218,50"})
+    EXPECT_EQ(ort(neu, wort), ort(pdf, wort)) << wort;
+  // What begins together stays so: it may be a table.
+  const Bytes tabelle = programm(0), danach = mit(tabelle, "Kurs 31", laenger).pdf;
+  EXPECT_NEAR(ort(danach, "Kurs 217").unten, ort(danach, "Kurs 32").unten, 0.5);
 }
 
 // Short days below running text were taken for lines of it that were broken before the next column.

@@ -594,7 +594,9 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
                                       !_versteckt.contains(s.objekt) && darueber(s.kasten, 0.2 * s.groesse);
                              }) ||
          std::ranges::any_of(gedreht(auftrag.a.felder, Zeilensystem::von(erstes)),
-                             [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
+                             [&](const PdfRechteck& f) {  // those below have moved along, but are told where they were
+                               return f.mitte().y >= alt.unten && darueber(f, 0.2 * erstes.groesse);
+                             });
 }
 
 // Whether the line reaches over letters of a text below it now, as the answer in a gap does over the end of its

@@ -451,9 +451,12 @@ void Objekttexte::dehnstricheLesen() {
   const auto arabisch = [](char32_t c) { return u_charDirection(UChar32(c)) == U_RIGHT_TO_LEFT_ARABIC; };
   if (std::ranges::none_of(_texte, [&](const auto& t) { return std::ranges::any_of(t.second.zeichen, arabisch); }))
     return;
-  for (auto& [objekt, text] : _texte)
+  for (auto& [objekt, text] : _texte) {
+    if (std::ranges::any_of(text.zeichen, buchstabeVonLinks) && std::ranges::none_of(text.zeichen, arabisch))
+      continue;  // there it is PDFium's sign for the hyphen of a divided word
     std::ranges::replace_if(
         text.zeichen, [](char32_t c) { return c < ' ' && c != '\t' && c != '\n' && c != '\r'; }, DEHNSTRICH);
+  }
 }
 
 const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {

@@ -1,0 +1,163 @@
+#include "data/seiteninhalt/text/seitenspalten.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "data/seiteninhalt/text/absatzglyphen.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
+
+namespace ostrel {
+
+namespace {
+
+using namespace mass;
+
+struct Spanne {
+  double von = 0, bis = 0;
+};
+
+struct Reihe {  // what stands on one baseline in a column
+  double y = 0;
+  Spanne erstes{};      // of its texts
+  bool mitten = false;  // goes on with the sentence above
+  bool anfang = false;  // stands below white
+};
+using Reihen = std::vector<Reihe>;
+
+// What tells that two columns run on beside each other, and what tells that they are those of a table.
+struct Zeugen {
+  int dafuer = 0, dagegen = 0;
+  bool laufend = false;  // there is text that runs on in both
+};
+
+struct Abschnitt {  // of the page: white, or what lies across all columns, parts it from the next one
+  size_t von = 0, bis = 0;
+  std::vector<Zeugen> zeugen{};  // by the gap between two columns
+};
+
+constexpr int WENIGSTE_ZEUGEN = 3;
+
+// All columns are as wide, and the white between them goes from top to bottom, but for a few lines.
+std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double em) {
+  constexpr int AUSNAHMEN = 20;  // one line in so many
+  constexpr double GLEICHBREIT = 0.85;
+  const int wenige = std::max(2, int(zeilen.size()) / AUSNAHMEN);
+  std::vector<std::pair<double, int>> kanten;
+  for (const Satzzeile& z : zeilen) kanten.insert(kanten.end(), {{z.box.links, 1}, {z.box.rechts, -1}});
+  std::ranges::sort(kanten);
+  std::vector<Spanne> aus;
+  int hier = 0;
+  for (const auto& [x, schritt] : kanten) {
+    hier += schritt;
+    if (schritt > 0 && hier == wenige + 1 && (aus.empty() || x - aus.back().bis > WORTLUECKE * em))
+      aus.push_back({x, x});
+    else if (schritt < 0 && hier == wenige)
+      aus.back().bis = x;
+  }
+  double breiteste = 0;
+  for (const Spanne& s : aus) breiteste = std::max(breiteste, s.bis - s.von);
+  const bool gleich =
+      std::ranges::all_of(aus, [&](const Spanne& s) { return s.bis - s.von > GLEICHBREIT * breiteste; });
+  return gleich ? aus : std::vector<Spanne>{};
+}
+
+Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double naechste, double em) {
+  Reihen aus;
+  for (const Satzzeile& z : zeilen) {
+    if (z.box.links < spalte.von || z.box.links >= naechste) continue;
+    const Reihe r{z.grundlinie, {z.box.links, z.box.rechts}, z.mitten};
+    if (aus.empty() || aus.back().y - r.y > NAECHSTE * em)
+      aus.push_back(r);
+    else if (r.erstes.von < aus.back().erstes.von)
+      aus.back() = r;
+  }
+  for (size_t i = 1; i < aus.size(); ++i)  // below a full line, too, the text goes on
+    aus[i].mitten = aus[i].mitten || aus[i - 1].erstes.bis > spalte.bis - TINTE * em;
+  return aus;
+}
+
+// What begins in one column stands beside the middle of a text in the other. The rows of a table begin together.
+Zeugen vergleichen(const Reihen& a, const Reihen& b, double abstand, double em) {
+  Zeugen aus;
+  aus.laufend = std::ranges::count_if(a, &Reihe::mitten) >= WENIGSTE_ZEUGEN &&
+                std::ranges::count_if(b, &Reihe::mitten) >= WENIGSTE_ZEUGEN;
+  if (!aus.laufend) return aus;
+  for (const auto& [eine, andere] : {std::pair(&a, &b), std::pair(&b, &a)})
+    for (const Reihe& r : *eine) {
+      if (!r.anfang) continue;
+      const auto daneben = std::ranges::min_element(*andere, {}, [&](const Reihe& n) { return std::fabs(n.y - r.y); });
+      const double weg = std::fabs(daneben->y - r.y);
+      if (weg > abstand) continue;
+      if (daneben->anfang || daneben == andere->begin())
+        aus.dagegen += weg < MITTE * em;
+      else
+        aus.dafuer += daneben->mitten || weg > MITTE * em;
+    }
+  return aus;
+}
+
+std::vector<Zeugen> zeugen(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten, double em) {
+  std::vector<Reihen> alle;
+  std::vector<double> abstaende;
+  for (size_t i = 0; i < spalten.size(); ++i) {
+    alle.push_back(reihen(zeilen, spalten[i], i + 1 < spalten.size() ? spalten[i + 1].von : 1e9, em));
+    for (size_t k = 1; k < alle[i].size(); ++k) abstaende.push_back(alle[i][k - 1].y - alle[i][k].y);
+  }
+  const double abstand = mittlereLuecke(std::move(abstaende)).value_or(0);
+  for (Reihen& r : alle)
+    for (size_t k = 1; k < r.size(); ++k) r[k].anfang = r[k - 1].y - r[k].y > ABSATZ * abstand;
+  std::vector<Zeugen> aus;
+  for (size_t i = 1; i < alle.size(); ++i) aus.push_back(vergleichen(alle[i - 1], alle[i], abstand, em));
+  return aus;
+}
+
+}  // namespace
+
+std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::vector<PdfRechteck>& linien) {
+  constexpr size_t WENIGSTE = 24, MEISTE = 1000;  // lines
+  std::vector<int> aus(zeilen.size(), -1);
+  if (zeilen.size() < WENIGSTE || zeilen.size() > MEISTE) return aus;
+  std::vector<double> groessen;
+  for (const Satzzeile& z : zeilen) groessen.push_back(z.groesse);
+  const double em = *mittlereLuecke(std::move(groessen)), spiel = KANTE * em;
+  std::vector<Spanne> spalten = spaltenFinden(zeilen, em);
+  if (spalten.size() < 2) return aus;
+  for (Spanne& s : spalten) s.von -= spiel;
+  const auto quer = [&](const PdfRechteck& r) {
+    return std::any_of(spalten.begin() + 1, spalten.end(),
+                       [&](const Spanne& s) { return r.links < s.von && r.rechts > s.von + 2 * spiel; });
+  };
+  const auto getrennt = [&](const Satzzeile& a, const Satzzeile& b) {
+    return quer(a.box) || quer(b.box) || a.grundlinie - b.grundlinie > FERNSTE * em ||
+           std::ranges::any_of(linien, [&](const PdfRechteck& l) {
+             return l.unten < a.grundlinie && l.unten > b.grundlinie && quer(l);
+           });
+  };
+  std::vector<Abschnitt> abschnitte;
+  std::vector<Zeugen> alle(spalten.size() - 1);
+  for (size_t von = 0, bis = 0; von < zeilen.size(); von = bis) {
+    for (bis = von + 1; bis < zeilen.size() && !getrennt(zeilen[bis - 1], zeilen[bis]);) ++bis;
+    abschnitte.push_back({von, bis, zeugen(std::span(zeilen).subspan(von, bis - von), spalten, em)});
+    for (size_t i = 0; i < alle.size(); ++i) {
+      alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
+      alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
+    }
+  }
+  // Some blocks begin side by side by chance: where one gap parts two columns, the others do, too.
+  if (std::ranges::none_of(alle, [](const Zeugen& z) { return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen; }))
+    return aus;
+  int nummer = 0;
+  for (const Abschnitt& a : abschnitte) {
+    if (std::ranges::none_of(a.zeugen, [](const Zeugen& z) { return z.laufend && 2 * z.dafuer >= z.dagegen; }))
+      continue;
+    for (size_t i = a.von; i < a.bis; ++i) {
+      const auto danach = std::ranges::upper_bound(spalten, zeilen[i].box.links, {}, &Spanne::von);
+      aus[i] = nummer + int(std::max(danach - spalten.begin(), 1L)) - 1;
+    }
+    nummer += int(spalten.size());
+  }
+  return aus;
+}
+
+}  // namespace ostrel
