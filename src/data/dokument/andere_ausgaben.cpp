@@ -38,6 +38,8 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz,
   if (hinweis && !summen.empty())
     hinweis(tr("Dort fehlen Felder, deshalb rechnet nicht mehr: {0}",
                {verbunden(std::vector(summen.begin(), summen.end()), ", ")}));
+  if (hinweis && !anhaenge().empty() && _i->bringtERechnung(quellen().front()))
+    hinweis(tr("Die E-Rechnung ist nicht dabei. Buchhaltungsprogramme brauchen die ursprüngliche Datei."));
   co_return co_await _i->auszug(std::move(liste), mitSchutz);
 }
 

@@ -668,8 +668,16 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
   }
   if (!felder.empty())
     for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
+  const auto geaendert = [](const SeitenListe& l) {
+    return std::ranges::any_of(l, [](const SeitenEintragPtr& e) { return !e->texte.empty(); });
+  };
+  const bool ersteAenderung = !geaendert(*eintraege) && geaendert(liste);
   if (liste != *eintraege) setzen(std::move(liste));
   Textfolgen aus;
+  // Whoever corrects a price would send another one to the customer's bookkeeping.
+  if (ersteAenderung && !b.anhaenge().empty() && bringtERechnung(quellen.front()))
+    aus.hinweise.push_back(
+        tr("Die E-Rechnung im Anhang bleibt, wie sie war. Buchhaltungsprogramme lesen sie und nicht die Seiten."));
   for (Textauftrag& t : auftraege) {
     std::ranges::move(t.hinweise, std::back_inserter(aus.hinweise));
     aus.ohnePlatz = aus.ohnePlatz || std::ranges::any_of(t.umzuege, &Textumzug::ohnePlatz);

@@ -130,6 +130,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
+  bool bringtERechnung(const std::shared_ptr<PdfDocument>& quelle) const;
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeAbloesen(SeitenListe& liste, const std::optional<SeitenWahl>& seiten,
                         const std::function<bool(const SeitenZusatz&)>& welche) const;

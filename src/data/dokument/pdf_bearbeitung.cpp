@@ -311,11 +311,13 @@ std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
 
 bool PdfBearbeitung::keinArchivMehr() const { return _i->archivVerloren; }
 
+bool PdfBearbeitung::Innen::bringtERechnung(const std::shared_ptr<PdfDocument>& quelle) const {
+  const Quelle& q = quellDaten.at(quelle);
+  return q.dabei && q.datei && istERechnung(*q.datei);
+}
+
 bool PdfBearbeitung::rechnungNurAlsAnhang() const {
-  const auto rechnung = [&](const auto& quelle) {
-    const Innen::Quelle& q = _i->quellDaten.at(quelle);
-    return q.dabei && q.datei && istERechnung(*q.datei);
-  };
+  const auto rechnung = [&](const auto& quelle) { return _i->bringtERechnung(quelle); };
   const auto& alle = _i->quellen;
   return alle.size() > 1 && !rechnung(alle.front()) && std::any_of(alle.begin() + 1, alle.end(), rechnung);
 }

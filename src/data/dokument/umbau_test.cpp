@@ -435,6 +435,29 @@ TEST(Umbau, KopfzeilenLassenSichVerbessern) {
   EXPECT_NE(texte.find("Entwurf 7 von 2"), std::string::npos) << texte;
 }
 
+// What programs book stands in an attached file. It does not change with the pages' text, nor go along with pages.
+TEST(Umbau, EineERechnungBleibtWoUndWieSieIst) {
+  const std::string xmp =
+      "<x:xmpmeta xmlns:x='a' xmlns:rdf='b' xmlns:fx='c'><rdf:RDF><rdf:Description fx:Version='1.0'>"
+      "<fx:DocumentFileName>factur-x.xml</fx:DocumentFileName></rdf:Description></rdf:RDF></x:xmpmeta>";
+  const std::string anhang = "/Names << /EmbeddedFiles << /Names [(factur-x.xml) 6 0 R] >> >>";
+  for (const bool rechnung : {true, false}) {
+    const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 700 Td (Preis 12,90) Tj ET"}},
+                                     {"<< /Type /Filespec /F (factur-x.xml) /EF << /F 7 0 R >> >>",
+                                      strom("<Rechnung/>", "/Type /EmbeddedFile"), strom(xmp, "/Type /Metadata")},
+                                     anhang + (rechnung ? " /Metadata 8 0 R" : "")));
+    const auto aendern = [&](const std::string& alt, const std::string& neu) {
+      return abwarten(b->textAendern(0, {.rechteck = {45, 690, 130, 715}, .alt = alt, .neu = neu})).hinweise.size();
+    };
+    EXPECT_EQ(aendern("Preis 12,90", "Preis 13,50"), rechnung ? 1u : 0u);
+    EXPECT_EQ(aendern("Preis 13,50", "Preis 13,60"), 0u);
+    int hinweise = 0;
+    const auto auszug = geoeffnet(abwarten(b->extrahieren({0}, false, [&](const std::string&) { ++hinweise; })));
+    EXPECT_TRUE(auszug->anhaenge().empty());
+    EXPECT_EQ(hinweise, rechnung ? 1 : 0);
+  }
+}
+
 TEST(Umbau, ObjekteEinerGeaendertenSeite) {
   const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 700 Td (Kurz) Tj ET 1 0 0 rg 50 600 40 40 re f"}}));
   abwarten(b->textAendern(0, {.rechteck = {45, 690, 120, 715}, .alt = "Kurz", .neu = "Ein viel laengerer Text"}));

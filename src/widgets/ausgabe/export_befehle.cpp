@@ -318,8 +318,14 @@ Aufgabe<> ExportBefehle::abflachen() {
 
 // ---------------------------------------------------------------- mail
 
+Aufgabe<bool> ExportBefehle::ausgeblendetesKlaeren() {
+  const std::string satz = ausgeblendetesGehtMit(*e);
+  co_return satz.empty() || co_await e->bestaetigen(satz, tr("Kommentare sind ausgeblendet"), tr("Trotzdem senden"));
+}
+
 Aufgabe<> ExportBefehle::perMail() {
-  if (!co_await darfAusgeben(e, Ausgabeart::senden) || e->beschaeftigt()) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::senden) || !co_await ausgeblendetesKlaeren() || e->beschaeftigt())
+    co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string name = e->basisName(), datei = sichererDateiname(name);
@@ -336,7 +342,7 @@ Aufgabe<> ExportBefehle::allePerMail() {
   const std::vector<Tab> tabs = Arbeitsbereich::instanz().dokumente;
   if (tabs.empty()) co_return co_await perMail();
   co_await Arbeitsbereich::instanz().eingabenUebernehmen(tabs);
-  if (!co_await darfAusgeben(e, Ausgabeart::senden)) co_return;
+  if (!co_await darfAusgeben(e, Ausgabeart::senden) || !co_await ausgeblendetesKlaeren()) co_return;
   std::vector<std::string> namen;
   for (const Tab& t : tabs) {
     if (t->bearbeitung != e->bearbeitung && !vorgemerkteSchwaerzungen(t->bearbeitung->eintraege()).empty())

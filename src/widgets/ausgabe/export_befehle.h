@@ -19,6 +19,7 @@ class ExportBefehle : public EditorTeil {
   Aufgabe<> alsBilder();
   Aufgabe<> teilen();
   Aufgabe<> abflachen();
+  Aufgabe<bool> ausgeblendetesKlaeren();  // before a file is sent: false when it was given up
   Aufgabe<> perMail();
   Aufgabe<> allePerMail();
 

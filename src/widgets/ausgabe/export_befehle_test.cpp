@@ -108,6 +108,21 @@ TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {
     fertig();
     EXPECT_EQ(dateiLesen(datei).text().find("Intern") != std::string_view::npos, mit);
   }
+  std::vector<std::string> gesendet;  // a document that is sent keeps them
+  mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
+    gesendet = pfade;
+    co_return MailErgebnis::geoeffnet;
+  };
+  e->befehlen("mail");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=Kommentare sind ausgeblendet"); }));
+  t->tippe("abbrechen");
+  EXPECT_TRUE(gesendet.empty());
+  e->befehlen("mail");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=Kommentare sind ausgeblendet"); }));
+  t->tippe("=Trotzdem senden");
+  ASSERT_TRUE(t->warteBis([&] { return !gesendet.empty(); }));
+  fertig();
+  std::filesystem::remove_all(std::filesystem::path(gesendet[0]).parent_path());
 }
 
 TEST_F(Exporte, EscapeEndsLongWork) {

@@ -15,6 +15,7 @@
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
 #include "widgets/seiten/seiten_wahl.h"
@@ -382,13 +383,13 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   std::string hinweis;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt, false, [&](std::string h) { hinweis = ". " + h; });
+        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt, false, [&](std::string h) { hinweis += ". " + h; });
         pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, tr("Auszug")),
                                      e->bearbeitung);
       },
       true);
   if (!pfad) co_return;
-  hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung));
+  hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung)) + danach(ausgeblendetesGehtMit(*e, *jetzt));
   e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
 }
 
@@ -433,7 +434,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        neu.daten = co_await e->bearbeitung->extrahieren(seiten, false, [&](auto h) { neu.hinweis = ". " + h; });
+        neu.daten = co_await e->bearbeitung->extrahieren(seiten, false, [&](auto h) { neu.hinweis += ". " + h; });
         neu.hier = neu.hinweis.empty() ? neu.daten : co_await e->bearbeitung->auszug({seiten.begin(), seiten.end()});
         neu.hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung));
       },
