@@ -59,6 +59,11 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto ohneLetzte = geoeffnet(gezaehlt(5));
   ohneLetzte->loeschen({4});
   EXPECT_TRUE(veraltet(ohneLetzte)) << "of 5";
+  const auto nachgereicht = geoeffnet(gezaehlt(5));
+  abwarten(nachgereicht->einfuegen(textSeiten(1), "neu.pdf"));
+  EXPECT_TRUE(veraltet(nachgereicht)) << "one more comes behind 5 of 5";
+  nachgereicht->zusatzSetzen({.text = "Seite {seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(nachgereicht));
   const auto eineVonZweien = geoeffnet(gezaehlt(2));
   eineVonZweien->loeschen({1});
   EXPECT_TRUE(veraltet(eineVonZweien)) << "1 of 2";
