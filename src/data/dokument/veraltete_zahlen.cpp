@@ -15,7 +15,6 @@
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "data/modell/seiten/seiten_sicht.h"
 #include "grund/muster.h"
-#include "grund/text.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
@@ -442,8 +441,7 @@ Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
   int gelesen = 0;
   for (const SeitenEintragPtr& e : *stand) {
     if (e->kennung <= damals || gelesen++ >= PROBEN) continue;
-    const auto text = co_await e->seite->loadText();
-    if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return true;
+    if (!co_await seiteLeer(e->seite)) co_return true;
   }
   co_return false;
 }
