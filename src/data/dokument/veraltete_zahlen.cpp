@@ -15,7 +15,6 @@
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "data/modell/seiten/seiten_sicht.h"
 #include "grund/muster.h"
-#include "grund/text.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
@@ -232,7 +231,9 @@ class Zahlenprobe {
     for (const auto& [datei, seiten] : dateien)
       if (co_await springt(seiten)) co_return true;
     const auto geoeffnete = dateien.find(_b->quellen().front().get());
-    co_return geoeffnete != dateien.end() && co_await gekuerzt(geoeffnete->second.front(), geoeffnete->second.back());
+    if (geoeffnete == dateien.end()) co_return false;
+    const int erste = geoeffnete->second.front(), letzte = geoeffnete->second.back();
+    co_return co_await gekuerzt(erste, letzte) || co_await verlaengert(letzte);
   }
 
   // It calls pages by their places, or by the numbers that are printed on them.
@@ -378,8 +379,20 @@ class Zahlenprobe {
     if (_stand->size() >= _b->quellen().front()->pages().size()) co_return false;
     const Randtext ende = co_await jetzt(letzte);
     const auto zahl = ende.weiterAuf(co_await nachbar(letzte, 1));
-    co_return zahl &&
-        !Muster("\\b0*" + std::to_string(*zahl) + "\\s*(/|von|of|sur|de|di)\\s*\\d").teile(ende.text).empty();
+    co_return zahl && vonAllen(ende, *zahl, "\\d");
+  }
+
+  // Pages have come behind the one that says that it is the last: "22 of 22".
+  Aufgabe<bool> verlaengert(int letzte) const {
+    if (letzte + 1 == int(_stand->size())) co_return false;
+    const Randtext davor = co_await nachbar(letzte, -1), ende = co_await jetzt(letzte);
+    co_return std::ranges::any_of(davor.ebensoWeiterAuf(ende), [&](long long zahl) {
+      return vonAllen(ende, zahl + 1, "0*" + std::to_string(zahl + 1) + "\\b");
+    });
+  }
+
+  static bool vonAllen(const Randtext& seite, long long zahl, const std::string& alle) {
+    return !Muster("\\b0*" + std::to_string(zahl) + "\\s*(/|von|of|sur|de|di)\\s*" + alle).teile(seite.text).empty();
   }
 
   Aufgabe<Randtext> jetzt(int i) const {
@@ -430,8 +443,7 @@ Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
   int gelesen = 0;
   for (const SeitenEintragPtr& e : *stand) {
     if (e->kennung <= damals || gelesen++ >= PROBEN) continue;
-    const auto text = co_await e->seite->loadText();
-    if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return true;
+    if (!co_await seiteLeer(e->seite)) co_return true;
   }
   co_return false;
 }

@@ -59,6 +59,11 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto ohneLetzte = geoeffnet(gezaehlt(5));
   ohneLetzte->loeschen({4});
   EXPECT_TRUE(veraltet(ohneLetzte)) << "of 5";
+  const auto nachgereicht = geoeffnet(gezaehlt(5));
+  abwarten(nachgereicht->einfuegen(textSeiten(1), "neu.pdf"));
+  EXPECT_TRUE(veraltet(nachgereicht)) << "one more comes behind 5 of 5";
+  nachgereicht->zusatzSetzen({.text = "Seite {seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(nachgereicht));
   const auto eineVonZweien = geoeffnet(gezaehlt(2));
   eineVonZweien->loeschen({1});
   EXPECT_TRUE(veraltet(eineVonZweien)) << "1 of 2";
@@ -91,9 +96,14 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(verzeichnis)) << "the table calls it page 2, the page itself 1";
   verzeichnis->zusatzSetzen({.text = "Blatt {seite}"});
   EXPECT_FALSE(veraltet(verzeichnis));
+  std::string foto;
+  for (int i = 0; i < 40; ++i) foto += std::to_string(60 + 8 * i) + " 500 4 9 re f ";
   for (const auto& b : {verzeichnis, geoeffnet(abwarten(verzeichnis->speichern()))}) {
     abwarten(b->leereSeitenEinfuegen({}));
     EXPECT_FALSE(abwarten(veralteteZahlen(b)).eintraege);
+    abwarten(b->einfuegen(testPdf({{foto}}), "foto.pdf"));
+    EXPECT_TRUE(abwarten(veralteteZahlen(b)).eintraege) << "a photographed paper has no text";
+    b->rueckgaengig();
     abwarten(b->einfuegen(textSeiten(1), "spaet.pdf"));
     EXPECT_TRUE(abwarten(veralteteZahlen(b)).eintraege) << "it has no entry there";
   }

@@ -7,6 +7,7 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/veraltete_zahlen.h"
 #include "data/export/dokument_teile.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
@@ -92,12 +93,12 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
   return b;
 }
 
-// The first pages of those files in a bundle that have no bookmarks: a table that is made of bookmarks lacks them.
+// The first pages of those files in a bundle that have neither bookmarks nor headings: the table lacks them. Photos of
+// papers have no text at all; blank sheets need no entry.
 Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
   const PdfBearbeitung& b = *e->bearbeitung;
   const Inhalt inhalt = co_await e->inhalt();
   std::vector<std::string> aus;
-  if (!inhalt.ausLesezeichen) co_return aus;
   const std::vector<const PdfDocument*> dateien = herkunft(b);
   const SeitenStand stand = b.stand();
   std::set<const PdfDocument*> genannte{nullptr};
@@ -105,8 +106,7 @@ Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
     if (x.seite >= 0 && size_t(x.seite) < stand->size()) genannte.insert(dateien[size_t(x.seite)]);
   for (size_t i = 0; i < stand->size() && aus.size() <= GENANNT; ++i) {
     if (!genannte.insert(dateien[i]).second) continue;
-    const auto text = co_await (*stand)[i]->seite->loadText();
-    if (text && !getrimmt(zuUtf8(text->fullText)).empty()) aus.push_back(zahl(i + 1));  // no blank sheet
+    if (!co_await seiteLeer((*stand)[i]->seite)) aus.push_back(zahl(i + 1));
   }
   if (aus.size() > GENANNT) aus.back() = "…";
   co_return aus;

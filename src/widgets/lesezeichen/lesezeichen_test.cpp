@@ -111,6 +111,28 @@ TEST_F(Lesezeichenbaum, HeadingsOfADoublePageKnowTheirHalf) {
   EXPECT_EQ(inhalt.eintraege[1].seite, 1);
 }
 
+// Photos of papers have neither bookmarks nor text.
+TEST_F(Lesezeichenbaum, ContentsPagesTellWhichFilesTheyLack) {
+  oeffnen(
+      testPdf({{"BT /F1 20 Tf 50 700 Td (Antrag) Tj ET "
+                "BT /F1 10 Tf 50 600 Td (Ein Satz mit vielen kleinen Worten) Tj ET"}}));
+  std::string foto;
+  for (int i = 0; i < 40; ++i) foto += std::to_string(60 + 8 * i) + " 500 4 9 re f ";
+  int ort = 0;
+  for (const std::string& inhalt : {std::string(), foto})
+    abwarten(e->aendernMit([&] { return e->bearbeitung->einfuegen(testPdf({{inhalt}}), "dazu.pdf", ++ort); }));
+  for (const bool mitLesezeichen : {true, false}) {
+    b->setzen(mitLesezeichen ? std::vector{auf(0, "Antrag")} : std::vector<Lesezeichen>());
+    e->befehlen("lesezeichen_verzeichnis");
+    t->ruhe();
+    t->tippe("text_ok");
+    t->warteBis([&] { return !e->beschaeftigt(); });
+    EXPECT_TRUE(t->da("~fehlen darin, ab Seite: 4")) << mitLesezeichen;
+    e->rueckgaengig();
+    t->ruhe();
+  }
+}
+
 TEST_F(Lesezeichenbaum, ContentsPagesNameAndReachTheirPages) {
   oeffnen(60);
   std::vector<Lesezeichen> liste;

@@ -14,7 +14,8 @@ namespace ostrel {
 
 namespace {
 
-constexpr int ZEILEN = 4;  // that headers can have at one place
+constexpr int ZEILEN = 4;   // that headers can have at one place
+constexpr int AUSSEN = -1;  // one more, towards the edge: where text fills the page down to its own number
 
 // One that an earlier save has written. Where letters come from several fonts, it consists of as many objects.
 struct FruehererZusatz {
@@ -69,7 +70,7 @@ struct FruehererZusatz {
     if (!beiwerk) return liegtAn(neu, neu.ort(0, 0));  // the page's own number may stand near, and stays
     if (eigener && lage(sichtbares) == neu.lage) return true;
     for (int drehung = 0; drehung < 4; ++drehung)
-      for (int zeile = 0; zeile < ZEILEN; ++zeile)
+      for (int zeile = AUSSEN; zeile < ZEILEN; ++zeile)
         if (liegtAn(neu, neu.ort(drehung, zeile))) return true;
     return false;
   }
@@ -121,7 +122,7 @@ std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const Sich
   for (const ZusatzLage lage : alle<ZusatzLage>()) {
     z.lage = lage;
     const Zusatzzeile hier = zusatzzeile(z, alt.text, seite, kasten(alt.stuecke).breite());
-    for (int zeile = 0; lage < ZusatzLage::mitte && zeile < ZEILEN; ++zeile)
+    for (int zeile = AUSSEN; lage < ZusatzLage::mitte && zeile < ZEILEN; ++zeile)
       if (alt.liegtAn(hier, hier.ort(0, zeile))) return z;
   }
   return {};
@@ -204,13 +205,14 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, Bese
     const auto aufDerSeite = [&] {
       return std::ranges::all_of(z->kasten().ecken(), [&](PdfPunkt p) { return sichtbares.enthaelt(p); });
     };
-    const auto gefunden = [&](bool auchAufWorten) {
-      for (z->zeile = 0; z->zeile < ZEILEN && aufDerSeite(); ++z->zeile)
+    const auto gefunden = [&](int von, int bis, bool auchAufWorten) {
+      for (z->zeile = von; z->zeile < bis && aufDerSeite(); ++z->zeile)
         if (!besetzt() && (auchAufWorten || !stellen.auf(z->kasten()))) return true;
       z->zeile = 0;
       return false;
     };
-    if (!gefunden(false)) gefunden(true);  // the page is small, or full of them
+    if (gefunden(0, ZEILEN, false) || gefunden(AUSSEN, 0, false)) continue;
+    gefunden(0, ZEILEN, true);  // the page is small, or full of them
   }
 }
 

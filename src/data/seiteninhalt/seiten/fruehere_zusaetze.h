@@ -42,7 +42,8 @@ Zusatzzeile zusatzzeile(const SeitenZusatz& zusatz, std::string text, const Sich
 
 // Numbers of earlier days would contradict the new ones, or lie below them: where a header said the same but for its
 // numbers, it goes, also on pages that were turned since. One that says something else stays, as do the page's own
-// words, and the new one stands beside them, a line further in; only a new watermark takes the place of the old one.
+// words, and the new one stands beside them, a line further in, or further out where text fills the page; only a new
+// watermark takes the place of the old one.
 void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, BesetzteStellen& stellen);
 
 // Takes headers and page numbers off the only page of the file, which will become a picture: there none could replace

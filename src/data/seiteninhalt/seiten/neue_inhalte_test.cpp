@@ -140,10 +140,20 @@ TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
   };
   EXPECT_NEAR(aufScan("600 0 0 400 0 0"), frei - 14, 1);
   EXPECT_EQ(aufScan("600 0 0 400 0 200"), frei) << "the number stands elsewhere";
-  std::string voll = "BT /F1 12 Tf 12 TL 40 90 Td ";
-  for (int i = 0; i < 8; ++i)
-    voll += "(Text, der die ganze Breite des Blattes bis zum Rand hin fuellt, und noch etwas mehr) Tj T* ";
-  EXPECT_EQ(hoehe(voll + "ET"), frei);
+  const auto voll = [](int zeilen) {
+    std::string aus = "BT /F1 12 Tf 12 TL 40 90 Td ";
+    for (int i = 0; i < zeilen; ++i)
+      aus += "(Text, der die ganze Breite des Blattes bis zum Rand hin fuellt, und noch etwas mehr) Tj T* ";
+    return aus + "ET ";
+  };
+  EXPECT_EQ(hoehe(voll(8)), frei);
+  // Contracts are full down to their own number: below it there is room, and the next day's number finds it there.
+  const std::string vertrag = voll(5) + "BT /F1 9 Tf 280 30 Td (1 / 5) Tj ET";
+  EXPECT_NEAR(hoehe(vertrag), frei + 14, 1);
+  Bytes pdf = testPdf({{vertrag, "/MediaBox [0 0 600 400]"}});
+  for (const char* text : {"Blatt 9", "Blatt 10"})
+    pdf = geschrieben(pdf, {.zusaetze = {{0, {{SeitenZusatz{}, text}}}}});
+  EXPECT_TRUE(ausgabe("pdftotext -raw {} -", pdf).ends_with("1 / 5\nBlatt 10\n\f"));
 }
 
 TEST(NeueInhalte, UnsichtbareTextebene) {
