@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <cmath>
 #include <deque>
 #include <numeric>
@@ -220,6 +221,8 @@ class Seitenaufbau::Leser {
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
+  std::optional<int> ganzeZahl(const Textstueck& s) const;
+  bool zaehltZeilen(const Textstuecke& zeile, size_t bis) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
   bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
@@ -471,6 +474,34 @@ bool Seitenaufbau::Leser::ueberZellen(const Textstuecke& zeile, size_t bis) cons
   return zeugen == ZEUGEN;
 }
 
+std::optional<int> Seitenaufbau::Leser::ganzeZahl(const Textstueck& s) const {
+  constexpr size_t ZIFFERN = 5;
+  const std::string t = getrimmt(_texte.von(s.objekt));
+  if (t.empty() || t.size() > ZIFFERN || t.find_first_not_of("0123456789") != t.npos) return std::nullopt;
+  return std::stoi(t);
+}
+
+// Whether the last text of a line is the number that it has in the margin, as plays, contracts and records have: only
+// its like stand above and below, and they go on counting. Long lines reach close to it.
+bool Seitenaufbau::Leser::zaehltZeilen(const Textstuecke& zeile, size_t bis) const {
+  const Textstueck& s = zeile[bis];
+  if (bis + 1 != zeile.size() || s.kasten.links - zeile[bis - 1].kasten.rechts < WORTLUECKE * s.groesse ||
+      !ganzeZahl(s))
+    return false;
+  std::vector<std::pair<double, std::optional<int>>> streifen;  // from top to bottom
+  for (const Textstueck& t : _eigene)
+    if (!t.leer() && untereinander(t.kasten, s.kasten) > 0) streifen.emplace_back(-t.lage.f, ganzeZahl(t));
+  std::ranges::sort(streifen);
+  const auto hier = std::ranges::find(streifen, std::pair(-s.lage.f, ganzeZahl(s)));
+  const auto wort = [](const auto& t) { return !t.second; };  // a header reaches there, too
+  const auto ende = std::find_if(hier, streifen.end(), wort);
+  const auto anfang = std::find_if(std::reverse_iterator(hier), streifen.rend(), wort).base();
+  if (ende - anfang == 1) return streifen.size() == 1;
+  int schritt = INT_MAX;
+  for (auto t = anfang + 1; t != ende; ++t) schritt = std::min(schritt, *t->second - *(t - 1)->second);
+  return schritt > 0 && std::all_of(anfang, ende, [&](const auto& t) { return *t.second % schritt == 0; });
+}
+
 bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
   const std::u32string_view text = _texte.zeichenVon(s.objekt);
   return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
@@ -562,7 +593,7 @@ void Seitenaufbau::Leser::zeilen() {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
       if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze, i) ||
-          eigeneZelle(ganze, i) || weisserStreifen(ganze, i) || ueberZellen(ganze, i)) {
+          eigeneZelle(ganze, i) || weisserStreifen(ganze, i) || ueberZellen(ganze, i) || zaehltZeilen(ganze, i)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }

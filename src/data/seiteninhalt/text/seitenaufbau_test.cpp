@@ -288,6 +288,24 @@ TEST(Seitenaufbau, VerseSindZeilen) {
   EXPECT_NEAR(ort(neu, "stimmen").links, 50, 1);
 }
 
+// Plays and records count their lines in the margin, close to the longest ones: no words of theirs.
+TEST(Seitenaufbau, ZeilennummernSindKeineWorte) {
+  const std::string rede = "In Bremen, in Verlegenheit: such dir eins aus, es stimmt";
+  const int rand = int(ort(seite({{100, 340, rede}}), rede).rechts) + 12;
+  std::vector<Satz> saetze{{50, 360, "MARTHE"},  {100, 360, "Wo warst du?"}, {50, 340, "KONRAD"},
+                           {100, 340, rede},     {rand, 340, "15"},          {100, 328, "alles drei."},
+                           {50, 308, "MARTHE"},  {100, 308, "Huste."},       {50, 288, "KONRAD"},
+                           {100, 288, "Danke."}, {50, 268, "MARTHE"},        {100, 268, "Setz dich."},
+                           {rand, 268, "20"}};
+  for (const bool allein : {false, true}) {
+    if (allein) saetze.pop_back();
+    const Bytes pdf = seite(saetze), neu = mit(pdf, "In Bremen", "Ach, Mutter, in Bremen").pdf;
+    EXPECT_NE(alle(pdf).find("es stimmt alles drei."), std::string::npos) << alle(pdf);
+    EXPECT_NE(alle(neu).find("es stimmt alles drei."), std::string::npos) << alle(neu);
+    EXPECT_NEAR(ort(neu, "15").links, rand, 2);
+  }
+}
+
 // An order of events: names can begin as lists do, and some entries have nothing beside them.
 TEST(Seitenaufbau, ProgrammMitNamen) {
   const Bytes pdf = seite({{50, 360, "Vorspiel"},
