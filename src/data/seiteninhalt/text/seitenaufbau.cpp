@@ -214,6 +214,7 @@ class Seitenaufbau::Leser {
   bool spalteBeginnt(const Textstueck& s, double davor) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
+  void obenBuendige();
   void traeger();
   void listenzeichen();
   void beischriften();
@@ -584,9 +585,14 @@ void Seitenaufbau::Leser::zeilen() {
     ganze.erase(ganze.begin(), ganze.begin() + long(von));
     dazu(std::move(ganze));
   }
-  std::ranges::stable_sort(_a._zeilen, {},
-                           [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
+  const auto sortieren = [&] {
+    std::ranges::stable_sort(_a._zeilen, {},
+                             [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
+  };
+  sortieren();
   ueberZeichen();
+  obenBuendige();
+  sortieren();
   traeger();
   listenzeichen();
   beischriften();
@@ -710,6 +716,34 @@ void Seitenaufbau::Leser::ueberZeichen() {
       if (!weiter) break;
     }
   }
+}
+
+// The names in a play, and cells in small letters, begin as high as the large ones beside them. So their baselines are
+// higher, yet they are in one row: then they count as if they stood on one.
+void Seitenaufbau::Leser::obenBuendige() {
+  constexpr double WENIGER = 0.6, MEHR = 1.2;  // of the difference in size: by so much fonts differ in height
+  constexpr int MEHRERE = 3;                   // rows: one alone is chance
+  constexpr double GENAU = 0.3;                // points
+  std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<std::pair<size_t, double>> kleine;  // with the way down to the baseline of their row
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& z = zeilen[i];
+    double luecke = 1e9, weg = 0;
+    for (size_t k = i + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < NAECHSTE * z.groesse; ++k) {
+      const Zeile& grosse = zeilen[k];
+      const double hier = z.grundlinie - grosse.grundlinie, groesser = grosse.groesse - z.groesse;
+      const double daneben = std::max(grosse.box.links - z.box.rechts, z.box.links - grosse.box.rechts);
+      if (groesser < GLEICH * z.groesse || hier < WENIGER * groesser || hier > MEHR * groesser ||
+          daneben < WORTLUECKE * z.groesse || daneben > luecke)
+        continue;
+      luecke = daneben;
+      weg = hier;
+    }
+    if (weg > REIHE * z.groesse) kleine.emplace_back(i, weg);
+  }
+  for (const auto& [i, weg] : kleine)
+    if (std::ranges::count_if(kleine, [&](const auto& k) { return std::fabs(k.second - weg) < GENAU; }) >= MEHRERE)
+      zeilen[i].grundlinie -= weg;
 }
 
 // They go where their entries go.

@@ -290,6 +290,25 @@ TEST(Seitenaufbau, ZeilennummernSindKeineWorte) {
   }
 }
 
+// Names in smaller letters begin as high as what they say, not on its baseline: they stay beside it.
+TEST(Seitenaufbau, KleineNamenBleibenBeiIhrerRede) {
+  std::vector<Satz> reden{{110, 360, "Nun sage mir, was ist dir widerfahren,"},
+                          {110, 348, "dass du so blass und ohne Schuhe stehst?"},
+                          {110, 332, "Ich fiel."},
+                          {150, 316, "Du fielst?"},
+                          {195, 300, "Ich fiel. So fiel ich, ja."},
+                          {110, 284, "Und wo, wenn ich dich fragen darf, gefallen?"}};
+  std::string namen;
+  for (const auto& [y, name] : {std::pair(360, "Licht"), {332, "Adam"}, {316, "Ruprecht"}, {300, "Veit"}, {284, "Eve"}})
+    namen += " BT /F1 7 Tf 50 " + std::to_string(y + 3) + " Td (" + name + ") Tj ET";
+  const Bytes pdf = seite(reden, namen);
+  const Bytes neu = mit(pdf, "Nun sage mir", "Ach, nun sage mir doch endlich ganz genau, mein Lieber").pdf;
+  EXPECT_LT(ort(neu, "Du fielst").unten, ort(pdf, "Du fielst").unten - 5);
+  for (const auto& [name, rede] :
+       {std::pair("Adam", "Ich fiel."), {"Ruprecht", "Du fielst"}, {"Veit", "So fiel"}, {"Eve", "Und wo"}})
+    EXPECT_NEAR(ort(neu, name).unten - ort(neu, rede).unten, ort(pdf, name).unten - ort(pdf, rede).unten, 0.5) << name;
+}
+
 // An order of events: names can begin as lists do, and some entries have nothing beside them.
 TEST(Seitenaufbau, ProgrammMitNamen) {
   const Bytes pdf = seite({{50, 360, "Vorspiel"},
