@@ -1554,15 +1554,24 @@ void Seitenaufbau::Leser::absaetze() {
     // Where verses end, the writer says: each line of a hymn is a text of its own. Stanzas have as many lines.
     std::set<size_t> strophen;
     std::vector<int> umbrueche;
+    double versende = -1e9;
     for (const Lauf& l : laeufe) {
       umbrueche.push_back(gewollteUmbrueche(l.zeilen));
-      if (umbrueche.back() > 1) strophen.insert(l.zeilen.size());
+      if (umbrueche.back() <= 1) continue;
+      strophen.insert(l.zeilen.size());
+      for (const int z : l.zeilen) versende = std::max(versende, _a._zeilen[size_t(z)].box.rechts);
     }
+    // Two lines tell little. But in a play they are verses, too, when the next word had room beside the longest verse.
+    const auto zweiVerse = [&](const Lauf& l) {
+      constexpr double KNAPP = 1.05;  // of a word that just fits
+      return l.zeilen.size() == 2 &&
+             versende - _a._zeilen[size_t(l.zeilen[0])].box.rechts > KNAPP * _wortlaute[size_t(l.zeilen[1])].wort;
+    };
     const auto vers = [&](const Lauf& l) {
       return umbrueche[size_t(&l - laeufe.data())] > 0 && strophen.contains(l.zeilen.size());
     };
     for (const Lauf& l : laeufe)
-      if (zwei(l) || vers(l))
+      if (zwei(l) || vers(l) || zweiVerse(l))
         for (const int z : l.zeilen) lauf({z}, s);
       else
         lauf(l.zeilen, s);

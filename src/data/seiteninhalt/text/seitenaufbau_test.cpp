@@ -272,6 +272,19 @@ TEST(Seitenaufbau, VerseSindZeilen) {
   EXPECT_NEAR(ort(neu, "stimmen").links, 50, 1);
 }
 
+// So do the short speeches of a play in verse, though two lines alone could be a sentence that went on below.
+TEST(Seitenaufbau, KurzeRedenInVersen) {
+  const std::string gelesen = alle(seite({{110, 360, "Der Hund des M\\374llers bellt in jeder Nacht"},
+                                          {110, 348, "und niemand fragt ihn, was er dort gesehen."},
+                                          {110, 330, "Ihr Herrn, er l\\374gt, ich sah ihn gestern Abend"},
+                                          {110, 318, "mit einem Hut, der nicht der seine war,"},
+                                          {110, 306, "am Zaun entlang, und in der linken Hand"},
+                                          {110, 294, "trug er den Krug, als w\\344r es eine Krone,"},
+                                          {110, 282, "und sang dabei, so falsch, dass selbst der Hund"},
+                                          {110, 270, "des M\\374llers sich verkroch und leise heulte."}}));
+  EXPECT_EQ(std::ranges::count(gelesen, '|'), 7) << gelesen;
+}
+
 // Plays and records count their lines in the margin, close to the longest ones: no words of theirs.
 TEST(Seitenaufbau, ZeilennummernSindKeineWorte) {
   const std::string rede = "In Bremen, in Verlegenheit: such dir eins aus, es stimmt";
