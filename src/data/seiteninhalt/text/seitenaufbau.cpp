@@ -231,6 +231,7 @@ class Seitenaufbau::Leser {
   bool spalteBeginnt(const Textstueck& s, double davor) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
+  void obenBuendige();
   void traeger();
   void listenzeichen();
   void beischriften();
@@ -600,9 +601,14 @@ void Seitenaufbau::Leser::zeilen() {
     ganze.erase(ganze.begin(), ganze.begin() + long(von));
     dazu(std::move(ganze));
   }
-  std::ranges::stable_sort(_a._zeilen, {},
-                           [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
+  const auto sortieren = [&] {
+    std::ranges::stable_sort(_a._zeilen, {},
+                             [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
+  };
+  sortieren();
   ueberZeichen();
+  obenBuendige();
+  sortieren();
   traeger();
   listenzeichen();
   beischriften();
@@ -726,6 +732,34 @@ void Seitenaufbau::Leser::ueberZeichen() {
       if (!weiter) break;
     }
   }
+}
+
+// The names in a play, and cells in small letters, begin as high as the large ones beside them. So their baselines are
+// higher, yet they are in one row: then they count as if they stood on one.
+void Seitenaufbau::Leser::obenBuendige() {
+  constexpr double WENIGER = 0.6, MEHR = 1.2;  // of the difference in size: by so much fonts differ in height
+  constexpr int MEHRERE = 3;                   // rows: one alone is chance
+  constexpr double GENAU = 0.3;                // points
+  std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<std::pair<size_t, double>> kleine;  // with the way down to the baseline of their row
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& z = zeilen[i];
+    double luecke = 1e9, weg = 0;
+    for (size_t k = i + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < NAECHSTE * z.groesse; ++k) {
+      const Zeile& grosse = zeilen[k];
+      const double hier = z.grundlinie - grosse.grundlinie, groesser = grosse.groesse - z.groesse;
+      const double daneben = std::max(grosse.box.links - z.box.rechts, z.box.links - grosse.box.rechts);
+      if (groesser < GLEICH * z.groesse || hier < WENIGER * groesser || hier > MEHR * groesser ||
+          daneben < WORTLUECKE * z.groesse || daneben > luecke)
+        continue;
+      luecke = daneben;
+      weg = hier;
+    }
+    if (weg > REIHE * z.groesse) kleine.emplace_back(i, weg);
+  }
+  for (const auto& [i, weg] : kleine)
+    if (std::ranges::count_if(kleine, [&](const auto& k) { return std::fabs(k.second - weg) < GENAU; }) >= MEHRERE)
+      zeilen[i].grundlinie -= weg;
 }
 
 // They go where their entries go.
@@ -1560,15 +1594,24 @@ void Seitenaufbau::Leser::absaetze() {
     // Where verses end, the writer says: each line of a hymn is a text of its own. Stanzas have as many lines.
     std::set<size_t> strophen;
     std::vector<int> umbrueche;
+    double versende = -1e9;
     for (const Lauf& l : laeufe) {
       umbrueche.push_back(gewollteUmbrueche(l.zeilen));
-      if (umbrueche.back() > 1) strophen.insert(l.zeilen.size());
+      if (umbrueche.back() <= 1) continue;
+      strophen.insert(l.zeilen.size());
+      for (const int z : l.zeilen) versende = std::max(versende, _a._zeilen[size_t(z)].box.rechts);
     }
+    // Two lines tell little. But in a play they are verses, too, when the next word had room beside the longest verse.
+    const auto zweiVerse = [&](const Lauf& l) {
+      constexpr double KNAPP = 1.05;  // of a word that just fits
+      return l.zeilen.size() == 2 &&
+             versende - _a._zeilen[size_t(l.zeilen[0])].box.rechts > KNAPP * _wortlaute[size_t(l.zeilen[1])].wort;
+    };
     const auto vers = [&](const Lauf& l) {
       return umbrueche[size_t(&l - laeufe.data())] > 0 && strophen.contains(l.zeilen.size());
     };
     for (const Lauf& l : laeufe)
-      if (zwei(l) || vers(l))
+      if (zwei(l) || vers(l) || zweiVerse(l))
         for (const int z : l.zeilen) lauf({z}, s);
       else
         lauf(l.zeilen, s);

@@ -288,6 +288,19 @@ TEST(Seitenaufbau, VerseSindZeilen) {
   EXPECT_NEAR(ort(neu, "stimmen").links, 50, 1);
 }
 
+// So do the short speeches of a play in verse, though two lines alone could be a sentence that went on below.
+TEST(Seitenaufbau, KurzeRedenInVersen) {
+  const std::string gelesen = alle(seite({{110, 360, "Der Hund des M\\374llers bellt in jeder Nacht"},
+                                          {110, 348, "und niemand fragt ihn, was er dort gesehen."},
+                                          {110, 330, "Ihr Herrn, er l\\374gt, ich sah ihn gestern Abend"},
+                                          {110, 318, "mit einem Hut, der nicht der seine war,"},
+                                          {110, 306, "am Zaun entlang, und in der linken Hand"},
+                                          {110, 294, "trug er den Krug, als w\\344r es eine Krone,"},
+                                          {110, 282, "und sang dabei, so falsch, dass selbst der Hund"},
+                                          {110, 270, "des M\\374llers sich verkroch und leise heulte."}}));
+  EXPECT_EQ(std::ranges::count(gelesen, '|'), 7) << gelesen;
+}
+
 // Plays and records count their lines in the margin, close to the longest ones: no words of theirs.
 TEST(Seitenaufbau, ZeilennummernSindKeineWorte) {
   const std::string rede = "In Bremen, in Verlegenheit: such dir eins aus, es stimmt";
@@ -304,6 +317,25 @@ TEST(Seitenaufbau, ZeilennummernSindKeineWorte) {
     EXPECT_NE(alle(neu).find("es stimmt alles drei."), std::string::npos) << alle(neu);
     EXPECT_NEAR(ort(neu, "15").links, rand, 2);
   }
+}
+
+// Names in smaller letters begin as high as what they say, not on its baseline: they stay beside it.
+TEST(Seitenaufbau, KleineNamenBleibenBeiIhrerRede) {
+  std::vector<Satz> reden{{110, 360, "Nun sage mir, was ist dir widerfahren,"},
+                          {110, 348, "dass du so blass und ohne Schuhe stehst?"},
+                          {110, 332, "Ich fiel."},
+                          {150, 316, "Du fielst?"},
+                          {195, 300, "Ich fiel. So fiel ich, ja."},
+                          {110, 284, "Und wo, wenn ich dich fragen darf, gefallen?"}};
+  std::string namen;
+  for (const auto& [y, name] : {std::pair(360, "Licht"), {332, "Adam"}, {316, "Ruprecht"}, {300, "Veit"}, {284, "Eve"}})
+    namen += " BT /F1 7 Tf 50 " + std::to_string(y + 3) + " Td (" + name + ") Tj ET";
+  const Bytes pdf = seite(reden, namen);
+  const Bytes neu = mit(pdf, "Nun sage mir", "Ach, nun sage mir doch endlich ganz genau, mein Lieber").pdf;
+  EXPECT_LT(ort(neu, "Du fielst").unten, ort(pdf, "Du fielst").unten - 5);
+  for (const auto& [name, rede] :
+       {std::pair("Adam", "Ich fiel."), {"Ruprecht", "Du fielst"}, {"Veit", "So fiel"}, {"Eve", "Und wo"}})
+    EXPECT_NEAR(ort(neu, name).unten - ort(neu, rede).unten, ort(pdf, name).unten - ort(pdf, rede).unten, 0.5) << name;
 }
 
 // An order of events: names can begin as lists do, and some entries have nothing beside them.
