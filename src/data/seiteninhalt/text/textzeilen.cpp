@@ -464,6 +464,12 @@ const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
 
 std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
 
+// PDFium tells it as a zero; blanks that it leaves out draw nothing.
+bool Objekttexte::stumm(const Textstueck& s) const {
+  const auto ort = _texte.find(s.objekt);
+  return ort != _texte.end() && ort->second.zeichen.empty() && !s.leer();
+}
+
 std::vector<Objekttexte::Abschnitt> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::vector<Abschnitt> aus;
   if (!ungeordnet(zeile)) {
