@@ -533,7 +533,7 @@ void Seitenaufbau::Leser::zeilen() {
             .box = kasten(stuecke),
             .grundlinie = stuecke[0].lage.f,
             .luecken = _texte.hatSpalten(stuecke)};
-    // The opening brackets of TeX's formulas have the code 0 and hang from a line of their own; the closing ones have 1.
+    // TeX's large brackets hang from a line above their own, and the code of some is 0 or a blank.
     if (std::ranges::all_of(stuecke, [&](const Textstueck& s) { return _texte.stumm(s); })) z.text = "\x01";
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
