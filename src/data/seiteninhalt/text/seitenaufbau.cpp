@@ -581,6 +581,8 @@ void Seitenaufbau::Leser::zeilen() {
             .box = kasten(stuecke),
             .grundlinie = stuecke[0].lage.f,
             .luecken = _texte.hatSpalten(stuecke)};
+    // TeX's large brackets hang from a line above their own, and the code of some is 0 or a blank.
+    if (std::ranges::all_of(stuecke, [&](const Textstueck& s) { return _texte.stumm(s); })) z.text = "\x01";
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
     const double kante = KANTE * z.stuecke[0].groesse;

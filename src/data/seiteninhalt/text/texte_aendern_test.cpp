@@ -522,6 +522,30 @@ TEST(TexteAendern, Umzug) {
   EXPECT_EQ(std::ranges::count_if(weg.woerter, [](const auto& w) { return !w.neu; }), 1);
 }
 
+// TeX's large brackets hang from a line above their own, and the opening one has the code 0, which says nothing.
+TEST(TexteAendern, KlammernBleibenInIhrerFormel) {
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 -12 4 0] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 0 /LastChar 1 "
+      "/Widths [4 4] /Encoding << /Differences [0 /auf /zu] >> /CharProcs << /auf 7 0 R /zu 7 0 R >> >>";
+  const std::string formel =
+      " BT /F1 10 Tf 50 180 Td (f) Tj 9 0 Td (x = 1) Tj ET 1 0 0 rg BT /F3 10 Tf 54 188 Td <00> Tj 30 0 Td <01> Tj ET";
+  const Bytes pdf =
+      testPdf({{ABSATZ + formel, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F3 6 0 R >> >>"}},
+              {schrift, strom("4 0 0 -12 4 0 d1 1 -12 2 12 re f")});
+  const auto klammern = [](const Bytes& datei, int tiefer) {
+    const Bild bild = gemalt(datei).at(0);
+    std::vector<std::pair<int, int>> aus;
+    for (int y = 0; y < bild.hoehe; ++y)
+      for (int x = 0; x < bild.breite; ++x)
+        if (const unsigned char* p = bild.pixel(x, y); p[0] > 200 && p[1] < 50) aus.emplace_back(x, y + tiefer);
+    return aus;
+  };
+  TextAenderung a = absatz(pdf);
+  a.neu = ersetzt(a.neu, "ganz bleiben", "ganz und gar unbedingt und auf jeden Fall erhalten bleiben");
+  EXPECT_EQ(klammern(pdf, 0).size(), 48U);
+  EXPECT_EQ(klammern(geaendert(pdf, {a}).pdf, 0), klammern(pdf, 24));
+}
+
 // A label that needs a second line moves the next row of the form: its label and the field far behind it.
 TEST(TexteAendern, FelderFolgenIhrerBeschriftung) {
   const Bytes pdf = testPdf(

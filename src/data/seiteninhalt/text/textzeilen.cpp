@@ -467,6 +467,16 @@ const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
 
 std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
 
+// PDFium tells the code then: a zero, which says nothing, a tab, a blank … True blanks draw nothing; of fonts without a
+// name it does not know that.
+bool Objekttexte::stumm(const Textstueck& s) const {
+  const auto ort = _texte.find(s.objekt);
+  if (ort == _texte.end() || s.leer()) return false;
+  if (std::ranges::all_of(ort->second.orte, [](int o) { return o < 0; })) return true;
+  return std::ranges::all_of(ort->second.zeichen, [](char32_t c) { return c <= ' '; }) && s.kasten.hoehe() > 0 &&
+         s.kasten.breite() > 0 && !schriftName(FPDFTextObj_GetFont(s.objekt)).empty();
+}
+
 std::vector<Objekttexte::Abschnitt> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::vector<Abschnitt> aus;
   if (!ungeordnet(zeile)) {
