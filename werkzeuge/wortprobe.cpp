@@ -1,8 +1,8 @@
 // wortprobe FILE PASSWORD TARGET N: changes a word in N lines of the first two pages, as the window does, each in a
 // copy of its own (TARGET/FILE.K.pdf), and prints a line of JSON for each change. wortprobe.py runs it and judges the
 // copies. With - for N it reads lines from its input, "PAGE X Y<tab>WORD<tab>NEW": the word of the text at that point,
-// in points from the lower left, and what takes its place, "\n" for a new line. The same word again only asks what opens
-// there. Behind "+" it goes on in the document that was changed last, as a session does.
+// in points from the lower left, and what takes its place, "\n" for a new line. The same word again only asks what
+// opens there. Behind "+" it goes on in the document that was changed last, as a session does.
 #include <unistd.h>
 
 #include <cstdio>

@@ -663,9 +663,8 @@ TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
   const std::string lang = "01.03.\tMiete des Ladens und des Lagers\t850,00\t1.240,10";
   const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = 2})), zuUtf8(mitTabulatoren(*text)).substr(2));
-  EXPECT_EQ(zuUtf8(mitTabulatoren(*text)),
-            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch + drei + drei + unten +
-                unten);
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text)), lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch +
+                                               hoch + hoch + drei + drei + unten + unten);
 }
 
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.
@@ -735,10 +734,8 @@ TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
     inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
   };
   const auto stimmen = [&] {
-    for (const auto& [name, kreuz, bemerkung] : {std::tuple("Ott", 160, ""),
-                                                 {"Breitenbacher", 160, "Zeugin"},
-                                                 {"Voss", 245, "befangen"},
-                                                 {"Lina", 160, ""}}) {
+    for (const auto& [name, kreuz, bemerkung] :
+         {std::tuple("Ott", 160, ""), {"Breitenbacher", 160, "Zeugin"}, {"Voss", 245, "befangen"}, {"Lina", 160, ""}}) {
       y -= 13;
       zelle(50, name);
       zelle(kreuz, "x");

@@ -627,7 +627,7 @@ class Raster {
 
   std::optional<Tabelle> angekreuzteTabelle(size_t kopf) const {
     constexpr size_t WENIGSTE = 3, MEISTE = 30;
-    constexpr double WEIT = 5;  // font sizes between two rows
+    constexpr double WEIT = 5;               // font sizes between two rows
     const bool ohneKopf = kreuze(kopf) > 0;  // it began on the page before
     const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : weitGetrennt(_zeilen[kopf]);
     if ((_zeilen[kopf].werte && !ohneKopf) || koepfe.size() < WENIGSTE || koepfe.size() > MEISTE) return {};
@@ -692,7 +692,8 @@ class Raster {
       if (k == koepfe.end() && istKreuz(wort(_zeilen[zeile], reihe, i))) return false;
       if (k == koepfe.end())  // numbers end at the right of their column, below a heading at its left
         k = std::ranges::find_if(koepfe.rbegin(), koepfe.rend(), [&](const Stueck& a) { return a.links < s.links; })
-                .base() - 1;
+                .base() -
+            1;
       if (k < koepfe.begin()) return false;
       const size_t spalte = size_t(k - koepfe.begin());
       if (spalte > 0) frei[spalte - 1].second = std::min(frei[spalte - 1].second, s.links);

@@ -112,8 +112,7 @@ bool Tabellenreihen::gehtTextWeiter(size_t zeile) const {
   const std::vector<Zeilenzelle>& davor = _zeilen[zeile - 1].zellen;
   const std::vector<Zeilenzelle>& hier = _zeilen[zeile].zellen;
   return davor.size() == 1 && davor[0].spalte == hier[0].spalte && buendig(davor[0], hier[0]) &&
-         !(istWert(davor[0]) && istWert(hier[0])) &&
-         tiefer(zeile - 1, zeile) > 0 && tiefer(zeile - 1, zeile) < ZEILE;
+         !(istWert(davor[0]) && istWert(hier[0])) && tiefer(zeile - 1, zeile) > 0 && tiefer(zeile - 1, zeile) < ZEILE;
 }
 
 // The rest of a value stands below it, and nothing else begins there.

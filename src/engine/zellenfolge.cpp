@@ -220,7 +220,8 @@ class Zellenfolge {
   // The other lines of a cell go where the one beside them in the file goes.
   void mitnehmen(size_t zeile, size_t nachbar) {
     if (nachbar >= _zeilen.size() || _zeilen[zeile].reihe != KEINE || _zeilen[nachbar].reihe == KEINE) return;
-    if (!istReihe(zeile) && untereinander(_zeilen[zeile], _zeilen[nachbar])) _zeilen[zeile].reihe = _zeilen[nachbar].reihe;
+    if (!istReihe(zeile) && untereinander(_zeilen[zeile], _zeilen[nachbar]))
+      _zeilen[zeile].reihe = _zeilen[nachbar].reihe;
   }
 
   bool folgt(size_t zeile) const {

@@ -145,8 +145,7 @@ std::string worte(const SeitenZusatz& z, const std::string& datei) { return ohne
 
 // Where left and right pages have different headers, each with those of the other side: pages that have changed sides
 // since an earlier save would keep both.
-std::vector<std::pair<SeitenWahl, SeitenZusatz>> kopfzeilenGegenueber(const SeitenListe& liste,
-                                                                      const SeitenZusatz& neu,
+std::vector<std::pair<SeitenWahl, SeitenZusatz>> kopfzeilenGegenueber(const SeitenListe& liste, const SeitenZusatz& neu,
                                                                       const std::string& datei) {
   struct Kopfzeile {
     SeitenZusatz zusatz{};

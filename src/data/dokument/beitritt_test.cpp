@@ -369,8 +369,10 @@ TEST(Beitritt, FormsThatOthersHavePutTogetherStayApart) {
   struct Fall {
     const char *zusatz, *eltern, *name, *danach;
   };
-  for (const Fall& f : {Fall{"", "", "Berta", "Name_2"}, {"+1", "", "Berta", "Name+1"},
-                        {"", "/Parent 16 0 R", "Berta", "1.Name"}, {"", "", "Anna", "Name"}}) {
+  for (const Fall& f : {Fall{"", "", "Berta", "Name_2"},
+                        {"+1", "", "Berta", "Name+1"},
+                        {"", "/Parent 16 0 R", "Berta", "1.Name"},
+                        {"", "", "Anna", "Name"}}) {
     std::vector<std::string> objekte = felder("", "", "Anna");
     for (const std::string& o : felder(f.zusatz, f.eltern, f.name)) objekte.push_back(o);
     const bool gruppe = *f.eltern != 0;
@@ -389,9 +391,9 @@ TEST(Beitritt, FormsThatOthersHavePutTogetherStayApart) {
     EXPECT_EQ(wert(1, 3), "15") << f.danach;
     // Who adds up all of them later goes on doing so.
     const FormFeldPtr summe = d->eintraege()[1]->felder[3];
-    d->feldHinzufuegen(1, neuesFeld({.name = "Alle",
-                                     .rechteck = {10, 2, 90, 12},
-                                     .berechnung = Berechnung{"SUM", {"Summe", summe->name}}}));
+    d->feldHinzufuegen(
+        1, neuesFeld(
+               {.name = "Alle", .rechteck = {10, 2, 90, 12}, .berechnung = Berechnung{"SUM", {"Summe", summe->name}}}));
     const auto wieder = geoeffnet(abwarten(d->speichern()));
     const FormFeldPtr alle = wieder->eintraege()[1]->felder.back();
     ASSERT_TRUE(alle->berechnung) << f.danach;
@@ -406,23 +408,22 @@ TEST(Beitritt, TotalsCountNoFieldsOfAnotherForm) {
   };
   const char* rest =
       "/T (Rest) /V (7) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"SUM\", \"Preis\"\\);) >> >>";
-  const auto d = geoeffnet(testPdf({{"", "/MediaBox [0 0 99 99] /Annots [8 0 R 9 0 R]"},
-                                    {"", "/MediaBox [0 0 99 99] /Annots [10 0 R 11 0 R]"}},
-                                   {feld("/T (Name) /V (Anna)", 60), feld("/T (Preis) /V (5)", 40),
-                                    feld("/T (Name) /V (Berta)", 60),
-                                    feld(rest, 40)},
-                                   "/AcroForm << /Fields [8 0 R 9 0 R 10 0 R 11 0 R] >>"));
+  const auto d = geoeffnet(testPdf(
+      {{"", "/MediaBox [0 0 99 99] /Annots [8 0 R 9 0 R]"}, {"", "/MediaBox [0 0 99 99] /Annots [10 0 R 11 0 R]"}},
+      {feld("/T (Name) /V (Anna)", 60), feld("/T (Preis) /V (5)", 40), feld("/T (Name) /V (Berta)", 60),
+       feld(rest, 40)},
+      "/AcroForm << /Fields [8 0 R 9 0 R 10 0 R 11 0 R] >>"));
   d->feldWerteSetzen({{"Preis", "9"}});
   EXPECT_EQ(d->eintraege()[1]->felder[1]->wert, "7") << "its own price stayed behind";
 }
 
 TEST(Beitritt, PlacesWhoseFieldStayedBehindGoOnShowingItsValue) {
-  const auto d = geoeffnet(testPdf(
-      {{"", "/MediaBox [0 0 99 99] /Annots [6 0 R]"}},
-      {"<< /Type /Annot /Subtype /Widget /F 4 /Parent 99 0 R /Rect [10 10 90 30] /AP << /N 7 0 R >> >>",
-       strom("BT /F1 10 Tf 2 5 Td (Anna) Tj ET",
-             "/Type /XObject /Subtype /Form /BBox [0 0 80 20] /Resources << /Font << /F1 3 0 R >> >>")},
-      "/AcroForm << /Fields [6 0 R] >>"));
+  const auto d = geoeffnet(
+      testPdf({{"", "/MediaBox [0 0 99 99] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /F 4 /Parent 99 0 R /Rect [10 10 90 30] /AP << /N 7 0 R >> >>",
+               strom("BT /F1 10 Tf 2 5 Td (Anna) Tj ET",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 80 20] /Resources << /Font << /F1 3 0 R >> >>")},
+              "/AcroForm << /Fields [6 0 R] >>"));
   const auto flach = geoeffnet(abwarten(d->speichernAbgeflacht({})));
   EXPECT_NE(zuUtf8(abwarten(flach->seiten().at(0)->loadText())->fullText).find("Anna"), std::string::npos);
 }

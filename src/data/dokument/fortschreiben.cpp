@@ -467,8 +467,8 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (std::ranges::all_of(unterschriebeneFelder(*f.datei), gebrochen)) return {};
   constexpr int kommentareErlaubt = 3;
   const int erlaubt = zertifizierung(*f.datei).value_or(kommentareErlaubt);
-  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 ||
-                      uebertritt(f, erlaubt) || std::ranges::any_of(eintraege(), felderUmgebaut);
+  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt) ||
+                      std::ranges::any_of(eintraege(), felderUmgebaut);
   _i->bruch = bricht ? std::optional(speicherstand()) : std::nullopt;
   return bricht && !_i->gebrochenGespeichert ? namen : std::vector<std::string>();
 }

@@ -104,9 +104,8 @@ std::vector<Abgeschnittenes> ausserhalbIhrerRahmen(FPDF_PAGE seite, const PdfDoc
     if (const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i); FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT)
       if (const PdfRechteck r = rahmenVon(o); r.breite() > 0 && r.hoehe() > 0 && r.breite() < 1e9) rahmen[o] = r;
   std::vector<Abgeschnittenes> aus;
-  const TextseitenGriff text(rahmen.empty() || Buchstabenleser::zuVielText(*nutzung.native, index)
-                                 ? nullptr
-                                 : FPDFText_LoadPage(seite));
+  const TextseitenGriff text(
+      rahmen.empty() || Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDFText_LoadPage(seite));
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
     const auto hier = rahmen.find(FPDFText_GetTextObject(text.get(), i));
     double links = 0, rechts = 0, unten = 0, oben = 0;

@@ -106,8 +106,7 @@ struct Randtext {
     const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
     return std::ranges::any_of(hier, [&](const Zahl& x) {
       return x.wert == wert && std::ranges::any_of(dort, [&](const Zahl& y) {
-               return y.wert == wert + 1 &&
-                      (orte.empty() || b.orte.empty() || orte[x.stelle].gleich(b.orte[y.stelle]));
+               return y.wert == wert + 1 && (orte.empty() || b.orte.empty() || orte[x.stelle].gleich(b.orte[y.stelle]));
              });
     });
   }
@@ -119,8 +118,7 @@ struct Randtext {
     std::vector<long long> aus;
     for (const Zahl& x : hier)
       for (const Zahl& y : dort)
-        if (y.wert == x.wert + 1 &&
-            (orte.empty() || b.orte.empty() || orte[x.stelle].anDerStelle(b.orte[y.stelle])))
+        if (y.wert == x.wert + 1 && (orte.empty() || b.orte.empty() || orte[x.stelle].anDerStelle(b.orte[y.stelle])))
           aus.push_back(x.wert);
     return aus;
   }
@@ -241,8 +239,8 @@ class Zahlenprobe {
     std::vector<Verzeichniszeile> zeilen;  // where it goes on counting in another way
     for (size_t i = 0; i < verzeichnis.size(); ++i) {
       if (!verzeichnis[i].seite) co_return true;
-      if (verzeichnis[i].versatz() && (i == 0 || i + 1 == verzeichnis.size() ||
-                                       verzeichnis[i].versatz() != verzeichnis[i - 1].versatz()))
+      if (verzeichnis[i].versatz() &&
+          (i == 0 || i + 1 == verzeichnis.size() || verzeichnis[i].versatz() != verzeichnis[i - 1].versatz()))
         zeilen.push_back(verzeichnis[i]);
     }
     if (zeilen.empty()) co_return false;
@@ -286,7 +284,7 @@ class Zahlenprobe {
     if (auf.size() > 1)  // footnotes may go on by chance, but not at one place
       std::erase_if(auf, [](const auto& v) { return !anEinerStelle(v.second); });
     const bool eindeutig = gezaehlte >= MINDESTENS && auf.size() == 1;
-    co_return eindeutig && seiten.front().first + 1 + _davor + auf.begin()->first > 0 ? int(auf.begin()->first) : 0;
+    co_return eindeutig&& seiten.front().first + 1 + _davor + auf.begin()->first > 0 ? int(auf.begin()->first) : 0;
   }
 
  private:
@@ -379,7 +377,7 @@ class Zahlenprobe {
     if (_stand->size() >= _b->quellen().front()->pages().size()) co_return false;
     const Randtext ende = co_await jetzt(letzte);
     const auto zahl = ende.weiterAuf(co_await nachbar(letzte, 1));
-    co_return zahl && vonAllen(ende, *zahl, "\\d");
+    co_return zahl&& vonAllen(ende, *zahl, "\\d");
   }
 
   // Pages have come behind the one that says that it is the last: "22 of 22".
@@ -401,8 +399,7 @@ class Zahlenprobe {
     for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
       if (!zaehlt(z)) continue;
       gezaehlt = true;  // it takes the place of what is written there
-      if (!z.unsichtbar())
-        aus.text += _b->zusatzText(*eintrag(i), z, i + 1 + _davor, _b->seitenzahl() + _davor) + "\n";
+      if (!z.unsichtbar()) aus.text += _b->zusatzText(*eintrag(i), z, i + 1 + _davor, _b->seitenzahl() + _davor) + "\n";
     }
     if (gezaehlt) co_return aus;
     co_return co_await randtext(eintrag(i)->seite);

@@ -232,11 +232,14 @@ TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
   const auto heft = [](int erste) {
     std::vector<Testseite> aus;
     for (int i = 0; i < 6; ++i)
-      aus.push_back({"BT /F1 9 Tf 250 30 Td (" + std::to_string(i % 2 + 1) + ") Tj ET BT /F1 9 Tf 400 770 Td (2027, 4 " +
-                     (erste ? std::to_string(erste + i) : "") + ") Tj ET"});
+      aus.push_back({"BT /F1 9 Tf 250 30 Td (" + std::to_string(i % 2 + 1) +
+                     ") Tj ET BT /F1 9 Tf 400 770 Td (2027, 4 " + (erste ? std::to_string(erste + i) : "") +
+                     ") Tj ET"});
     return geoeffnet(testPdf(aus));
   };
-  const auto versatz = [](const auto& b, int davor) { return abwarten(gedruckterVersatz(b, {{0, {"1. Teil"}}, {2, {}}, {4, {}}}, davor)); };
+  const auto versatz = [](const auto& b, int davor) {
+    return abwarten(gedruckterVersatz(b, {{0, {"1. Teil"}}, {2, {}}, {4, {}}}, davor));
+  };
   EXPECT_EQ(versatz(heft(433), 0), 432);
   EXPECT_EQ(versatz(heft(433), 3), 429);
   EXPECT_EQ(versatz(heft(1), 3), -3);

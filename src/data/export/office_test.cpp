@@ -555,8 +555,8 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
   const auto dokument =
       abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf")));
   const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
-  for (const char* zeile : {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n",
-                            "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
+  for (const char* zeile :
+       {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n", "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 

@@ -409,8 +409,8 @@ class Tabellen {
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
-                                                   z.von < luecke.first && luecke.second < z.bis)
+          if (const auto luecke = g.in(z.viertel);
+              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {

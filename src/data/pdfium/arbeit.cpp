@@ -57,7 +57,7 @@ PdfRechteck rechteckLesen(FPDF_ANNOTATION annotation, PdfPunkt ursprung) {
 
 bool jpegLaden(FPDF_PAGEOBJECT bild, const Bytes& foto) {
   if (!foto.text().starts_with("\xFF\xD8\xFF")) return false;  // PDFium would take anything
-  Bytes jpeg = jpegOhneNotizen(foto);  // people see a photo, not where they live
+  Bytes jpeg = jpegOhneNotizen(foto);                          // people see a photo, not where they live
   FPDF_FILEACCESS datei;
   datei.length = jpeg.size();
   datei.param = &jpeg;

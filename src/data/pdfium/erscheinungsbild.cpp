@@ -319,8 +319,8 @@ bool eigenesMarkierungsBild(const Anmerkung& a) {
     return a.mischmodus != Mischmodus::multiplizieren || a.bereich || a.hatBereichsRand() || a.eckenradius > 0;
   const PdfRechteck r = a.rahmen();
   const bool flach = std::min(r.breite(), r.hoehe()) < 2;  // other programs measure the line by the height of the text
-  return hatLinienFaktor(a.art) &&
-         (a.linienFaktor != 1 || a.drehung != 0 || a.bereich || flach || (a.art == AnmerkungsArt::unterstreichen && a.gewellt));
+  return hatLinienFaktor(a.art) && (a.linienFaktor != 1 || a.drehung != 0 || a.bereich || flach ||
+                                    (a.art == AnmerkungsArt::unterstreichen && a.gewellt));
 }
 
 std::optional<std::string> linienMarke(const Anmerkung& a) {

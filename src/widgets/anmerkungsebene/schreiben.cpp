@@ -217,9 +217,8 @@ bool SchreibTeil::imBlattWeiter(const Taste& t) {
   const auto seite = _imBlatt && !offen() && gleichesWerkzeug() ? e->seiteMit(_imBlatt->blatt) : std::nullopt;
   if (!seite || e->beschaeftigt() || !e->betrachter.hatFokus()) return false;
   const SeitenText& da = *_imBlatt->s.seitentextDa;
-  if (std::ranges::none_of(e->eintrag(*seite)->seitenTexte, [&](const SeitenText& x) {
-        return x.text == da.text && x.position == da.position;
-      }))
+  if (std::ranges::none_of(e->eintrag(*seite)->seitenTexte,
+                           [&](const SeitenText& x) { return x.text == da.text && x.position == da.position; }))
     return false;  // undone, or a fixed part of the page by now
   const auto getippt = _anschlag.ausDerFerne(t);
   if (!getippt) return false;

@@ -82,7 +82,7 @@ class SchreibTeil : public EingabeTeil {
     std::string text{};
   };
   std::optional<ImBlatt> _imBlatt;  // the same, of text that is part of the page
-  std::string _leerraum;                        // behind its last word: documents drop it, the next word needs it
+  std::string _leerraum;            // behind its last word: documents drop it, the next word needs it
   Anschlag _anschlag;
   const int _tasten;
   const Anker _gezeigt;

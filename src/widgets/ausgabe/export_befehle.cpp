@@ -50,8 +50,8 @@ std::string beschrieben(const std::vector<DokumentTeil>& teile, const PdfBearbei
     if (liste->size() > GENANNT) liste->resize(GENANNT), liste->push_back("…");
   std::string text = tr("Die Teile haben die Seiten {0}", {verbunden(spannen, ", ")});
   if (!mittendrin.empty())
-    text += ". " + tr("Was ohne Lesezeichen beginnt, kommt in den Teil davor: ab Seite {0}",
-                      {verbunden(mittendrin, ", ")});
+    text +=
+        ". " + tr("Was ohne Lesezeichen beginnt, kommt in den Teil davor: ab Seite {0}", {verbunden(mittendrin, ", ")});
   return text;
 }
 

@@ -349,8 +349,8 @@ KontextEintrag AnmerkungsMenue::umwandeln(const Ziel& z) {
         Messung{MessZiel::umfang, "a_in_umfang", "zuschneiden", tr("In Umfang umwandeln")},
         Messung{MessZiel::ohne, "a_ohne_messung", "ebenen_aus", tr("Messung entfernen")}}) {
     if (std::ranges::find(ziele, m.ziel) != ziele.end()) {
-      unter.push_back(z.zeile(m.id, m.symbol, m.text,
-                              [this, ziel = m.ziel] { e->gewiss<MassstabBefehle>()->umwandeln(ziel); }));
+      unter.push_back(
+          z.zeile(m.id, m.symbol, m.text, [this, ziel = m.ziel] { e->gewiss<MassstabBefehle>()->umwandeln(ziel); }));
     }
   }
   dazu("a_in_vieleck", "vieleck", tr("In Vieleck umwandeln"), alsVieleck);

@@ -112,7 +112,8 @@ Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
   co_return aus;
 }
 
-// The pages of the first table of contents. Others belong to reports in the bundle, as do pages that hold more than that.
+// The pages of the first table of contents. Others belong to reports in the bundle, as do pages that hold more than
+// that.
 Aufgabe<std::set<int>> erstesVerzeichnis(SeitenStand stand) {
   constexpr int MEHR = 300;  // letters beside its lines; a heading and headers have fewer
   constexpr double OHNE = 0.8;
@@ -275,8 +276,8 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
   if (!alte.empty() && alte.size() < stand->size()) {
     const std::string wahl = co_await e->entscheiden(
         {.titel = tr("Inhaltsverzeichnis erstellen"),
-         .text = tr("Das Dokument hat schon ein Inhaltsverzeichnis. Bleibt es stehen, zählen seine Seiten mit.") + "\n" +
-                 tr("Seite {0}", {zahl(size_t(*alte.begin()) + 1)}),
+         .text = tr("Das Dokument hat schon ein Inhaltsverzeichnis. Bleibt es stehen, zählen seine Seiten mit.") +
+                 "\n" + tr("Seite {0}", {zahl(size_t(*alte.begin()) + 1)}),
          .antworten = {{"verzeichnis_dazu", tr("Behalten")},
                        {"verzeichnis_ersetzen", tr("Ersetzen"), KnopfStil::gefuellt}}});
     if (wahl.empty() || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;

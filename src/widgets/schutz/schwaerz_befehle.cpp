@@ -330,11 +330,10 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
       return !musterBereiche(zuUtf16(text), *suche).empty();
     };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
-    geteilteFelderVormerken(funde.flaechen,
-                            [&](const std::string& text) {
-                              gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
-                              return stehtInZelle(zuUtf16(text), *suche);
-                            });
+    geteilteFelderVormerken(funde.flaechen, [&](const std::string& text) {
+      gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
+      return stehtInZelle(zuUtf16(text), *suche);
+    });
     funde.andereAkzente.merge(inKaestenVormerken(e, suche->muster, funde.flaechen));
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
@@ -422,9 +421,9 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   const int verborgene = wahl->verborgenes ? da.verborgenes - weg.verborgenes : 0;
   const std::string noch =
       (uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")})) +
-      (verborgene > 0
-           ? " " + tr("Auf {0} Seite(n) blieb Verborgenes, das sich nicht entfernen lässt.", {std::to_string(verborgene)})
-           : "");
+      (verborgene > 0 ? " " + tr("Auf {0} Seite(n) blieb Verborgenes, das sich nicht entfernen lässt.",
+                                 {std::to_string(verborgene)})
+                      : "");
   e->meldung((teile.empty() ? tr("Nichts zu entfernen")
                             : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
                  noch,

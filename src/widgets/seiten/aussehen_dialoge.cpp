@@ -242,13 +242,12 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
                         12));
       inhalt.dazu(nummerDerErsten());
     }
-    inhalt.dazu(haken("zusatz_aktuelle",
-                      tr("Nur auf der aktuellen Seite") + " (" + std::to_string(frage().aktuelleSeite + 1) + ")",
-                      _nurAktuelle,
-                      !frage().markierte.empty() && !_nurAktuelle
-                          ? tr("Sonst nur auf den markierten: {0}",
-                               {tr("{0} Seite(n)", {std::to_string(frage().markierte.size())})})
-                          : ""));
+    inhalt.dazu(haken(
+        "zusatz_aktuelle", tr("Nur auf der aktuellen Seite") + " (" + std::to_string(frage().aktuelleSeite + 1) + ")",
+        _nurAktuelle,
+        !frage().markierte.empty() && !_nurAktuelle
+            ? tr("Sonst nur auf den markierten: {0}", {tr("{0} Seite(n)", {std::to_string(frage().markierte.size())})})
+            : ""));
     inhalt.dazu(
         klein(tr("Wird beim Speichern fest in die Seiten geschrieben. Bis dahin lässt es sich mit Rückgängig "
                  "oder hier entfernen.")));

@@ -108,10 +108,10 @@ namespace {
 // What other programs added to an annotation stays when it is drawn anew. The rest of it is ours.
 PdfWert mitFremdem(PdfRoh& roh, const PdfWert& alt, PdfWert neu) {
   constexpr std::string_view unsere[] = {
-      "/Type", "/Subtype", "/Rect", "/Contents", "/C",  "/IC",       "/CA",  "/T",       "/Subj", "/M",
-      "/F",    "/AP",      "/AS",   "/BS",       "/BE", "/Border",   "/L",   "/LE",      "/BM",   "/InkList",
-      "/A",    "/Dest",    "/FS",   "/Sound",    "/OC", "/Vertices", "/Sy",  "/Name",    "/RD",   "/QuadPoints",
-      "/IT",   "/P",       "/CreationDate"};
+      "/Type", "/Subtype", "/Rect",       "/Contents", "/C",  "/IC",          "/CA",     "/T",        "/Subj",
+      "/M",    "/F",       "/AP",         "/AS",       "/BS", "/BE",          "/Border", "/L",        "/LE",
+      "/BM",   "/InkList", "/A",          "/Dest",     "/FS", "/Sound",       "/OC",     "/Vertices", "/Sy",
+      "/Name", "/RD",      "/QuadPoints", "/IT",       "/P",  "/CreationDate"};
   constexpr int unsichtbar = 1 | 2 | 32;
   const bool korrektur = alt.hat("/OstrelErsetzen") || alt.hat("/OstrelTeil");
   const bool textBleibt = alt["/Contents"].text() == neu["/Contents"].text();
@@ -183,7 +183,9 @@ void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::v
     for (const Neue& n : neue[i]) {
       PdfWert a = kopien.kopie(n.wert);
       // No other one in the file has the name.
-      if (n.gruppe) a.setzen(a.hat("/OstrelTeil") ? "/OstrelTeil" : "/OstrelErsetzen", PdfWert::text("k" + std::to_string(n.gruppe)));
+      if (n.gruppe)
+        a.setzen(a.hat("/OstrelTeil") ? "/OstrelTeil" : "/OstrelErsetzen",
+                 PdfWert::text("k" + std::to_string(n.gruppe)));
       if (!n.alt) dazu.push_back(PdfWert::verweis(n.nummer));
       roh.setzen(n.nummer, n.alt ? mitFremdem(roh, roh.objekt(n.nummer), std::move(a)) : std::move(a));
     }

@@ -93,9 +93,9 @@ PdfWert Ressourcennamen::umbenannt(const PdfWert& w, Rolle rolle, int tiefe) con
   for (size_t i = 0; i < w.liste().size(); ++i)
     if (PdfWert neu = umbenannt(w[i], Rolle::sonst, tiefe + 1); neu != w[i]) aus.listeAendern()[i] = std::move(neu);
   for (const auto& [schluessel, wert] : w.eintraege()) {
-    const Rolle darin = schluessel == "/Resources" || schluessel == "/DR"    ? Rolle::ressourcen
+    const Rolle darin = schluessel == "/Resources" || schluessel == "/DR"  ? Rolle::ressourcen
                         : rolle == Rolle::ressourcen && istArt(schluessel) ? Rolle::namen
-                                                                             : Rolle::sonst;
+                                                                           : Rolle::sonst;
     // Fields name the font of their text in a piece of content.
     PdfWert neu = schluessel == "/DA" && wert.istZeichenkette() ? PdfWert::bytes(umbenannt(wert.bytes()))
                                                                 : umbenannt(wert, darin, tiefe + 1);

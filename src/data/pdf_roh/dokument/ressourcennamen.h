@@ -1,5 +1,5 @@
-// Contents call their pictures, fonts and layers by names ("/Im0"). Some programs take what people called them, and that
-// may have been redacted: such a name becomes a plain one, everywhere the same.
+// Contents call their pictures, fonts and layers by names ("/Im0"). Some programs take what people called them, and
+// that may have been redacted: such a name becomes a plain one, everywhere the same.
 #pragma once
 #include <map>
 #include <optional>

@@ -16,8 +16,8 @@ std::vector<int> oberfelder(const PdfObjekte& roh);
 // full names.
 void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben);
 
-// Other programs put filled-in forms into one file whose fields have the same names, or count those of another one. Where
-// what people wrote there tells that these are different forms, each gets names and totals of its own.
+// Other programs put filled-in forms into one file whose fields have the same names, or count those of another one.
+// Where what people wrote there tells that these are different forms, each gets names and totals of its own.
 void formulareTrennen(PdfRoh& roh);
 
 // The scripts of the form go on with these fields under their new names. `namen`: those of all fields or of all that

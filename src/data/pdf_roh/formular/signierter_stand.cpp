@@ -111,8 +111,9 @@ class Vergleich {
 
 bool zeichnetDasselbe(const PdfDatei& damals, const PdfDatei& jetzt) {
   Vergleich v(damals, jetzt);
-  return std::ranges::equal(damals.seiten(), jetzt.seiten(),
-                            [&](const PdfSeite& a, const PdfSeite& b) { return v.gleich(a, b) && v.felderAmPlatz(a, b); });
+  return std::ranges::equal(damals.seiten(), jetzt.seiten(), [&](const PdfSeite& a, const PdfSeite& b) {
+    return v.gleich(a, b) && v.felderAmPlatz(a, b);
+  });
 }
 
 }  // namespace ostrel

@@ -269,8 +269,8 @@ class Seitenaufbau::Verschieber {
         }
   }
 
-  // Whether these lines of a column are names for what stands beside them, such as "Beginn" and "Ort": those of a table,
-  // whatever else stands above. Products side by side say the same kind of thing in each line.
+  // Whether these lines of a column are names for what stands beside them, such as "Beginn" and "Ort": those of a
+  // table, whatever else stands above. Products side by side say the same kind of thing in each line.
   bool benennt(int spalte, const std::set<int>& zeilen) const {
     std::set<Sorte> sorten;
     size_t anzahl = 0;
@@ -280,8 +280,8 @@ class Seitenaufbau::Verschieber {
       if (z.spalte != spalte) continue;
       ++anzahl;
       sorten.insert(sorte(z));
-      anderes = anderes ||
-                std::ranges::any_of(nebenan(i), [&](int k) { return sorte(_a._zeilen[size_t(k)]) != sorte(z); });
+      anderes =
+          anderes || std::ranges::any_of(nebenan(i), [&](int k) { return sorte(_a._zeilen[size_t(k)]) != sorte(z); });
     }
     return sorten.size() == 1 && (anzahl > 2 || (anzahl == 2 && anderes));
   }
