@@ -85,8 +85,10 @@ std::set<std::string> namenloseStriche(const PdfObjekte& roh, const PdfWert& sch
   const PdfWert karte = roh.aufloesen(schrift["/ToUnicode"]);
   if (!karte.istStrom() || !roh.wert(schrift, "/Encoding").istNull()) return aus;
   const std::map<std::string, std::string> texte = cmapLesen(roh.dekodiert(karte, 1 << 22).bytes.text());
-  if (std::ranges::none_of(texte, [](const auto& t) { return std::ranges::any_of(ausUtf16be(t.second), istArabisch); }))
-    return aus;
+  const auto arabisch = [](const auto& t) {  // maps with longer codes tell nothing about single bytes
+    return t.first.size() == 1 && std::ranges::any_of(ausUtf16be(t.second), istArabisch);
+  };
+  if (std::ranges::none_of(texte, arabisch)) return aus;
   for (int c = ' '; c < 256; ++c)
     if (const std::string code(1, char(c)); !texte.contains(code)) aus.insert(code);
   return aus;

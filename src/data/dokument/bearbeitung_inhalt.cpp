@@ -675,7 +675,7 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
   if (liste != *eintraege) setzen(std::move(liste));
   Textfolgen aus;
   // Whoever corrects a price would send another one to the customer's bookkeeping.
-  if (ersteAenderung && !b.anhaenge().empty() && bringtERechnung(quellen.front()))
+  if (ersteAenderung && !geschlossen && !b.anhaenge().empty() && bringtERechnung(quellen.front()))
     aus.hinweise.push_back(
         tr("Die E-Rechnung im Anhang bleibt, wie sie war. Buchhaltungsprogramme lesen sie und nicht die Seiten."));
   for (Textauftrag& t : auftraege) {

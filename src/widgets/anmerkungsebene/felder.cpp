@@ -365,7 +365,7 @@ void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt
 
 bool FelderTeil::tastenDazu(const Taste& t) {
   if (schreibt(t) && !ebene.editor->imBlick(seite(), _feld->rechteck)) hinrollen(seite(), *_feld);
-  if (schreibt(t) && std::exchange(_setztFort, false))
+  if (schreibt(t) && std::exchange(_setztFort, false) && text.auswahl().first == text.auswahl().second)
     ebene.editor->meldung(tr("Was schon im Feld stand, bleibt davor stehen. Strg+A wählt alles aus."));
   if (t.wert == taste::escape) return abbrechen();
   if (t.wert == taste::tab) {

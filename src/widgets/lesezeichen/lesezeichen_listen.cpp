@@ -126,7 +126,7 @@ Aufgabe<std::set<int>> erstesVerzeichnis(SeitenStand stand) {
       if (a->art == AnmerkungsArt::link)
         oben = std::min(oben, e->seite->height() - PdfRechteck::ausPunkten(a->punkte).oben);
     if (aus.empty()) ueberschrift = oben;
-    if (!aus.empty() && oben > OHNE * ueberschrift) break;
+    if (!aus.empty() && (i > *aus.rbegin() + 1 || oben > OHNE * ueberschrift)) break;
     const auto text = co_await e->seite->loadText();
     int daneben = 0;
     for (size_t k = 0; text && k < std::min(text->fullText.size(), text->charRects.size()); ++k)

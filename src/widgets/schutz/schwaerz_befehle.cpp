@@ -153,7 +153,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
   if (!wahl || !e->gezeigt()) co_return;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     std::vector<std::string> texte = co_await vorgemerkteTexte(e);
-    std::ranges::move(std::exchange(_nebenSeiten, {}), std::back_inserter(texte));
+    std::ranges::copy(_nebenSeiten, std::back_inserter(texte));  // they stay for the next try should this one fail
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
     co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
@@ -424,7 +424,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       (verborgene > 0 ? " " + tr("Auf {0} Seite(n) blieb Verborgenes, das sich nicht entfernen lässt.",
                                  {std::to_string(verborgene)})
                       : "");
-  e->meldung((teile.empty() ? tr("Nichts zu entfernen")
+  e->meldung((teile.empty() ? tr("Nichts zu entfernen") + (noch.empty() ? "" : ".")
                             : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
                  noch,
              {.rueckgaengig = teile.empty() ? nullptr : e->rueckgaengigFuerLetzten()});

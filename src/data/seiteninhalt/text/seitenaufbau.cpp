@@ -494,6 +494,7 @@ bool Seitenaufbau::Leser::zaehltZeilen(const Textstuecke& zeile, size_t bis) con
     if (!t.leer() && untereinander(t.kasten, s.kasten) > 0) streifen.emplace_back(-t.lage.f, ganzeZahl(t));
   std::ranges::sort(streifen);
   const auto hier = std::ranges::find(streifen, std::pair(-s.lage.f, ganzeZahl(s)));
+  if (hier == streifen.end()) return false;
   const auto wort = [](const auto& t) { return !t.second; };  // a header reaches there, too
   const auto ende = std::find_if(hier, streifen.end(), wort);
   const auto anfang = std::find_if(std::reverse_iterator(hier), streifen.rend(), wort).base();
