@@ -254,7 +254,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   } else if (!folgen.hinweise.empty() && e->bearbeitung->beiHinweisen) {
     e->bearbeitung->beiHinweisen(folgen.hinweise);
   }
-  for (const std::string& alt : folgen.abgelehnt) gesamt -= allesErsetzen(alt, *begriff, "").stellen;
+  for (const std::string& alt : folgen.abgelehnt) gesamt -= allesErsetzen(alt, *begriff, ersatz).stellen;
   if (gesamt <= 0) co_return;  // the sentences say why
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
@@ -285,7 +285,7 @@ Aufgabe<ErsetzenBefehle::Ort> ErsetzenBefehle::ortDerUebrigen(
     if (co_await textObjektBei(wie, ort)) co_return Ort::schreibbar;
     co_return co_await imEingebettetenObjekt(wie, ort) ? Ort::eingebettet : Ort::erkannt;
   }
-  co_return Ort::erkannt;
+  co_return treffer.empty() ? Ort::erkannt : Ort::schreibbar;  // beside others that are replaced: in addresses
 }
 
 // ---------------------------------------------------------------- the one that is shown

@@ -36,6 +36,23 @@ std::u16string mitSeinenLeeren(std::u16string_view alt, std::u16string neu) {
   return neu;
 }
 
+// "Weber" is to become "Weber-Lang", but mail to weber@pfarre.example has to arrive: a small name in an address does not
+// take capitals or blanks.
+bool verdirbtAdresse(std::u16string_view text, const TextStelle& t, std::u16string_view neu) {
+  const auto klein = [](char16_t c) { return c >= u'a' && c <= u'z'; };
+  const auto gross = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
+  const auto fremd = [&](char16_t c) { return gross(c) || istLeere(c); };
+  if (std::ranges::none_of(neu, fremd) || std::ranges::any_of(text.substr(t.von, t.bis - t.von), fremd)) return false;
+  const auto endet = [](char16_t c) { return istLeere(c) || c == u'\n'; };
+  size_t von = t.von, bis = t.bis;
+  while (von > 0 && !endet(text[von - 1])) --von;
+  while (bis < text.size() && !endet(text[bis])) ++bis;
+  for (size_t i = von + 2; i + 2 < bis; ++i)  // "d.h." is none
+    if (text[i] == u'.' && klein(text[i - 2]) && klein(text[i - 1]) && klein(text[i + 1]) && klein(text[i + 2]))
+      return true;
+  return false;
+}
+
 // A text with the signs that stand among its words.
 struct MitZeichen {
   std::u16string text{};
@@ -97,7 +114,7 @@ Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& z
   size_t bis = 0;
   int ersetzte = 0;
   for (const TextStelle& t : stellen(alt.text, begriff)) {
-    const auto hier = alt.ersetzt(t, neu);
+    const auto hier = verdirbtAdresse(alt.text, t, neu) ? std::nullopt : alt.ersetzt(t, neu);
     if (!hier) continue;
     alt.anhaengen(aus, bis, t.von);
     aus += *hier;

@@ -60,6 +60,17 @@ TEST(Ersetzen, AllMatchesOrOne) {
 }
 
 // The raised 2 of "m²" is no part of its line's text, and stays where it is.
+TEST(Ersetzen, NamesInAddressesStay) {
+  const std::string text = "Pfarrer Weber, weber@st-martin.example, www.weber.example/juni";
+  EXPECT_EQ(allesErsetzen(text, gesucht("Weber"), "Weber-Lang").text,
+            "Pfarrer Weber-Lang, weber@st-martin.example, www.weber.example/juni");
+  EXPECT_EQ(allesErsetzen(text, gesucht("Juni"), "Juli").stellen, 0);
+  EXPECT_EQ(allesErsetzen(text, gesucht("/juni"), "/juli").stellen, 1);
+  EXPECT_EQ(allesErsetzen(text, gesucht("weber@"), "lang@").stellen, 1);
+  EXPECT_EQ(allesErsetzen("im juni.", gesucht("Juni"), "Juli").text, "im Juli.");
+  EXPECT_EQ(allesErsetzen("offen, d.h. frei", gesucht("d.h."), "das heißt").text, "offen, das heißt frei");
+}
+
 TEST(Ersetzen, AroundRaisedSigns) {
   const std::string text = "ab 120 m je Raum, 5 m hoch";
   const std::vector<Textzeichen> zeichen{{8, "2"}};
