@@ -651,7 +651,35 @@ bool Seitenaufbau::Leser::spalteBeginnt(const Textstueck& s, double davor) const
 // Justified lines of few words have wide gaps: those inside of their parts are as wide.
 void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const {
   constexpr double WEITESTE = 8;  // font sizes
-  const auto zusammen = [&](const Textstuecke& a, const Textstuecke& b) {
+  const auto text = [&](const Textstuecke& z) { return _texte.zeile(z); };
+  const auto mitZiffern = [](const std::string& t) { return t.find_first_of("0123456789") != t.npos; };
+  // Two words alone have no gap to compare. Above or below them a full line of the same column tells.
+  const auto imBlocksatz = [&](size_t i) {
+    constexpr size_t NAH = 40;  // pieces of lines
+    const Textstueck& s = zeilen[i].front();
+    const double em = s.groesse;
+    if (mitZiffern(text(zeilen[i - 1])) || mitZiffern(text(zeilen[i]))) return false;
+    const auto von = zeilen.begin() + long(i - std::min(i, NAH)),
+               bis = zeilen.begin() + long(std::min(zeilen.size(), i + NAH));
+    return std::any_of(von, bis, [&](const Textstuecke& voll) {
+      const Textstueck& v = voll.front();
+      const double weg = std::fabs(v.lage.f - s.lage.f);
+      if (weg < NAECHSTE * em || weg > FERNSTE * em || std::fabs(v.groesse - em) > GLEICH * em) return false;
+      const PdfRechteck k = kasten(voll);
+      double links = 1e9, rechts = -1e9;
+      for (auto z = von; z != bis; ++z)
+        if (const PdfRechteck r = kasten(*z);
+            std::fabs(z->front().lage.f - s.lage.f) < GLEICH * em && r.mitte().x > k.links && r.mitte().x < k.rechts) {
+          links = std::min(links, r.links);
+          rechts = std::max(rechts, r.rechts);
+        }
+      const std::string worte = getrimmt(text(voll));
+      return std::fabs(links - k.links) < BUENDIG && std::fabs(rechts - k.rechts) < BUENDIG && !mitZiffern(worte) &&
+             std::ranges::count(worte, ' ') > 1;
+    });
+  };
+  const auto zusammen = [&](size_t i) {
+    const Textstuecke &a = zeilen[i - 1], &b = zeilen[i];
     const Textstueck &s = a.front(), &t = b.front();
     const double em = s.groesse, luecke = t.kasten.links - kasten(a).rechts;
     if (s.richtung != 0 || t.richtung != 0 || luecke <= 0 || luecke > WEITESTE * em ||
@@ -660,10 +688,11 @@ void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) co
     if (spalteBeginnt(t, kasten(a).rechts)) return false;
     std::vector<double> innen = _texte.wortluecken(a);
     std::ranges::copy(_texte.wortluecken(b), std::back_inserter(innen));
-    return !innen.empty() && std::ranges::all_of(innen, [&](double l) { return std::fabs(l - luecke) < KANTE * em; });
+    return innen.empty() ? imBlocksatz(i)
+                         : std::ranges::all_of(innen, [&](double l) { return std::fabs(l - luecke) < KANTE * em; });
   };
   for (size_t i = 1; i < zeilen.size();) {
-    if (!zusammen(zeilen[i - 1], zeilen[i])) {
+    if (!zusammen(i)) {
       ++i;
       continue;
     }

@@ -145,6 +145,14 @@ TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
   }
 }
 
+TEST(Seitenaufbau, ZweiWorteImBlocksatzSindEineZeile) {
+  EXPECT_EQ(alle(seite({{50, 340, "Die Eltern der Konfirmanden"},
+                        {50, 328, "Die"},
+                        {114, 328, "Konfirmanden"},  // ends below the line above
+                        {50, 316, "kommen heute."}})),
+            "Die Eltern der Konfirmanden Die Konfirmanden kommen heute.");
+}
+
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   const Bytes pdf = seite(RECHNUNG);
   const Bytes preis = mit(pdf, "389,00", "1.389,00").pdf;  // figures end at their edge
