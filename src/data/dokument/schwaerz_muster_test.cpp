@@ -343,7 +343,8 @@ TEST(SchwaerzMuster, OnScansWholeWords) {
 
 std::string ohneBegriff(const std::string& inhalt, const std::string& begriff) {
   const auto b = geoeffnet(testPdf({{inhalt}}));
-  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = begriff})).flaechen.at(0)) {
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = begriff}));
+  for (const PdfRechteck& r : funde.flaechen.at(0)) {
     const auto ecken = r.ecken();
     b->anmerkungHinzufuegen(0,
                             neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
