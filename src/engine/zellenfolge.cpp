@@ -118,8 +118,6 @@ class Zellenfolge {
         _zeilen[i].reihe = reiheBei(_zeilen[i].hoehe, i, [&](size_t reihe, size_t zeile) {
           return reihe < erste && haettenPlatz(_zeilen[reihe], _zeilen[zeile]);
         });
-    for (Zeile& z : _zeilen)  // a row that went into another one takes its cells along
-      if (z.reihe != KEINE && _zeilen[z.reihe].reihe != KEINE) z.reihe = _zeilen[z.reihe].reihe;
     for (size_t i = letzte + 1; i-- > 0;) mitnehmen(i, i + 1);
     for (size_t i = erste; i < _zeilen.size(); ++i) mitnehmen(i, i - 1);
     return true;

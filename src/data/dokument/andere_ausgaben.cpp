@@ -132,7 +132,7 @@ Aufgabe<Bytes> nurSichtbares(Bytes pdf) {
   const std::shared_ptr<PdfBearbeitung> b = co_await PdfBearbeitung::oeffnen(pdf, "");
   const BereinigungErgebnis weg =
       co_await b->bereinigen({.anhaenge = false, .metadaten = false, .skripte = false, .verborgenes = true});
-  if (weg.verborgenes) pdf = co_await b->speichern();
+  if (weg.verborgenes || b->ungespeichert()) pdf = co_await b->speichern();  // pages may still hide something else
   co_await b->dispose();
   co_return pdf;
 }

@@ -272,7 +272,8 @@ void FelderTeil::fertig(int seite, std::string inhalt) {
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
   rechnungNennen(seite, feld, p.wert);
-  if (feld->typ == FeldTyp::datum && p.meldung.empty() && mitDiesemJahr(inhalt) != inhalt)
+  const bool hatJahr = feld->formatArt.empty() || feld->formatArt.find('y') != std::string::npos;
+  if (feld->typ == FeldTyp::datum && hatJahr && p.wert != inhalt && mitDiesemJahr(inhalt) != inhalt)
     ebene.editor->meldung(tr("Jahr ergänzt: {0}", {p.wert}));
 }
 
@@ -326,6 +327,8 @@ Aufgabe<> FelderTeil::festhalten() {
   co_await EingabeTeil::festhalten();
   std::vector<Abgelehntes> alle = _abgelehnte;
   std::erase_if(alle, [&](const Abgelehntes& a) { return !feldVon(a); });
+  if (const FeldPruefung p = !alle.empty() && offen() ? pruefen(text.text()) : FeldPruefung(); !p.meldung.empty())
+    alle.push_back({0, _feld, text.text(), p});  // the open one, too
   if (alle.size() == 1) melden(*alle[0].feld, alle[0].pruefung);
   if (alle.size() < 2) co_return;
   std::vector<std::string> namen;

@@ -220,8 +220,8 @@ void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
                    daneben = std::fabs(a->rechteck.mitte().y - b->rechteck.mitte().y) < a->rechteck.hoehe() / 2;
         if (zahlen && !daneben) continue;  // a postcode is no area code for what stands below
         if (!trifft(erster + "\n" + zweiter) && !trifft(zweiter + "\n" + erster)) continue;
-        flaechen[i].push_back(a->rechteck);
-        flaechen[i].push_back(b->rechteck);
+        for (const PdfRechteck& r : {a->rechteck, b->rechteck})
+          if (!std::ranges::count(flaechen[i], r)) flaechen[i].push_back(r);
       }
   }
 }
@@ -346,7 +346,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::vector<std::string> texte = co_await nebenSeiten(*suche);
     if (treffer == 0) {
       const std::vector<std::string> orte = co_await orteMit(e, texte);
-      if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + zweifel);
+      if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + neben(kommentare) + zweifel);
       _schwaerzungen.push_back({stand, stand, std::move(texte)});  // for the clean-up
       co_return e->meldung(tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
                               {verbunden(orte, ", ")}) +

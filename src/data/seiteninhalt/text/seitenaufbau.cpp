@@ -755,6 +755,7 @@ void Seitenaufbau::Leser::ueberZeichen() {
                    luecke < (istPreis(z[j].text) ? LEERE : WORTLUECKE) * em) {
           z[i].stuecke.insert(z[i].stuecke.end(), z[j].stuecke.begin(), z[j].stuecke.end());
           z[i].text = _texte.zeile(z[i].stuecke);
+          if (getrimmt(z[i].text).empty()) z[i].text = "\x01";  // large brackets alone, as in zeilen()
           z[i].box = kasten(z[i].stuecke);
           ende = z[i].box.rechts;
           z.erase(z.begin() + long(j));
