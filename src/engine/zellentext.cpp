@@ -249,6 +249,29 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   return aus;
 }
 
+std::vector<Tabellenzelle> tabellenspalten(const PdfPageText& text, std::u16string_view spalten) {
+  constexpr size_t WEIT = 60;   // cells between two rows
+  constexpr double HINAUF = 3;  // heights, to the row above
+  const auto istTab = [&](size_t i) { return i < spalten.size() && spalten[i] == u'\t'; };
+  std::vector<Zelle> zellen = zellenVon(text, spalten);
+  std::erase_if(zellen, [&](const Zelle& z) { return !istTab(z.bis) && (z.von == 0 || !istTab(z.von - 1)); });
+  std::vector<Tabellenzelle> aus;
+  for (size_t i = 0; i < zellen.size(); ++i) {
+    const PdfRechteck& hier = zellen[i].kasten;
+    aus.push_back({{zellen[i].von, zellen[i].bis}});
+    double naechster = HINAUF * hier.hoehe();
+    for (size_t k = i; k-- > 0 && k + WEIT > i;) {
+      const PdfRechteck& oben = zellen[k].kasten;
+      const double luecke = oben.unten - hier.oben;
+      if (luecke < -0.5 * hier.hoehe() || luecke >= naechster || oben.links >= hier.rechts || hier.links >= oben.rechts)
+        continue;
+      naechster = luecke;
+      aus.back().darueber = k;
+    }
+  }
+  return aus;
+}
+
 bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff) {
   if (begriff.genau().leer()) return false;
   std::u16string rest = text.fullText, zellen(spalten);

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <optional>
 
+#include "data/dokument/nummernname.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -317,6 +318,35 @@ std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16str
   return aus;
 }
 
+// Cells of a table whose heading or first cell says what their numbers are, each with the hits in it.
+struct BenannteZelle {
+  TextStelle zelle;
+  Stellen treffer;
+};
+std::vector<BenannteZelle> benannteZellen(const PdfPageText& text, std::u16string_view spalten,
+                                          const MusterSuche& suche) {
+  std::vector<BenannteZelle> aus;
+  if (!suche.muster.contains(SchwaerzMuster::telefon) && !suche.muster.contains(SchwaerzMuster::iban)) return aus;
+  const auto teil = [&](const TextStelle& s) { return spalten.substr(s.von, s.bis - s.von); };
+  std::vector<std::u16string_view> namen;  // of each column, down to its cell
+  const std::vector<Tabellenzelle> zellen = tabellenspalten(text, spalten);
+  for (size_t i = 0; i < zellen.size(); ++i) {
+    const std::u16string_view hier = teil(zellen[i].stelle);
+    const std::u16string_view oben = zellen[i].darueber ? namen[*zellen[i].darueber] : std::u16string_view();
+    const bool zahlen = std::ranges::any_of(hier, ziffer);
+    const std::u16string_view eigener = zahlen ? std::u16string_view() : nummernname(hier);
+    namen.push_back(eigener.empty() ? oben : eigener);
+    const bool daneben = i > 0 && zellen[i - 1].stelle.bis + 1 == zellen[i].stelle.von &&
+                         !nummernname(teil(zellen[i - 1].stelle)).empty();  // a label of its own
+    if (!zahlen || oben.empty() || daneben) continue;
+    BenannteZelle z{zellen[i].stelle, {}};
+    for (const TextStelle& s : musterBereiche(hier, suche, oben))
+      z.treffer.push_back({z.zelle.von + s.von, z.zelle.von + s.bis});
+    aus.push_back(std::move(z));
+  }
+  return aus;
+}
+
 }  // namespace
 
 bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche) { return !ueberZeilen(zeilen, suche).empty(); }
@@ -366,6 +396,11 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         for (const TextStelle& s : t.teile) da = dazu(i, *hier.text, s) || da;
         aus.treffer += da;
         std::ranges::copy(t.teile, std::back_inserter(teile));
+      }
+      const std::vector<BenannteZelle> benannte = benannteZellen(*hier.text, hier.spalten, suche);
+      for (const BenannteZelle& b : benannte) {
+        for (const TextStelle& s : b.treffer) aus.treffer += dazu(i, *hier.text, s);
+        teile.push_back(b.zelle);
       }
       for (const TextStelle& s : musterBereiche(hier.spalten, suche))
         if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/nummernname.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "grund/schreibweisen.h"
@@ -178,7 +179,8 @@ void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
 }
 
 std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
-                                                const std::function<bool(const std::string&)>& trifft) const {
+                                                const std::function<bool(const std::string&)>& trifft,
+                                                const std::function<bool(const FormFeld&)>& feldTrifft) const {
   std::set<int> kommentare;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     const SeitenEintrag& s = *e->eintrag(i);
@@ -187,7 +189,8 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
       return std::ranges::any_of(liste, [&](const Antwort& a) { return trifft(a.text); });
     };
     for (const FormFeldPtr& f : s.felder)
-      if (std::ranges::any_of(gesagtesVon(*f).alles(), trifft)) flaechen[i].push_back(f->rechteck);
+      if (feldTrifft ? feldTrifft(*f) : std::ranges::any_of(gesagtesVon(*f).alles(), trifft))
+        flaechen[i].push_back(f->rechteck);
     for (const AnmerkungPtr& a : s.anmerkungen) {
       const bool hier = trifft(ohneMarken(a->text));
       if (hier && textAufSeite(a->art)) flaechen[i].push_back(a->umriss());
@@ -247,7 +250,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   std::map<std::shared_ptr<const PdfPageText>, std::shared_ptr<const PdfPageText>> gerahmt;
   for (const PdfPageTextRange& t : std::vector(e->suche->treffer())) {
     const size_t seite = size_t(t.pageText->pageNumber - 1);
-    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText)) continue;
+    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText) || e->suche->liegtDarauf(t)) continue;
     gerahmt[t.pageText] = co_await wieGerahmt(e->anzeige->seiten()[seite], t.pageText);
     if (!e->gezeigt()) co_return;
   }
@@ -259,6 +262,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) return false;
     for (const Lesetext& l : lesarten(text)) texte.insert(gefaltet(l).text);
+    if (e->suche->liegtDarauf(t)) return true;  // marked as a whole below
     const auto da = gerahmt.find(t.pageText);
     const auto zeilen = textFlaechen(da == gerahmt.end() ? *t.pageText : *da->second, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
@@ -325,11 +329,15 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     if (!e->gezeigt()) co_return;
     size_t vorher = 0, nachher = 0;
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
-    const auto trifft = [&](const std::string& text) {
+    const auto trifft = [&](const std::string& text, std::u16string_view name = {}) {
       gefunden = gefunden || !musterBereiche(zuUtf16(text), eigene).empty();
-      return !musterBereiche(zuUtf16(text), *suche).empty();
+      return !musterBereiche(zuUtf16(text), *suche, name).empty();
     };
-    const auto kommentare = danebenVormerken(funde.flaechen, trifft);
+    const auto kommentare = danebenVormerken(funde.flaechen, trifft, [&](const FormFeld& f) {
+      const std::u16string titel = zuUtf16(f.hinweis.empty() ? f.name : f.hinweis);
+      const std::u16string_view name = nummernname(titel);
+      return std::ranges::any_of(gesagtesVon(f).alles(), [&](const std::string& t) { return trifft(t, name); });
+    });
     geteilteFelderVormerken(funde.flaechen, [&](const std::string& text) {
       gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
       return stehtInZelle(zuUtf16(text), *suche);

@@ -27,8 +27,10 @@ class SchwaerzBefehle : public EditorTeil {
 
  private:
   // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.
+  // `feldTrifft`: where the name of a field counts, too.
   std::set<int> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
-                                 const std::function<bool(const std::string&)>& trifft) const;
+                                 const std::function<bool(const std::string&)>& trifft,
+                                 const std::function<bool(const FormFeld&)>& feldTrifft = {}) const;
   // First and last name, area code and number may be fields of their own: what `trifft` finds in none of them alone.
   void geteilteFelderVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                const std::function<bool(const std::string&)>& trifft) const;
