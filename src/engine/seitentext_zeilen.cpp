@@ -342,6 +342,18 @@ class Zeilentext {
     }
   }
 
+  // Spreadsheets frame each cell that is too narrow for its text: the next one begins without a gap.
+  static bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
+    constexpr double GLEICH = 0.5;  // points
+    if (a.objekt == b.objekt) return false;
+    const auto kanten = [&](const PdfRechteck& r) {
+      const auto [p, q] = r.ecken();
+      return std::minmax({skalar(p, b.richtung), skalar(q, b.richtung)});
+    };
+    return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen).second - GLEICH) ||
+           (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen).first + GLEICH);
+  }
+
   std::vector<Stueck> mitLuecken(const Zeile& z) const {
     std::vector<double> luecken;  // before each letter, in font sizes
     std::vector<size_t> sichtbare;
@@ -398,7 +410,7 @@ class Zeilentext {
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
       const Buchstabe& b = _b[sichtbare[k]];
-      if (k > 0 && (leere[k] || naechstesWort(k))) {
+      if (k > 0 && (leere[k] || naechstesWort(k) || andereZelle(_b[sichtbare[k - 1]], b))) {
         const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
         aus.push_back({u" ", leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y}});
       }

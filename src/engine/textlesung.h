@@ -25,6 +25,7 @@ struct Buchstabe {
   double weite = 0, groesse = 0;    // without what programs put between letters; of the font, as it appears
   PdfRechteck tinte{};              // where it is drawn, as PDFium tells it
   FPDF_PAGEOBJECT objekt = nullptr;
+  std::optional<PdfRechteck> rahmen{};  // of its cell, or of the page: it is clipped there
   bool leer() const { return text == u" "; }
 };
 

@@ -130,11 +130,15 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
     if (hochGeschrieben(aus[i])) hoch = std::max(hoch, hier);
     if (aus[i] != u' ') hoechstes = std::max(hoechstes, hier);
     if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
-    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
-    zeile.push_back(
-        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts),
-         std::fabs(quer ? a.mitte().y - b.mitte().y : a.mitte().x - b.mitte().x)});
+    const double weit =
+        quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts);
+    if (text.tinte[i].leer() && weit < 0.1) {  // nothing between them, and yet another cell
+      aus[i] = u'\t';
+      continue;
+    }
+    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
+    zeile.push_back({i, weit, std::fabs(quer ? a.mitte().y - b.mitte().y : a.mitte().x - b.mitte().x)});
   }
   fertig(aus.size());
   reihenTrennen(text, aus);
@@ -249,13 +253,15 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   return aus;
 }
 
-std::vector<Tabellenzelle> tabellenspalten(const PdfPageText& text, std::u16string_view spalten) {
+std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten) {
   constexpr size_t WEIT = 60;   // cells between two rows
   constexpr double HINAUF = 3;  // heights, to the row above
-  const auto istTab = [&](size_t i) { return i < spalten.size() && spalten[i] == u'\t'; };
+  const auto ende = [&](size_t i) {  // and not of a line
+    return i < spalten.size() && (spalten[i] == u'\t' || (spalten[i] == u'\n' && text.fullText[i] == u' '));
+  };
   std::vector<Zelle> zellen = zellenVon(text, spalten);
-  std::erase_if(zellen, [&](const Zelle& z) { return !istTab(z.bis) && (z.von == 0 || !istTab(z.von - 1)); });
-  std::vector<Tabellenzelle> aus;
+  std::erase_if(zellen, [&](const Zelle& z) { return !ende(z.bis) && (z.von == 0 || !ende(z.von - 1)); });
+  std::vector<Spaltenzelle> aus;
   for (size_t i = 0; i < zellen.size(); ++i) {
     const PdfRechteck& hier = zellen[i].kasten;
     aus.push_back({{zellen[i].von, zellen[i].bis}});

@@ -28,11 +28,11 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
                                     const std::function<Stellenliste(std::u16string_view)>& finden);
 
 // The cells of tables, each with the one above it in its column (by its place here).
-struct Tabellenzelle {
+struct Spaltenzelle {
   TextStelle stelle{};
   std::optional<size_t> darueber{};
 };
-std::vector<Tabellenzelle> tabellenspalten(const PdfPageText& text, std::u16string_view spalten);
+std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten);
 
 // Whether the term stands there in another spelling, also in the lines of a cell.
 bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff);

@@ -133,15 +133,21 @@ Stellen ibans(std::u16string_view text) {
 
 // "DE89 3704 0044 0532 01": what a narrow cell cuts off tells nearly all of an account.
 Stellen abgeschnittene(std::u16string_view text) {
-  constexpr size_t GENUG = 12;  // digits; numbers for taxes have fewer
+  constexpr size_t GENUG = 12, BENANNT = 4;  // digits; numbers for taxes have fewer than the first
+  static const Muster NAME("IBAN[: \\t]{0,3}$", {.ohneGrossKlein = true});
   Stellen aus;
-  for (size_t i = 0; i + GENUG + 2 <= text.size(); ++i) {
+  for (size_t i = 0; i + BENANNT + 2 <= text.size(); ++i) {
     if (!grossbuchstabe(text[i]) || !grossbuchstabe(text[i + 1]) || !ziffer(text[i + 2])) continue;
     const auto laenge = ibanLaenge(std::string{char(text[i]), char(text[i + 1])});
     if (!laenge || (i > 0 && grossbuchstabe(text[i - 1]))) continue;
-    const size_t grenze = std::min(text.find_first_of(u"\t\n", i), text.size());
+    // What is written without blanks ends with the first one.
+    const size_t anfang = std::min(text.find_first_not_of(u"0123456789", i + 2), text.size());
+    const size_t grenze = anfang > i + GENUG ? anfang : std::min(text.find_first_of(u"\t\n", i), text.size());
     const Kette k = kette(text.substr(0, grenze), i + 2, *laenge, false, false);
-    if (k.zeichen.size() < GENUG || k.zeichen.size() + 2 >= *laenge || k.zeichen < "02" || k.zeichen >= "99") continue;
+    const size_t davor = std::min<size_t>(i, 8);
+    if (k.zeichen.size() < (NAME.suchen(text.substr(i - davor, davor)) ? BENANNT : GENUG) ||
+        k.zeichen.size() + 2 >= *laenge || k.zeichen < "02" || k.zeichen >= "99")
+      continue;
     const size_t ende = k.enden.back();
     if (ende < text.size() && (text[ende] == '/' || text[ende] == '-')) continue;
     aus.push_back({i, ende});
@@ -157,11 +163,13 @@ Stellen verleseneIbans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + WENIGSTE_ZIFFERN < text.size(); ++i) {
     // Behind a full cell of a table there is no blank.
-    const bool anfang =
-        grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !grossbuchstabe(text[i - 1]));
+    const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) &&
+                        (i == 0 || !grossbuchstabe(text[i - 1]) || (i > 1 && ziffer(text[i - 2])));  // a misread digit
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
-    constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"
+    const std::u16string_view pruefziffern = text.substr(i + 2, 2);
+    if (pruefziffern == u"00" || pruefziffern == u"01" || pruefziffern == u"99") continue;  // no account has them
+    constexpr size_t UMSATZSTEUER = 9;                                                      // digits of "DE123456789"
     if (std::min(text.find_first_not_of(u"0123456789", i + 2), text.size()) == i + 2 + UMSATZSTEUER) continue;
     size_t ende = i + 2, ziffern = 0;
     for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {
@@ -336,15 +344,25 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
           "^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0");
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
+  // In a column all have the name of the first.
+  size_t anfang = t.von;
+  const auto form = [](std::u16string_view zeile) {
+    std::u16string aus(zeile);
+    std::ranges::replace_if(aus, ziffer, u'0');
+    return aus;
+  };
+  while (anfang > nummer.size() + 1 && text[anfang - 1] == '\n' && text[anfang - nummer.size() - 2] == '\n' &&
+         form(text.substr(anfang - nummer.size() - 1, nummer.size())) == form(nummer))
+    anfang -= nummer.size() + 1;
   return nummer[0] != '+' &&
          (KENNUNG.suchen(text.substr(t.von - std::min<size_t>(t.von, 4), std::min<size_t>(t.von, 4))) ||
-          KEINE.suchen(nummer) || nenntAndereNummer(text.substr(0, t.von), GETEILT.suchen(nummer).has_value()));
+          KEINE.suchen(nummer) || nenntAndereNummer(text.substr(0, anfang), GETEILT.suchen(nummer).has_value()));
 }
 
 // "1 85 05 78 006 084 36" is one number: in the middle of another one only a whole one begins, with its area code.
 bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
   static const Muster GANZ("^(?:\\+|0\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");
-  const bool davor = t.von > 1 && text[t.von - 1] == ' ' && ziffer(text[t.von - 2]);
+  const bool davor = t.von > 1 && (text[t.von - 1] == ' ' || text[t.von - 1] == '\t') && ziffer(text[t.von - 2]);
   return davor && alle(GANZ, text.substr(t.von, t.bis - t.von)).empty();
 }
 

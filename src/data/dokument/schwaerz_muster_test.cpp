@@ -185,6 +185,14 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   const auto nummern = abwarten(
       PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Miete DE89370400440532013) Tj 160 0 Td (12,50) Tj ET"},
                                      {"BT /F1 9 Tf 9 99 Td (Miete DE89370400441111111) Tj 160 0 Td (12,50) Tj ET"}})));
+  // Close beside the next cell, what is left of a name is marked, too.
+  const auto enge = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Frau Ada Lovel) Tj 66 0 Td (4711) Tj 90 0 Td (12,50) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 99 0 Td (4711) Tj 90 0 Td (12,50) Tj ET"}})));
+  const MusterFunde teile = abwarten(musterSuchen(enge->pages(), {.begriff = "Ada Lovelace"}));
+  ASSERT_EQ(teile.flaechen.size(), 1u);
+  EXPECT_GT(teile.flaechen.at(0).at(0).links, 25) << "without \"Frau\"";
+  EXPECT_EQ(teile.andereAkzente, std::set<int>{1});
   const std::string ganzes = "DE89 3704 0044 0532 0130 00";
   EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), ganzes)), std::set<int>{});
   EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.begriff = ganzes})).flaechen.size(), 1u);
