@@ -158,7 +158,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   const bool erkannt =
       2 * std::ranges::count_if(*buchstaben, unsichtbar) > std::ssize(*buchstaben) || untermBild(seite);
   if (erkannt) woerterStrecken(*buchstaben);
-  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben));
+  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben), erkannt);
   aus.erkannt = erkannt;
   for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
   akzenteVerbinden(aus, akzentRichtung(text.get()));

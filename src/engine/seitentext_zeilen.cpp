@@ -41,7 +41,7 @@ constexpr size_t ZURUECK = 40;  // so many lines may still get letters
 
 class Zeilenbau {
  public:
-  explicit Zeilenbau(std::vector<Buchstabe>& b) : _b(b) {}
+  Zeilenbau(std::vector<Buchstabe>& b, bool erkannt) : _b(b), _erkannt(erkannt) {}
 
   std::vector<Zeile> zeilen() {
     std::optional<Lauf> lauf;
@@ -124,7 +124,7 @@ class Zeilenbau {
       eng = eng || nah < 0.2 * gross;
       (s.von < von ? links : rechts) |= nah < 1.0 * gross;
     }
-    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts);
+    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts) || (_erkannt && (links || rechts));
     if (klein > 0.85 * gross) return false;
     // A raised number; a small bullet stands in the middle of its line.
     const double mitte = (l.groesse < z.groesse ? hinauf : -hinauf) + 0.35 * klein;
@@ -180,6 +180,7 @@ class Zeilenbau {
   }
 
   std::vector<Buchstabe>& _b;
+  const bool _erkannt;
   std::vector<Zeile> _zeilen{};
   std::vector<size_t> _leere{};
   size_t _hier = 0;
@@ -506,12 +507,12 @@ void anfuehrungenHeben(std::vector<Buchstabe>& b) {
 
 }  // namespace
 
-PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben) {
+PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkannt) {
   PdfPageRawText aus;
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);
-  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben).zeilen()).getrennt()) text.zeile(z);
+  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben, erkannt).zeilen()).getrennt()) text.zeile(z);
   return aus;
 }
 

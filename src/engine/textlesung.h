@@ -55,7 +55,8 @@ class Buchstabenleser {
   std::unique_ptr<Kern> _kern;
 };
 
-// Lines out of letters, in reading order, as PDFium would tell them.
-PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben);
+// Lines out of letters, in reading order, as PDFium would tell them. `erkannt`: by text recognition, which takes the
+// columns of tables for texts of their own, and parts of words, too.
+PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkannt = false);
 
 }  // namespace ostrel

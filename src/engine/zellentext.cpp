@@ -253,14 +253,21 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   return aus;
 }
 
+namespace {
+
+bool endetZelle(const PdfPageText& text, std::u16string_view spalten, size_t i) {  // and no line
+  return i < spalten.size() && (spalten[i] == u'\t' || (spalten[i] == u'\n' && text.fullText[i] == u' '));
+}
+
+}  // namespace
+
 std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten) {
   constexpr size_t WEIT = 60;   // cells between two rows
   constexpr double HINAUF = 3;  // heights, to the row above
-  const auto ende = [&](size_t i) {  // and not of a line
-    return i < spalten.size() && (spalten[i] == u'\t' || (spalten[i] == u'\n' && text.fullText[i] == u' '));
-  };
   std::vector<Zelle> zellen = zellenVon(text, spalten);
-  std::erase_if(zellen, [&](const Zelle& z) { return !ende(z.bis) && (z.von == 0 || !ende(z.von - 1)); });
+  std::erase_if(zellen, [&](const Zelle& z) {
+    return !endetZelle(text, spalten, z.bis) && (z.von == 0 || !endetZelle(text, spalten, z.von - 1));
+  });
   std::vector<Spaltenzelle> aus;
   for (size_t i = 0; i < zellen.size(); ++i) {
     const PdfRechteck& hier = zellen[i].kasten;
@@ -289,9 +296,8 @@ bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, con
   for (const Zellentreffer& t : inZellen(text, spalten, genau))
     for (const TextStelle& s : t.teile) weg(s.von, s.bis);
   for (const auto& [von, bis] : genau(rest)) weg(size_t(von), size_t(bis));
-  const auto istTab = [&](size_t i) { return i < spalten.size() && spalten[i] == u'\t'; };
   for (const Zelle& z : zellenVon(text, spalten))
-    if ((istTab(z.bis) || (z.von > 0 && istTab(z.von - 1))) &&
+    if ((endetZelle(text, spalten, z.bis) || (z.von > 0 && endetZelle(text, spalten, z.von - 1))) &&
         begriff.abgeschnittenIn(std::u16string_view(zellen).substr(z.von, z.bis - z.von)))
       return true;
   return begriff.stehenIn(rest, text.erkannt) ||

@@ -14,7 +14,7 @@ const std::string
         "(?:kunden|rechnungs?|steuer|proben?|labor|identifikations|ident|vertrags|konto|depot|auftrags?|"
         "bestell|liefer|schein|artikel|material|beleg|mitglieds?|matrikel|personal|patienten|fall|"
         "schadens?|policen|versicherungs|versicherten|mieter|nutzer|wohnungs|objekt|liegenschafts|"
-        "referenz|serien|geräte?|zähler|ausweis|register|angebots|sendungs|paket|ticket|vorgangs|"
+        "referenz|serien|ger(?:ä|ae)te?|z(?:ä|ae)hler|ausweis|register|angebots|sendungs|paket|ticket|vorgangs|"
         "buchungs|transaktions|akten|inventar|gläubiger|mandats|mandanten|betriebs|unternehmens|buch|"
         "blatt|karton|kisten?|box|anlagen|abnehmer|teile|modell|chargen|gestell|fahrzeug|motor|pass|"
         "bescheid|beitrags|antrags|projekt|lager|regal|fach|kassen|terminal|spenden|schüler|studenten|"
@@ -23,10 +23,11 @@ const std::string
         "auszugs?|karten|scheck|strich|liefer|spender|bau|laufende|"
         "(?<!\\p{L})(?:kd|st|kto|ust|lfd|pos|los|ta|id|re|rg|kfz|sv))\\.?",
     SACHE =
-        "(?:vertrag|auftrag|beleg|vorgang|police|schaden|zähler|gerät|(?<!\\p{L})anlage|objekt|postfach|"
+        "(?:vertrag|auftrag|beleg|vorgang|police|schaden|z(?:ä|ae)hler|gerät|(?<!\\p{L})anlage|objekt|postfach|"
         "karton|kiste|charge|paket|sendung|terminal|formular|vordruck|artikel|mandat|referenz|"
-        "zählpunkt|lokation|geschäftspartner|zeichen|rechnung|bestellung|verfahren|forderung|verwendungszweck|"
-        "lieferschein|heizkostenverteiler|netzanschluss|fahrkarte|schlüssel|ticket|aktivierung|zählerstand|km-stand|"
+        "z(?:ä|ae)hlpunkt|lokation|geschäftspartner|zeichen|rechnung|bestellung|verfahren|forderung|verwendungszweck|"
+        "lieferschein|heizkostenverteiler|netzanschluss|fahrkarte|schlüssel|ticket|aktivierung|z(?:ä|ae)hlerstand|km-"
+        "stand|"
         "kilometerstand|(?:verbrauchs|abnahme|mess|liefer)stelle|"
         "konto|kundenkarte|"
         "(?<!\\p{L})(?:miete|az|gz|pf|fn|rg|kd|gp|malo|melo|pzn|ean|gtin|isbn|issn|din|iec|iso|hrb|hra|"
@@ -89,7 +90,8 @@ bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon) {
 }
 
 std::u16string_view nummernname(std::u16string_view ueberschrift) {
-  static const Muster NAME(TELEFON + "|" + KONTO + "|" + ANDERE, {.ohneGrossKlein = true});
+  static const Muster NAME(TELEFON + "|" + KONTO + "|" + ANDERE + "|\\p{L}{3,}-?(?:nummer|nr\\.?)(?!\\p{L})",
+                           {.ohneGrossKlein = true});
   const auto t = NAME.suchen(ueberschrift);
   if (!t) return {};
   size_t von = t->von;  // all of the word: a "Vertragskonto" is none at a bank

@@ -448,7 +448,7 @@ Stellen daten(std::u16string_view text) {
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
                            NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
   static const std::array<Muster, 7> DATUM{
-      Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4})\\." + ENG + "\\d{4}(?!\\d)"),
+      Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4}) ?\\." + ENG + "\\d{4}(?!\\d)"),
       Muster("(?<!Wohnung )(?<!WE )(?<!Version )(?<!Nr\\. )(?<!Ziffer )" + ANFANG + TAG + "\\.(?:(?:" + MONAT +
              "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
       Muster("(?<!\\d)\\d{4}([-/.])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
