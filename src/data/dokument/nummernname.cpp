@@ -61,8 +61,8 @@ const std::string
     KONTO =
         "(?:iban|konto|kontonummer|bankverbindung|bankleitzahl|account(?: number| no\\.?)?|sort code|"
         "(?<!\\p{L})(?:kto|blz))(?!\\p{L})\\.?",
-    ANDERE = "(?:" + MIT_NUMMER + NUMMER + "|" + SACHE + "(?:e?[ns])?(?: nr\\.?| no\\.?)?(?!\\p{L})|" + ENGLISCH + "|" +
-             ROMANISCH + "|" + WEITERE + ")";
+    ANDERE = "(?:" + MIT_NUMMER + NUMMER + "|" + SACHE + "(?:e?[ns])?(?:[ \\n]nr\\.?|[ \\n]no\\.?)?(?!\\p{L})|" +
+             ENGLISCH + "|" + ROMANISCH + "|" + WEITERE + ")";
 
 // "Kunden-Nr. lautet 0345 …", "Rechnungen 0100234567 und 0100234568", "Zählerstand alt: 0123456"
 const std::string DANACH =
@@ -76,7 +76,7 @@ bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon) {
   constexpr size_t WEIT = 60;
   static const Muster ANDERS(ANDERE + DANACH, {.ohneGrossKlein = true}),
       // "Debitorennr.", "Urkundenrolle Nr."
-      IRGENDEINE("(?:\\p{L}{3,}-?(?:[Nn]ummer|[Nn]r\\.?)|\\p{Lu}\\p{L}{2,} Nr\\.|\\p{L}{3,} n[°º])" + DANACH),
+      IRGENDEINE("(?:\\p{L}{3,}-?(?:[Nn]ummer|[Nn]r\\.?)|\\p{Lu}\\p{L}{2,}[ \\n]Nr\\.|\\p{L}{3,} n[°º])" + DANACH),
       // "Telefonrechnung", "Fragen zu Ihrem Vertrag:"
       DOCH(
           "(?:telefon|mobil|handy|fax)[^\\d:]{0,14}rechnung[ :\\t\\n]{0,3}$|"

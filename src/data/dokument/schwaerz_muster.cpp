@@ -234,7 +234,7 @@ bool luhn(std::string_view ziffern) {
 Stellen karten(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 13 <= text.size(); ++i) {
-    if (!ziffer(text[i]) || (i > 0 && wortzeichen(text[i - 1]))) continue;
+    if (!ziffer(text[i]) || text[i] == '0' || (i > 0 && wortzeichen(text[i - 1]))) continue;
     const bool mitten = i > 1 && ziffer(text[i - 2]) && (text[i - 1] == ' ' || text[i - 1] == '-');
     if (mitten && (text[i] < '2' || text[i] > '6')) continue;  // no card begins so: the rest of another number
     const Kette k = kette(text, i, 19, false, true);
@@ -261,7 +261,14 @@ bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffer
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
   const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
   if (nummer.find(u"(0)") != nummer.npos) --ziffern;  // nobody dials it
+  if (nummer.starts_with(u"00")) ziffern -= 2;        // in place of "+"
   return ziffern < ganz && ziffern + danach <= 13;
+}
+
+// In the next line another number begins, or a postcode: "88374|04580 Leipzig".
+bool andereZeile(std::u16string_view danach) {
+  static const Muster ANFANG("^(?:0\\d{3}|\\d{5} \\p{Lu})");
+  return ANFANG.suchen(danach.substr(0, 8)).has_value();
 }
 
 Stellen daten(std::u16string_view text);
@@ -316,8 +323,9 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
       start = i;
       offen = true;
     }
-    if (offen && z == '\n' && ziffern >= WENIGSTE &&
-        !gehtWeiter(text.substr(start, i - start), rest.substr(1), ziffern)) {
+    if (offen && z == '\n' &&
+        ((ziffern > 0 && andereZeile(text.substr(i + 1))) ||
+         (ziffern >= WENIGSTE && !gehtWeiter(text.substr(start, i - start), rest.substr(1), ziffern)))) {
       fertig();
       offen = false;
     }
@@ -362,6 +370,10 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
 // "1 85 05 78 006 084 36" is one number: in the middle of another one only a whole one begins, with its area code.
 bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
   static const Muster GANZ("^(?:\\+|0\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");
+  // "SR-2024-|0779137" is read without the end of its line, too.
+  if (t.von > 2 && text[t.von - 1] == '\n' && (text[t.von - 2] == '-' || text[t.von - 2] == '/') &&
+      wortzeichen(text[t.von - 3]))
+    return true;
   const bool davor = t.von > 1 && (text[t.von - 1] == ' ' || text[t.von - 1] == '\t') && ziffer(text[t.von - 2]);
   return davor && alle(GANZ, text.substr(t.von, t.bis - t.von)).empty();
 }
