@@ -1,5 +1,6 @@
 #include "data/dokument/nummernname.h"
 
+#include <algorithm>
 #include <string>
 
 #include "grund/muster.h"
@@ -89,10 +90,23 @@ bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon) {
   return (ANDERS.suchen(davor) || (!wieTelefon && IRGENDEINE.suchen(davor))) && !DOCH.suchen(davor);
 }
 
+bool nenntTelefon(std::u16string_view davor) {
+  constexpr size_t WEIT = 30;
+  static const Muster NAME(TELEFON + "[.: \\t]{0,3}$", {.ohneGrossKlein = true});
+  return NAME.suchen(davor.substr(davor.size() - std::min(davor.size(), WEIT))).has_value();
+}
+
 std::u16string_view nummernname(std::u16string_view ueberschrift) {
-  static const Muster NAME(TELEFON + "|" + KONTO + "|" + ANDERE + "|\\p{L}{3,}-?(?:nummer|nr\\.?)(?!\\p{L})",
-                           {.ohneGrossKlein = true});
+  static const Muster TELEFONE(TELEFON + "|telefonn?u?m?m?e?$", {.ohneGrossKlein = true}),
+      NAME(KONTO + "|" + ANDERE + "|\\p{L}{3,}-?(?:nummer|nr\\.?)(?!\\p{L})", {.ohneGrossKlein = true});
+  static const Muster GEKUERZT(
+      "(?:kundenn?|z(?:ä|ae)hlern|ger(?:ä|ae)ten|vertrags|rechnungs|auftrags|mitglieds)[ume]{0,4}$",
+      {.ohneGrossKlein = true});
+  static const Muster BANK("bankve?r?b?i?n?d?u?n?$", {.ohneGrossKlein = true});
+  if (GEKUERZT.suchen(ueberschrift)) return u"Kundennummer";
+  if (BANK.suchen(ueberschrift)) return u"Bankverbindung";
   const auto t = NAME.suchen(ueberschrift);
+  if (const auto telefon = TELEFONE.suchen(ueberschrift); telefon && (!t || telefon->von <= t->von)) return u"Telefon";
   if (!t) return {};
   size_t von = t->von;  // all of the word: a "Vertragskonto" is none at a bank
   while (von > 0 && ueberschrift[von - 1] > u' ') --von;

@@ -87,7 +87,8 @@ bool ibanGueltig(std::string_view text) {
   std::string iban = gross(ersetzt(text, " ", ""));
   if (iban.size() < 15 || iban.size() > 34) return false;
   static const Muster FORM("^[A-Z]{2}\\d{2}[A-Z0-9]+$");
-  if (FORM.teile(iban).empty()) return false;
+  const std::string pruefziffern = iban.substr(2, 2);
+  if (FORM.teile(iban).empty() || pruefziffern < "02" || pruefziffern > "98") return false;
   std::ranges::rotate(iban, iban.begin() + 4);
   int rest = 0;
   for (const char z : iban) {
@@ -134,7 +135,7 @@ Stellen ibans(std::u16string_view text) {
 // "DE89 3704 0044 0532 01": what a narrow cell cuts off tells nearly all of an account.
 Stellen abgeschnittene(std::u16string_view text) {
   constexpr size_t GENUG = 12, BENANNT = 4;  // digits; numbers for taxes have fewer than the first
-  static const Muster NAME("IBAN[: \\t]{0,3}$", {.ohneGrossKlein = true});
+  static const Muster NAME("(?:IBAN|Konto|verbindung|account)[: \\t]{0,3}$", {.ohneGrossKlein = true});
   Stellen aus;
   for (size_t i = 0; i + BENANNT + 2 <= text.size(); ++i) {
     if (!grossbuchstabe(text[i]) || !grossbuchstabe(text[i + 1]) || !ziffer(text[i + 2])) continue;
@@ -144,7 +145,7 @@ Stellen abgeschnittene(std::u16string_view text) {
     const size_t anfang = std::min(text.find_first_not_of(u"0123456789", i + 2), text.size());
     const size_t grenze = anfang > i + GENUG ? anfang : std::min(text.find_first_of(u"\t\n", i), text.size());
     const Kette k = kette(text.substr(0, grenze), i + 2, *laenge, false, false);
-    const size_t davor = std::min<size_t>(i, 8);
+    const size_t davor = std::min<size_t>(i, 16);
     if (k.zeichen.size() < (NAME.suchen(text.substr(i - davor, davor)) ? BENANNT : GENUG) ||
         k.zeichen.size() + 2 >= *laenge || k.zeichen < "02" || k.zeichen >= "99")
       continue;
@@ -362,7 +363,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
   while (anfang > nummer.size() + 1 && text[anfang - 1] == '\n' && text[anfang - nummer.size() - 2] == '\n' &&
          form(text.substr(anfang - nummer.size() - 1, nummer.size())) == form(nummer))
     anfang -= nummer.size() + 1;
-  return nummer[0] != '+' &&
+  return nummer[0] != '+' && !nenntTelefon(text.substr(0, t.von)) &&
          (KENNUNG.suchen(text.substr(t.von - std::min<size_t>(t.von, 4), std::min<size_t>(t.von, 4))) ||
           KEINE.suchen(nummer) || nenntAndereNummer(text.substr(0, anfang), GETEILT.suchen(nummer).has_value()));
 }
@@ -392,10 +393,10 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
   for (const MusterTreffer& t : BENANNT.alle(text)) {
     const TextStelle nummer{t.gruppen[1]->first, t.gruppen[1]->second};
     const auto ziffern = size_t(std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer));
-    if (ziffern >= size_t(WENIGSTE))
-      reiheTeilen(text, nummer, aus);
-    else if (ziffern >= KUERZESTE && text[t.gruppen[0]->first] != ' ')
-      aus.push_back(nummer);
+    const size_t vorher = aus.size();
+    if (ziffern >= size_t(WENIGSTE)) reiheTeilen(text, nummer, aus);
+    // Also "0049 221", which a narrow cell cuts off.
+    if (aus.size() == vorher && ziffern >= KUERZESTE && text[t.gruppen[0]->first] != ' ') aus.push_back(nummer);
   }
 }
 
