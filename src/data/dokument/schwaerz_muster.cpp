@@ -168,9 +168,10 @@ Stellen verleseneIbans(std::u16string_view text) {
                         (i == 0 || !grossbuchstabe(text[i - 1]) || (i > 1 && ziffer(text[i - 2])));  // a misread digit
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
+    // "1ISK0070123456" is a meter: no account has these digits there, but text recognition reads "DEO06" for "DE06".
     const std::u16string_view pruefziffern = text.substr(i + 2, 2);
-    if (pruefziffern == u"00" || pruefziffern == u"01" || pruefziffern == u"99") continue;  // no account has them
-    constexpr size_t UMSATZSTEUER = 9;                                                      // digits of "DE123456789"
+    if (i > 0 && wortzeichen(text[i - 1]) && (pruefziffern < u"02" || pruefziffern > u"98")) continue;
+    constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"
     if (std::min(text.find_first_not_of(u"0123456789", i + 2), text.size()) == i + 2 + UMSATZSTEUER) continue;
     size_t ende = i + 2, ziffern = 0;
     for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {

@@ -119,6 +119,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "Aylin u. KemDE02 7001 0080 0030 8768\tMiete", "DE02 7001 0080 0030 8768"},  // cut off by its cell
       {iban, "|DE7S 5121 0800 1245 wi\t412,30, DEO2 12030000. 0000202051",
        "DE7S 5121 0800 1245 wi|DEO2 12030000. 0000202051"},
+      {iban, "Konto DEO06 3704 0044 8710 9252 90 bei", "DEO06 3704 0044 8710 9252 9"},  // and the rest of its word
+      {iban, "Zähler 1ISK0070123456 stand am 31.12.2023 auf 018452", ""},
       {telefon, "Solo Olli 12 Bio, SB 12", ""},
       {iban, "USt-ID DE123456789\n04105 Leipzig", ""},
   };
