@@ -7,6 +7,7 @@
 
 #include "data/bilder/leeres_blatt.h"
 #include "data/pdfium/bildpunkte_aus.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
@@ -122,13 +123,36 @@ Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand)
                         std::min(box->rechts / s + rand, m.breite), std::min(m.hoehe - box->oben / s + rand, m.hoehe)};
 }
 
+namespace {
+
+bool hatBilder(FPDF_PAGE seite) {
+  std::vector<FPDF_PAGEOBJECT> offen;
+  for (int i = FPDFPage_CountObjects(seite); i-- > 0;) offen.push_back(FPDFPage_GetObject(seite, i));
+  while (!offen.empty()) {
+    const FPDF_PAGEOBJECT objekt = offen.back();
+    offen.pop_back();
+    if (FPDFPageObj_GetType(objekt) == FPDF_PAGEOBJ_IMAGE) return true;
+    if (FPDFPageObj_GetType(objekt) != FPDF_PAGEOBJ_FORM) continue;
+    for (int i = FPDFFormObj_CountObjects(objekt); i-- > 0;)
+      offen.push_back(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)));
+  }
+  return false;
+}
+
+}  // namespace
+
+// Dust and folds are only on scans: a short thin line that a program has drawn belongs to its drawing.
 Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return false;
   const Seitenmasse m = ungedrehteGroesse(*seite);
   const auto bild = co_await ungedrehtesBild(seite, 1414 / std::max({m.breite, m.hoehe, 1.0}));
   if (!bild) co_return false;
-  co_return co_await imHintergrund([&] { return ohneSchrift(bildpunkteAus(*bild)); });
+  const bool gescannt = co_await aufSeite(seite, hatBilder);
+  co_return co_await imHintergrund([&] {
+    const Bildpunkte punkte = bildpunkteAus(*bild);
+    return gescannt ? ohneSchrift(punkte) : einfarbig(punkte);
+  });
 }
 
 }  // namespace ostrel
