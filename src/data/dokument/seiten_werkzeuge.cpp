@@ -30,16 +30,31 @@ struct PixelBox {
   int links = 0, oben = 0, rechts = 0, unten = 0;
 };
 
-std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
+// `weiss`: what is at least as light is nothing.
+std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild, int weiss) {
   PixelBox box{bild.width, bild.height, 0, 0};
   for (int y = 0; y < bild.height; ++y) {
     const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride();
     for (int x = 0; x < bild.width; ++x, p += 4) {
-      if (p[0] >= 235 && p[1] >= 235 && p[2] >= 235) continue;
+      if (p[0] >= weiss && p[1] >= weiss && p[2] >= weiss) continue;
       box = {std::min(box.links, x), std::min(box.oben, y), std::max(box.rechts, x + 1), std::max(box.unten, y + 1)};
     }
   }
   return box.rechts ? std::optional(box) : std::nullopt;
+}
+
+bool hatBilder(FPDF_PAGE seite) {
+  std::vector<FPDF_PAGEOBJECT> offen;
+  for (int i = FPDFPage_CountObjects(seite); i-- > 0;) offen.push_back(FPDFPage_GetObject(seite, i));
+  while (!offen.empty()) {
+    const FPDF_PAGEOBJECT objekt = offen.back();
+    offen.pop_back();
+    if (FPDFPageObj_GetType(objekt) == FPDF_PAGEOBJ_IMAGE) return true;
+    if (FPDFPageObj_GetType(objekt) != FPDF_PAGEOBJ_FORM) continue;
+    for (int i = FPDFFormObj_CountObjects(objekt); i-- > 0;)
+      offen.push_back(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)));
+  }
+  return false;
 }
 
 }  // namespace
@@ -117,29 +132,12 @@ Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand)
   const Seitenmasse m = ungedrehteGroesse(*seite);
   const double s = 900 / std::max({m.breite, m.hoehe, 1.0});
   const auto bild = co_await ungedrehtesBild(seite, s);
-  const auto box = bild ? inhaltInPixeln(*bild) : std::nullopt;
+  constexpr int PAPIER = 235, GEMALT = 253;  // scans are never quite white
+  const auto box = bild ? inhaltInPixeln(*bild, co_await aufSeite(seite, hatBilder) ? PAPIER : GEMALT) : std::nullopt;
   if (!box) co_return std::nullopt;
   co_return PdfRechteck{std::max(box->links / s - rand, 0.0), std::max(m.hoehe - box->unten / s - rand, 0.0),
                         std::min(box->rechts / s + rand, m.breite), std::min(m.hoehe - box->oben / s + rand, m.hoehe)};
 }
-
-namespace {
-
-bool hatBilder(FPDF_PAGE seite) {
-  std::vector<FPDF_PAGEOBJECT> offen;
-  for (int i = FPDFPage_CountObjects(seite); i-- > 0;) offen.push_back(FPDFPage_GetObject(seite, i));
-  while (!offen.empty()) {
-    const FPDF_PAGEOBJECT objekt = offen.back();
-    offen.pop_back();
-    if (FPDFPageObj_GetType(objekt) == FPDF_PAGEOBJ_IMAGE) return true;
-    if (FPDFPageObj_GetType(objekt) != FPDF_PAGEOBJ_FORM) continue;
-    for (int i = FPDFFormObj_CountObjects(objekt); i-- > 0;)
-      offen.push_back(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)));
-  }
-  return false;
-}
-
-}  // namespace
 
 // Dust and folds are only on scans: a short thin line that a program has drawn belongs to its drawing.
 Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
