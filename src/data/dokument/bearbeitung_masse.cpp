@@ -86,7 +86,11 @@ Aufgabe<int> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRec
     const PdfPagePtr& seite = eintraege().at(size_t(i))->seite;
     const auto eigene = boxen.find(i);
     if (eigene == boxen.end() && !rand) continue;
-    const PdfRechteck box = eigene != boxen.end() ? eigene->second : sichtbarerRandZuBox(*seite, *rand);
+    const double k = 1 / punkteJeEinheit(seite);
+    const PdfRechteck box =
+        eigene != boxen.end()
+            ? eigene->second
+            : sichtbarerRandZuBox(*seite, {k * rand->links, k * rand->oben, k * rand->rechts, k * rand->unten});
     if (box.breite() >= 10 && box.hoehe() >= 10) o.zuschnitt[i] = box;
   }
   std::vector<int> welche = schluessel(o.zuschnitt);

@@ -80,6 +80,14 @@ TEST(Umbau, LesezeichenBleibenAnIhrerStelle) {
   EXPECT_DOUBLE_EQ(oben(), 200);
 }
 
+// A unit of a plotter's sheet is longer than a point.
+TEST(Umbau, RaenderWerdenAufDemPapierGemessen) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 400 500] /UserUnit 2"}, {"", "/MediaBox [0 0 400 500]"}}));
+  abwarten(b->zuschneiden({0, 1}, {}, Raender{.links = 100}));
+  EXPECT_NEAR(b->seiten()[0]->width(), 350, 0.1);
+  EXPECT_NEAR(b->seiten()[1]->width(), 300, 0.1);
+}
+
 TEST(Umbau, EigeneLinksFolgenIhrerSeite) {
   const auto b = geoeffnet(textSeiten(4));
   const auto ziel = [&](int seite) { return b->eintraege()[size_t(seite)]->anmerkungen.at(0)->text; };
