@@ -581,11 +581,12 @@ class Seitenaufbau::Verschieber {
       verbinden(i, davor);
   }
 
-  // The rule below a row of a table.
+  // The rule below a row of a table; what stands beside the table may belong to that row.
   double zeilenlinie(const PdfRechteck& text, const PdfRechteck& gitter) const {
+    const double x = (std::max(text.links, gitter.links) + std::min(text.rechts, gitter.rechts)) / 2;
     double y = gitter.unten;
     for (const Kante& k : _a._waagrechte)
-      if (k.ort > y && k.ort < text.mitte().y && k.von < text.mitte().x && k.bis > text.mitte().x) y = k.ort;
+      if (k.ort > y && k.ort < text.mitte().y && k.von < x && k.bis > x) y = k.ort;
     return y;
   }
 
