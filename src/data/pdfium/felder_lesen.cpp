@@ -63,7 +63,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   schriftLesen(feld, daten);
   daten.wert = wert(feld);
   if (auto neuer = neuererWert(feld, daten.wert)) {  // it is to stand in the field, and in all its places
-    daten.gelesenerWert = daten.wert.empty() ? " " : daten.wert;
+    daten.gelesenerWert = daten.wert.empty() || daten.wert == *neuer ? " " : daten.wert;
     daten.wert = std::move(*neuer);
   }
 
@@ -173,8 +173,14 @@ std::string Feldleser::wert(const Feld& feld) const {
   return gewaehlte(wert, feld.hat(mehrfach));
 }
 
-// How much of what the place shows is this text: pictures of other programs may lack some letters.
-double Feldleser::gezeigterAnteil(const PdfWert& widget, const std::string& text) const {
+// How much of what the place shows is this value: pictures of other programs may lack some letters.
+double Feldleser::gezeigterAnteil(const Feld& feld, const PdfWert& widget, const std::string& wert) const {
+  std::string text = wert;
+  if (eintrag(feld, "/FT").istName("/Ch")) {
+    FeldDaten auswahl;
+    auswahlLesen(feld, auswahl);
+    text = FormFeld(std::move(auswahl)).auswahlText(wert);
+  }
   const auto zeichen = [](const std::string& t) {
     std::u32string aus = zuUtf32(t);
     std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
@@ -192,7 +198,10 @@ std::optional<std::string> Feldleser::hiesigerWert(const Feld& feld, const PdfWe
   if (widget.hat("/T") || !widget.hat("/V")) return {};
   const std::string oben = gewaehlte(_roh.wert(feld.stufen[1], "/V"), feld.hat(mehrfach));
   std::string hier = gewaehlte(_roh.wert(widget, "/V"), feld.hat(mehrfach));
-  const bool neuer = hier != oben && gezeigterAnteil(widget, hier) > gezeigterAnteil(widget, oben);
+  const bool nurHier =
+      std::none_of(feld.stufen.begin() + 1, feld.stufen.end(), [](const PdfWert& s) { return s.hat("/V"); });
+  if (nurHier) return hier.empty() ? std::nullopt : std::optional(std::move(hier));
+  const bool neuer = hier != oben && gezeigterAnteil(feld, widget, hier) > gezeigterAnteil(feld, widget, oben);
   return neuer ? std::optional(std::move(hier)) : std::nullopt;
 }
 
@@ -269,9 +278,22 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
     daten.gelesenerWert = pdfNamenText(zustand.name());
   else if (daten.wert == "Off" && !gruppe.fremderZustand.empty())  // pages may have come without the chosen button
     daten.gelesenerWert = gruppe.fremderZustand;
+  else if (daten.gelesenerWert.empty())
+    daten.gelesenerWert = andererWert(feld, gruppe);
   if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
   daten.bildAn = schalterbild(feld.widget(), an);
   daten.bildAus = schalterbild(feld.widget(), "/Off");
+}
+
+// What the field says, where its buttons show something else: programs that read values alone would go by that.
+std::string Feldleser::andererWert(const Feld& feld, const Auswahl& auswahl) const {
+  const std::string an = zustandAn(feld.widget());
+  const bool einzeln = auswahl.stellen.empty();
+  const std::string gezeigt = !einzeln ? auswahl.zustand : istAn(feld) ? an : "";
+  const PdfWert wert = _roh.wert(feld.stufen[einzeln ? 0 : 1], "/V");
+  const std::string gesagt = wert.istName("/Off") ? "" : wert.name();
+  if (an.empty() || gesagt == gezeigt) return "";
+  return gesagt.empty() ? "Off" : pdfNamenText(gesagt);
 }
 
 // Nothing for one that needs letters, pictures or patterns of the file.
@@ -342,7 +364,7 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
   const PdfWert kinder = _roh.array(feld.stufen[1]["/Kids"]);
   for (size_t i = 0; i < kinder.size(); ++i) auswahl.stellen.try_emplace(kinder[i].verweis(), i);
   std::map<std::string, std::string> zustaende;  // by value
-  std::string zustand;
+  std::string& zustand = auswahl.zustand;
   for (const PdfWert& kind : kinder.liste()) {
     Feld knopf = feld;
     knopf.stufen.front() = _roh.dict(kind);
