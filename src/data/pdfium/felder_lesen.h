@@ -36,10 +36,10 @@ class Feldleser {
   std::string wert(const Feld& feld) const;
   std::optional<std::string> neuererWert(const Feld& feld, const std::string& wert);
   std::optional<std::string> hiesigerWert(const Feld& feld, const PdfWert& widget) const;
-  double gezeigterAnteil(const Feld& feld, const PdfWert& widget, const std::string& wert) const;
+  double gezeigterAnteil(const Feld& feld, const std::string& gezeigt, const std::string& wert) const;
   std::string gewaehlte(const PdfWert& wert, bool mehrere) const;  // entries of a list, one on each line
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
-  std::string andererWert(const Feld& feld, const Auswahl& auswahl) const;
+  bool sagtAnderes(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
   std::optional<Schalterbild> schalterbild(const PdfWert& widget, const std::string& zustand) const;
   bool istAn(const Feld& feld) const;
