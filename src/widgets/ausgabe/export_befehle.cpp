@@ -7,6 +7,7 @@
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
+#include "data/dokument/verborgene_feldtexte.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
@@ -331,9 +332,11 @@ Aufgabe<> ExportBefehle::perMail() {
         const std::string name = e->basisName(), datei = sichererDateiname(name);
         const Bytes pdf = co_await e->bearbeitung->speichern();
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden({{pdf, datei}}, name);
-        e->meldung(ergebnis == MailErgebnis::abgebrochen
-                       ? tr("Mail abgebrochen")
-                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}));
+        if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
+        const std::string vorgaben = vorgabenHinweis(e->bearbeitung->eintraege());
+        e->meldung(tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}) +
+                       (vorgaben.empty() ? "" : "\n" + vorgaben),
+                   {.fehler = !vorgaben.empty()});
       },
       true);
 }

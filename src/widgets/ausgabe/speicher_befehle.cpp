@@ -7,6 +7,7 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/handschrift.h"
 #include "data/dokument/veraltete_zahlen.h"
+#include "data/dokument/verborgene_feldtexte.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
@@ -203,7 +204,11 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   else if (alt.eintraege)
     meldung += ". " + tr("Später eingefügte Seiten fehlen im Inhaltsverzeichnis");
   if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
-  e->meldung(std::move(meldung));
+  std::string vorgaben = vorgabenHinweis(e->bearbeitung->eintraege());
+  const bool neue = !vorgaben.empty() && vorgaben != _genannteVorgaben;
+  if (neue) meldung += "\n" + vorgaben;
+  _genannteVorgaben = std::move(vorgaben);
+  e->meldung(std::move(meldung), {.fehler = neue});
   _ungelesen = *hinweise;
 }
 

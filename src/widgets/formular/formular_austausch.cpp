@@ -13,6 +13,7 @@
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
