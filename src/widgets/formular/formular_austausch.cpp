@@ -4,6 +4,7 @@
 #include <set>
 
 #include "app/datei_dialoge.h"
+#include "data/dokument/verborgene_feldtexte.h"
 #include "data/export/mail_senden.h"
 #include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_daten.h"
@@ -211,6 +212,24 @@ Aufgabe<> FormularAustausch::ausCsv() {
   });
 }
 
+// The form's pages with all fields filled in that the rows fill in: the first ones tell it.
+SeitenListe FormularAustausch::ausgefuellt(const std::vector<FeldWerte>& zeilen) const {
+  constexpr size_t ERSTE = 100;
+  FeldWerte werte;
+  const std::vector<FormFeldPtr> alle = felder();
+  for (size_t i = 0; i < std::min(zeilen.size(), ERSTE); ++i)
+    for (const auto& [name, wert] : csvWerteFuerFelder(zeilen[i], alle))
+      if (!wert.empty()) werte.setzen(name, wert);
+  SeitenListe aus = e->bearbeitung->eintraege();
+  for (SeitenEintragPtr& seite : aus)
+    seite = seite->mit([&](SeitenDaten& d) {
+      for (FormFeldPtr& f : d.felder)
+        if (const std::string* wert = werte.finden(f->name))
+          f = f->kopie([&](FeldDaten& daten) { daten.wert = *wert; });
+    });
+  return aus;
+}
+
 // What a table would lose or make false is told before anything is written.
 Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>& zeilen) {
   constexpr size_t MEISTE = 12;
@@ -226,6 +245,11 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
   if (!befund.ungerechnet.empty())
     saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
+  // The rows type over what the form was filled in with, and go to other people.
+  if (const std::string vorgaben = vorgabenHinweis(ausgefuellt(zeilen));
+      !vorgaben.empty() &&
+      !co_await e->bestaetigen(vorgaben, tr("Noch nicht überall entfernt"), tr("Trotzdem ausgeben")))
+    co_return false;
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
                                     tr("Trotzdem ausgeben"));

@@ -41,8 +41,9 @@ struct Gehalt {
 
   void lesen(const PdfWert& w, std::string_view schluessel = {}) {
     if (w.istVerweis()) verweise.insert(w.verweis());
-    // An earlier answer is one also where the field still offers it.
-    if (istText(w, schluessel)) texte.insert((istAntwort(schluessel) ? "=" : "") + (w.istName() ? w.name() : w.text()));
+    // An earlier answer is one also where the field still offers it, or a reset brings it back.
+    if (istText(w, schluessel))
+      texte.insert((istAntwort(schluessel) ? std::string(schluessel) : "") + (w.istName() ? w.name() : w.text()));
     for (const PdfWert& kind : w.liste()) lesen(kind, istAntwort(schluessel) ? schluessel : "");
     for (const auto& [k, kind] : w.eintraege()) lesen(kind, k);
   }
