@@ -8,6 +8,7 @@
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/dokument/verborgene_feldtexte.h"
+#include "data/dokument/verdecktes.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
@@ -333,10 +334,12 @@ Aufgabe<> ExportBefehle::perMail() {
         const Bytes pdf = co_await e->bearbeitung->speichern();
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden({{pdf, datei}}, name);
         if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
-        const std::string vorgaben = vorgabenHinweis(e->bearbeitung->eintraege());
-        e->meldung(tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}) +
-                       (vorgaben.empty() ? "" : "\n" + vorgaben),
-                   {.fehler = !vorgaben.empty()});
+        std::vector<std::string> saetze{
+            tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"})};
+        for (std::string& offenes :
+             std::vector{vorgabenHinweis(e->bearbeitung->eintraege()), co_await verdecktesHinweis(e->bearbeitung)})
+          if (!offenes.empty()) saetze.push_back(std::move(offenes));
+        e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
 }

@@ -8,6 +8,7 @@
 #include "data/dokument/handschrift.h"
 #include "data/dokument/veraltete_zahlen.h"
 #include "data/dokument/verborgene_feldtexte.h"
+#include "data/dokument/verdecktes.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
@@ -190,8 +191,11 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   alsGespeichert();
   if (anderswo) e->anzeige->angleichen();
   VeralteteZahlen alt;
+  std::string offenes = vorgabenHinweis(e->bearbeitung->eintraege());
   try {
     alt = co_await veralteteZahlen(e->bearbeitung);
+    if (const std::string verdecktes = co_await verdecktesHinweis(e->bearbeitung); !verdecktes.empty())
+      offenes += (offenes.empty() ? "" : "\n") + verdecktes;
   } catch (const std::exception&) {  // the file is saved, whatever its pages say
     FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
   }
@@ -204,11 +208,10 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   else if (alt.eintraege)
     meldung += ". " + tr("Später eingefügte Seiten fehlen im Inhaltsverzeichnis");
   if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
-  std::string vorgaben = vorgabenHinweis(e->bearbeitung->eintraege());
-  const bool neue = !vorgaben.empty() && vorgaben != _genannteVorgaben;
-  if (neue) meldung += "\n" + vorgaben;
-  _genannteVorgaben = std::move(vorgaben);
-  e->meldung(std::move(meldung), {.fehler = neue});
+  const bool neues = !offenes.empty() && offenes != _genanntes;
+  if (neues) meldung += "\n" + offenes;
+  _genanntes = std::move(offenes);
+  e->meldung(std::move(meldung), {.fehler = neues});
   _ungelesen = *hinweise;
 }
 

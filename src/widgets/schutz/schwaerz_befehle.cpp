@@ -7,6 +7,7 @@
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/dokument/verdecktes.h"
 #include "grund/schreibweisen.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
@@ -399,19 +400,21 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   if (!e->darfAendern()) co_return;
   BereinigungErgebnis da;
   Wiederholungen reste;
+  std::string verdecktes;
   std::vector<VerborgenerFeldtext> feldtexte = verborgeneFeldtexte(e->bearbeitung->eintraege());
   const bool gelesen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares(geschwaerzt);
         reste = co_await wiederholungen(e, geschwaerzt);
+        verdecktes = co_await verdecktesHinweis(e->bearbeitung);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
   if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen &&
-      !da.verborgenes && !da.geschwaerztes && feldtexte.empty())
+      !da.verborgenes && !da.geschwaerztes && feldtexte.empty() && verdecktes.empty())
     co_return;
-  const auto wahl =
-      co_await bereinigenDialog({da, std::move(reste), std::move(feldtexte), !e->bearbeitung->alleFelder().empty()});
+  const auto wahl = co_await bereinigenDialog(
+      {da, std::move(reste), std::move(feldtexte), std::move(verdecktes), !e->bearbeitung->alleFelder().empty()});
   if (!wahl || !e->gezeigt()) co_return;
   BereinigungErgebnis weg;
   Wiederholungen uebrige;

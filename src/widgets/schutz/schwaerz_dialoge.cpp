@@ -199,6 +199,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
       k.dazu(Text(tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}), {.umbruch = true})
                  .klasse("fehler")
                  .als("bereinigen_hinweis"));
+    if (const std::string& satz = frage().verdecktes; !satz.empty())
+      k.dazu(Text(satz, {.umbruch = true}).klasse("fehler").als("bereinigen_verdecktes"));
     k.dazu(zeile("bereinigen_metadaten", tr("Dokumenteigenschaften (Titel, Autor, Programm)"), da.metadaten,
                  _wahl.metadaten));
     k.dazu(zeile("bereinigen_anhaenge", tr("Dateianhänge"), da.anhaenge, _wahl.anhaenge));

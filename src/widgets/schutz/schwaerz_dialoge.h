@@ -25,7 +25,8 @@ struct BereinigenFrage {
   BereinigungErgebnis da;
   Wiederholungen reste;  // where redacted text still stands; what can be removed of it is chosen
   std::vector<VerborgenerFeldtext> feldtexte;
-  bool formular = false;  // there are form fields
+  std::string verdecktes;  // what the clean-up leaves below shapes, as a sentence
+  bool formular = false;   // there are form fields
 };
 struct BereinigenWahl {
   Bereinigung was;
