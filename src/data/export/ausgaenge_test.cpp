@@ -120,6 +120,18 @@ TEST(Ausgaenge, OtherFormatsHoldWhatTheWindowShows) {
   }
 }
 
+// Spreadsheets put a frame around each cell and the whole text into it: other formats have no frames.
+TEST(Ausgaenge, WhatCellsCutOffIsTold) {
+  for (const char* breite : {"80", "280"}) {
+    std::string hinweis;
+    abwarten(
+        fuerTextExport(geoeffnet(testPdf({{"q 50 300 " + std::string(breite) +
+                                           " 20 re W n BT /F1 12 Tf 52 305 Td (Ada Lovelace Schweigegeld) Tj ET Q"}})),
+                       &hinweis));
+    EXPECT_EQ(hinweis.empty(), std::string_view(breite) == "280") << hinweis;
+  }
+}
+
 // Sheets and templates have no layers of their own: what is hidden must not come along.
 TEST(Ausgaenge, SheetsAndTemplatesLeaveOutWhatIsHidden) {
   const Bytes seite = abwarten(nurSichtbares(abwarten(dokument()->speichernAbgeflacht({.mitSchutz = false}))));

@@ -117,6 +117,14 @@ std::string FormularAustausch::xfdf() const {
   return xfdfSchreiben(werte(), e->bearbeitung->name, mehrfach);
 }
 
+// Forms copy answers into hidden fields, and those go out with them.
+std::string FormularAustausch::verstecktes() const {
+  std::vector<std::string> namen;
+  for (const VerborgenerFeldtext& t : verborgeneFeldtexte(e->bearbeitung->eintraege()))
+    if (t.art == Feldtextart::versteckt) namen.push_back(t.felder[0] + " " + t.kurz());
+  return namen.empty() ? "" : ". " + tr("Verborgenes Formularfeld: {0}", {aufgezaehlt(std::move(namen))});
+}
+
 // ---------------------------------------------------------------- XFDF
 
 Aufgabe<> FormularAustausch::exportieren() {
@@ -125,7 +133,7 @@ Aufgabe<> FormularAustausch::exportieren() {
       [this]() -> Aufgabe<> {
         const std::string anzahl = std::to_string(werte().size());
         if (co_await textSpeichern(xfdf(), sichererDateiname(e->basisName() + ".xfdf"), e->bearbeitung))
-          e->meldung(tr("{0} Feldwerte exportiert", {anzahl}));
+          e->meldung(tr("{0} Feldwerte exportiert", {anzahl}) + verstecktes());
       },
       true);
 }
@@ -140,7 +148,7 @@ Aufgabe<> FormularAustausch::perMail() {
             co_await dateienPerMailSenden({{daten, datei}}, tr("Formulardaten: {0}", {e->basisName()}));
         e->meldung(ergebnis == MailErgebnis::abgebrochen
                        ? tr("Mail abgebrochen")
-                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei}));
+                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei}) + verstecktes());
       },
       true);
 }
