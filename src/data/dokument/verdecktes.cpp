@@ -1,10 +1,14 @@
 #include "data/dokument/verdecktes.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <vector>
 
+#include "data/dokument/verborgene_feldtexte.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "engine/pdfium.h"
 #include "engine/pdfium_griffe.h"
@@ -38,7 +42,7 @@ bool textDarunter(FPDF_PAGE seite, const Flaechen& flaechen) {
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
     double links = 0, rechts = 0, unten = 0, oben = 0;
-    if (FPDFText_IsGenerated(text.get(), i) == 1 || FPDFText_GetUnicode(text.get(), i) <= ' ' ||
+    if (FPDFText_IsGenerated(text.get(), i) == 1 || !u_isalnum(UChar32(FPDFText_GetUnicode(text.get(), i))) ||
         !FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben) || links >= rechts || unten >= oben)
       continue;
     if (std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
@@ -94,9 +98,14 @@ bool etwasDarunter(FPDF_PAGE seite, Flaechen flaechen) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
   for (PdfRechteck& f : flaechen) f = f.verschoben(ursprung.x, ursprung.y);
   if (textDarunter(seite, flaechen)) return true;
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i)
-    if (bildDa(FPDFPage_GetObject(seite, i)))
-      return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return schriftDarunter(seite, f); });
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    FS_RECTF r;
+    if (!bildDa(o) || !FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) continue;
+    if (std::ranges::any_of(
+            flaechen, [&](const PdfRechteck& f) { return f.schneidet(pdfRechteck(r)) && schriftDarunter(seite, f); }))
+      return true;
+  }
   return false;
 }
 
@@ -123,6 +132,12 @@ Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b) 
       "Unter eigenen Flächen lässt sich noch lesen, was dort stand: Seite {0}. Das Werkzeug \"Schwärzen\" "
       "entfernt es",
       {seitenNummern(seiten)});
+}
+
+Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b) {
+  std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), co_await verdecktesHinweis(b)};
+  std::erase(aus, "");
+  co_return aus;
 }
 
 }  // namespace ostrel

@@ -4,6 +4,7 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <vector>
 
 #include "data/dokument/pdf_bearbeitung.h"
 
@@ -13,5 +14,7 @@ namespace ostrel {
 Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b);
 // A sentence for the user; empty when there are none.
 Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b);
+// The same about all that the document's file tells though no page shows it: also what its form keeps.
+Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b);
 
 }  // namespace ostrel

@@ -27,6 +27,7 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
                          {"a bar over a name on a scan", kasten(AnmerkungsArt::rechteck), schrift, true},
                          {"a bar over empty paper", kasten(AnmerkungsArt::rechteck), leer, false},
                          {"a bar over the grain of a scan", kasten(AnmerkungsArt::rechteck), papier, false},
+                         {"a line to sign on", kasten(AnmerkungsArt::rechteck), {340, 690, 420, 715}, false},
                          {"half a letter", kasten(AnmerkungsArt::rechteck), {20, 695, 53, 715}, false},
                          {"a transparent one", durchsichtig, text, false},
                          {"a mere frame", rahmen, text, false},
@@ -36,7 +37,7 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
   for (int y = 45; y < 55; ++y)  // dark letters in the middle
     for (int x = 40; x < 60; ++x) grau[size_t(y * 100 + x)] = x % 4 < 2 ? '\x20' : '\xE0';
   const Bytes pdf =
-      testPdf({{"BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj ET q 300 0 0 300 0 0 cm /Scan Do Q",
+      testPdf({{"BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj 300 0 Td (_______) Tj ET q 300 0 0 300 0 0 cm /Scan Do Q",
                 "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R >> /XObject << /Scan 6 0 R >> >>"}},
               {strom(grau,
                      "/Type /XObject /Subtype /Image /Width 100 /Height 100 /BitsPerComponent 8 "

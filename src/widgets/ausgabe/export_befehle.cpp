@@ -7,7 +7,6 @@
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
-#include "data/dokument/verborgene_feldtexte.h"
 #include "data/dokument/verdecktes.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/dokument_teile.h"
@@ -336,9 +335,7 @@ Aufgabe<> ExportBefehle::perMail() {
         if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
         std::vector<std::string> saetze{
             tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"})};
-        for (std::string& offenes :
-             std::vector{vorgabenHinweis(e->bearbeitung->eintraege()), co_await verdecktesHinweis(e->bearbeitung)})
-          if (!offenes.empty()) saetze.push_back(std::move(offenes));
+        std::ranges::move(co_await nochZuLesen(e->bearbeitung), std::back_inserter(saetze));
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
@@ -368,9 +365,13 @@ Aufgabe<> ExportBefehle::allePerMail() {
         for (const Tab& t : tabs) pdfs.push_back({co_await t->bearbeitung->speichern(), ohnePdf(t->bearbeitung->name)});
         const std::string anzahl = std::to_string(pdfs.size());
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden(std::move(pdfs), e->basisName());
-        e->meldung(ergebnis == MailErgebnis::abgebrochen
-                       ? tr("Mail abgebrochen")
-                       : tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl}));
+        if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
+        std::vector<std::string> saetze{
+            tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl})};
+        for (const Tab& t : tabs)
+          for (const std::string& offenes : co_await nochZuLesen(t->bearbeitung))
+            saetze.push_back(t->bearbeitung->name + ": " + offenes);
+        e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
 }

@@ -7,7 +7,6 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/handschrift.h"
 #include "data/dokument/veraltete_zahlen.h"
-#include "data/dokument/verborgene_feldtexte.h"
 #include "data/dokument/verdecktes.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
@@ -191,11 +190,10 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   alsGespeichert();
   if (anderswo) e->anzeige->angleichen();
   VeralteteZahlen alt;
-  std::string offenes = vorgabenHinweis(e->bearbeitung->eintraege());
+  std::vector<std::string> offenes;
   try {
     alt = co_await veralteteZahlen(e->bearbeitung);
-    if (const std::string verdecktes = co_await verdecktesHinweis(e->bearbeitung); !verdecktes.empty())
-      offenes += (offenes.empty() ? "" : "\n") + verdecktes;
+    offenes = co_await nochZuLesen(e->bearbeitung);
   } catch (const std::exception&) {  // the file is saved, whatever its pages say
     FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
   }
@@ -209,7 +207,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
     meldung += ". " + tr("Später eingefügte Seiten fehlen im Inhaltsverzeichnis");
   if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
   const bool neues = !offenes.empty() && offenes != _genanntes;
-  if (neues) meldung += "\n" + offenes;
+  if (neues) meldung += "\n" + verbunden(offenes, "\n");
   _genanntes = std::move(offenes);
   e->meldung(std::move(meldung), {.fehler = neues});
   _ungelesen = *hinweise;

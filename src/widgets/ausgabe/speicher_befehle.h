@@ -38,7 +38,7 @@ class SpeicherBefehle : public EditorTeil {
   std::function<void()> merker() const;
 
   std::vector<std::string> _bekannteVerluste;
-  std::string _genanntes;               // what can still be read in the file though nobody sees it
+  std::vector<std::string> _genanntes;  // what can still be read in the file though nobody sees it
   std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up

@@ -320,6 +320,21 @@ TEST_F(Schutz, FieldsThatDoNotShowANameStay) {
   for (const char* bleibt : {"/V (Fritz)", "/V (Meier)"}) EXPECT_NE(roh.find(bleibt), std::string::npos) << bleibt;
 }
 
+TEST_F(Schutz, TheSavedFormSaysWhoseWordsItKeeps) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (an) /V (Ada) /DV (Ada) /Rect [72 450 200 470] >>"},
+                  "/AcroForm << /Fields [6 0 R] >>"));
+  speichern();
+  const auto gesagt = [&] {
+    befehl("speichern");
+    return t->text("meldung_text").find("„Ada“") != std::string::npos;
+  };
+  EXPECT_FALSE(gesagt());
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"an", "Eva"}}); });
+  EXPECT_TRUE(gesagt());
+  EXPECT_FALSE(gesagt()) << "once is enough";
+}
+
 TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   e->aendern([&] {
     e->bearbeitung->felderHinzufuegen({{0,
