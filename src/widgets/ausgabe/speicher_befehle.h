@@ -12,6 +12,7 @@ namespace ostrel {
 class SpeicherBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
+  void start() override;
   std::vector<Befehl> befehle() override;
   Aufgabe<bool> vorDemSpeichern() override;
 
