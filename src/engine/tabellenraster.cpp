@@ -13,6 +13,7 @@
 #include <unordered_set>
 
 #include "data/modell/text/trennstriche.h"
+#include "engine/dateitabellen.h"
 #include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
 #include "engine/zellenfolge.h"
@@ -903,13 +904,6 @@ struct GanzeReihe {  // of several lines, in one
   std::u16string text{};
 };
 
-// "Frankfurt|am Main" are words, "Ge|bühr" is one.
-void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
-  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
-    zelle += u' ';
-  zelle += zeile;
-}
-
 // Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
@@ -1055,9 +1049,11 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
           text.fullText.find_first_of(UMBRUECHE, danach) < i) {
         aus.fullText += u'\n';
         aus.charRects.emplace_back();
+        if (!text.angaben.empty()) aus.angaben.emplace_back();
       }
       aus.fullText += text.fullText[i];
       aus.charRects.push_back(text.tinte[i]);
+      if (!text.angaben.empty()) aus.angaben.push_back(text.angaben[i]);
       danach = i + 1;
     }
   }
@@ -1113,11 +1109,67 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   return betraegeFuerTabellen(aus);
 }
 
+std::u16string nachPlaetzen(const PdfPageText& text, const Textteil& teil) {
+  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
+  return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
+}
+
+// What stands around the tables of a tagged file: those must not tell the columns of anything else.
+std::u16string danebenGelesen(const PdfPageText& text, const Textteil& teil) {
+  PdfPageRawText roh = ausschnitt(text, teil);
+  if (roh.fullText.empty()) return zeilenweise(text, teil);
+  roh.drehung.assign(roh.fullText.size(), 0);
+  return nachPlaetzen(*seitentextAufbauen(roh, text.pageNumber), {});
+}
+
+// A row of which only some cells were selected alone begins with the first of them.
+std::u16string alsReihen(const Dateitabelle& tabelle) {
+  std::vector<std::string> reihen;
+  for (std::vector<std::u16string> zellen : tabelle.reihen) {
+    if (tabelle.reihen.size() == 1)
+      zellen.erase(zellen.begin(), std::ranges::find_if_not(zellen, &std::u16string::empty));
+    std::vector<std::string> reihe;
+    for (std::u16string& z : zellen) {
+      std::ranges::replace(z, u'\n', u' ');
+      reihe.push_back(zuUtf8(z));
+    }
+    reihen.push_back(verbunden(reihe, "\t"));
+  }
+  return betraegeFuerTabellen(zuUtf16(verbunden(reihen, "\n")));
+}
+
+std::u16string mitDateitabellen(const PdfPageText& text, const Textteil& teil) {
+  const size_t bis = std::min(teil.bis, text.fullText.size());
+  const std::vector<Dateitabelle> tabellen = dateitabellen(
+      text, [&](size_t i) { return i >= teil.von && i < bis && !(i < teil.ohne.size() && teil.ohne[i]); });
+  std::set<int> offen;
+  for (const Dateitabelle& t : tabellen) offen.insert(t.nummer);
+  std::vector<std::string> aus;
+  size_t von = teil.von;  // behind the last cell
+  const auto daneben = [&](size_t ende) {
+    const std::u16string_view hier = std::u16string_view(text.fullText).substr(von, ende - von);
+    if (hier.find_first_not_of(u" \n") == hier.npos) return;
+    von += hier.find_first_not_of(u" \n");
+    ende -= hier.size() - hier.find_last_not_of(u" \n") - 1;
+    aus.push_back(zuUtf8(danebenGelesen(text, {.von = von, .bis = ende, .ohne = teil.ohne})));
+  };
+  for (size_t i = teil.von; i < bis; ++i) {
+    if (text.angaben[i].zelle == 0) continue;
+    daneben(i);
+    von = i + 1;
+    const int nummer = text.zellen[size_t(text.angaben[i].zelle) - 1].tabelle;
+    if (offen.erase(nummer) > 0)
+      aus.push_back(zuUtf8(alsReihen(*std::ranges::find(tabellen, nummer, &Dateitabelle::nummer))));
+  }
+  daneben(bis);
+  return zuUtf16(verbunden(aus, "\n"));
+}
+
 }  // namespace
 
 std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
-  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
-  return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
+  const bool hatZellen = std::ranges::any_of(text.angaben, [](const Zeichenangabe& a) { return a.zelle > 0; });
+  return hatZellen ? mitDateitabellen(text, teil) : nachPlaetzen(text, teil);
 }
 
 }  // namespace ostrel

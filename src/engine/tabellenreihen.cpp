@@ -7,6 +7,7 @@
 
 #include "grund/betrag.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
@@ -48,6 +49,12 @@ bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
   return (ziffern && (ende == CENT || (ende == JAHR && std::ranges::count(oben, u'.') == 2))) ||
          (istMinus(oben) && istZahl(unten) && istZiffer(unten.front())) ||
          (istMinus(unten) && istZahl(oben) && istZiffer(oben.front()));
+}
+
+void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
+  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
+    zelle += u' ';
+  zelle += zeile;
 }
 
 size_t Tabellenreihen::ende(size_t von) const {

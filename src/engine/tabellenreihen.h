@@ -1,6 +1,7 @@
 // Which lines of a table are one row. Text processors write cell by cell, with all lines of the one before the next;
 // cells are centred; and what is too wide for its cell goes on below: "-|59,50".
 #pragma once
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -12,6 +13,9 @@ bool istMinus(std::u16string_view text);
 bool istKreuz(std::u16string_view wort);  // "x", "✓", "☒", also in fonts that have signs in place of letters
 // "-|59,50", "59,50|-", "1.250,0|0" and "12.03.202|6" are one value that its cell was too narrow for.
 bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten);
+
+// The next line of a cell: "Frankfurt|am Main" are words, "Ge|bühr" is one.
+void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile);
 
 struct Zeilenzelle {  // what a line has of a cell
   size_t spalte = 0;

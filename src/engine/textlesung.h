@@ -25,6 +25,7 @@ struct Buchstabe {
   double weite = 0, groesse = 0;    // without what programs put between letters; of the font, as it appears
   PdfRechteck tinte{};              // where it is drawn, as PDFium tells it
   FPDF_PAGEOBJECT objekt = nullptr;
+  int zelle = 0;  // as that of Zeichenangabe
   bool leer() const { return text == u" "; }
 };
 

@@ -145,6 +145,7 @@ class Zellenfolge {
     }
     _aus.fullText.pop_back();
     _aus.charRects.pop_back();
+    if (!_aus.angaben.empty()) _aus.angaben.pop_back();
     _aus.drehung.assign(_aus.fullText.size(), 0);
     _aus.erkannt = _text.erkannt;
     return std::move(_aus);
@@ -252,10 +253,14 @@ class Zellenfolge {
     _aus.fullText.append(_text.fullText, von, bis - von);
     const auto kaesten = _text.charRects.begin();
     _aus.charRects.insert(_aus.charRects.end(), kaesten + long(von), kaesten + long(bis));
+    if (_text.angaben.empty()) return;
+    const auto angaben = _text.angaben.begin();
+    _aus.angaben.insert(_aus.angaben.end(), angaben + long(von), angaben + long(bis));
   }
   void zeichen(char16_t c) {
     _aus.fullText += c;
     _aus.charRects.emplace_back();
+    if (!_text.angaben.empty()) _aus.angaben.emplace_back();
   }
   void umbrechen() {
     if (_aus.fullText.back() == TRENNMARKE) _aus.fullText.back() = u'-';

@@ -21,6 +21,7 @@
 #include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/dateitabellen.h"
 #include "engine/tabellenraster.h"
 #include "engine/textlesung.h"
 #include "engine/zellenfolge.h"
@@ -56,11 +57,15 @@ using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 // Such lines are only told rightly as a whole.
 bool hatVonRechts(const std::string& text) { return std::ranges::any_of(zuUtf32(text), buchstabeVonRechts); }
 
+bool gehoertZu(const Objekte& objekte, const Seitenaufbau::Zeile& zeile) {
+  return std::ranges::any_of(zeile.stuecke, [&](const Textstueck& s) { return objekte.contains(s.objekt); });
+}
+
 // Marks of footnotes and other raised or lowered signs that stand between the words of a line, by this line.
-std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile>& zeilen) {
+std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile>& zeilen, const Objekte& inZellen) {
   std::map<int, Textstuecke> aus;
   for (const Seitenaufbau::Zeile& z : zeilen) {
-    if (z.traeger < 0) continue;
+    if (z.traeger < 0 || gehoertZu(inZellen, z) || gehoertZu(inZellen, zeilen[size_t(z.traeger)])) continue;
     const Seitenaufbau::Zeile& zeile = zeilen[size_t(z.traeger)];
     const double x = kasten(z.stuecke).mitte().x;
     const bool imWort = std::ranges::any_of(
@@ -72,15 +77,18 @@ std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile
   return aus;
 }
 
-// The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
-std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, Objekte& fertig) {
+// The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table. Those in the
+// cells of the file's own tables count there.
+std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, const Objekte& inZellen,
+                               Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
-  const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen());
+  const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen(), inZellen);
   for (const auto& [zeile, stuecke] : zeichen)
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
   for (const Seitenaufbau::Zeile& zeile : aufbau.zeilen()) {
     const Textstuecke& stuecke = zeile.stuecke;
+    if (gehoertZu(inZellen, zeile)) continue;
     if (zeile.traeger >= 0 && fertig.contains(stuecke.front().objekt)) continue;
     const Textstueck& erstes = stuecke.front();
     if (!erstes.senkrecht() && zeile.luecken && !hatVonRechts(zeile.text)) continue;
@@ -581,7 +589,7 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
 
 // Nothing where the layouts do not know much of the text.
 GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
-                           const Objekttexte& texte, int viertel) {
+                           const Objekttexte& texte, int viertel, const std::vector<Seitentabelle>& tabellen) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
     return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
@@ -605,7 +613,7 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
-  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke));
+  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke), tabellen);
   const bool oben = std::ranges::any_of(
       andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
@@ -613,21 +621,45 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
   return aus;
 }
 
+int haeufigsteDrehung(const PdfPageRawText& text) {
+  std::array<size_t, 4> zeichen{};
+  for (const uint8_t d : text.drehung) ++zeichen.at(d & 3);
+  return int(std::ranges::max_element(zeichen) - zeichen.begin());
+}
+
+std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel) {
+  std::vector<Seitentabelle> aus;
+  if (alles.zellen.empty()) return aus;
+  for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
+    ZellenTabelle& zellen = aus.emplace_back(Seitentabelle{aufrecht(viertel).rahmen(t.ort)}).zellen;
+    for (const std::vector<std::u16string>& reihe : t.reihen) {
+      zellen.emplace_back();
+      for (const std::u16string& zelle : reihe) zellen.back().push_back(getrimmt(ohneSymbolschrift(zuUtf8(zelle))));
+    }
+  }
+  return aus;
+}
+
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   if (Buchstabenleser::zuVielText(*nutzung.native, index)) return {};
   const Objekttexte texte(seite, Objekttexte::Lesart::ganz, Buchstabenleser::verbundene(*nutzung.native, seite, index));
   const Objekte versteckt = ungesehene(seite, nutzung, index);
+  Objekte inZellen;
+  const PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;
+  fertig.insert(inZellen.begin(), inZellen.end());
   std::vector<Zeile> zeilen;
   const std::vector<Seitenaufbau> aufbauten = seitenaufbau(seite, texte, versteckt);
   for (const Seitenaufbau& aufbau : aufbauten)
-    std::ranges::move(ganzeZeilen(aufbau, texte, fertig), std::back_inserter(zeilen));
+    std::ranges::move(ganzeZeilen(aufbau, texte, inZellen, fertig), std::back_inserter(zeilen));
   std::ranges::move(uebrige(texte, fertig), std::back_inserter(zeilen));
   markenEinfuegen(zeilen, texte);
   ordnen(zeilen, texte.seite());
   std::vector<Zeile> erkannte = uebrige(texte, versteckt, true);
-  const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
-  const PdfPageRawText roh = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt);
+  const int viertel =
+      inZellen.empty() ? haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen) : haeufigsteDrehung(alles);
+  std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel);
   wieDieSeiteLesen(zeilen, roh);
   const Tabellen tabellen(roh, texte.seite());
   tabellen.trennen(zeilen);
@@ -639,7 +671,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
   const double bilder = bildanteil(seite);
-  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, zeilen, texte, viertel);
+  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, zeilen, texte, viertel, dateitabellen);
   tabellen.keineTextspalten(gelesen.spiegel, viertel);
   SichtbareZeilen aus{.absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
@@ -647,9 +679,10 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
                       .bilder = bilder > 0.04};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
     const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
-    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel).absaetze;
-    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel).absaetze;
+    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel, dateitabellen).absaetze;
+    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel, {}).absaetze;
   }
+  aus.tabellen = std::move(dateitabellen);
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));
