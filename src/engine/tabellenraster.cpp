@@ -117,7 +117,7 @@ bool istListenmarke(std::u16string_view wort) {
 class Zeilenlagen {
  public:
   explicit Zeilenlagen(const PdfPageText& text)
-      : _text(text), _leerzeichen(leerzeichenInTexten()), _gruppiert(gruppiert()) {}
+      : _text(text), _leerzeichen(leerzeichenInTexten()), _gruppiert(gruppiert()), _wortluecke(wortluecke()) {}
 
   std::vector<Rasterzeile> zeilen() {
     std::array<size_t, 5> gezaehlt{};
@@ -322,6 +322,21 @@ class Zeilenlagen {
     return schreibtLeerzeichen(_text) || eigene > andere;
   }
 
+  // How wide all gaps between words are, in font sizes, where programs leave them in place of blanks; 0: they differ.
+  double wortluecke() const {
+    constexpr size_t GENUG = 3;
+    constexpr float WEITESTE = 0.5;
+    std::vector<float> luecken;
+    for (size_t i = 1; i + 1 < _text.angaben.size(); ++i)
+      if (const float l = _text.angaben[i].luecke; l > 0 && l < WEITESTE && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]))
+        luecken.push_back(l);
+    if (luecken.size() < GENUG) return 0;
+    std::ranges::sort(luecken);
+    const double mitte = luecken[luecken.size() / 2];
+    const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
+    return 3 * size_t(gleiche) > 2 * luecken.size() ? mitte : 0;
+  }
+
   // Whether thousands are written otherwise than with a blank.
   bool gruppiert() const {
     static const Muster muster("\\d(?:[.'’]\\d{3},|[,'’]\\d{3}\\.|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
@@ -331,7 +346,9 @@ class Zeilenlagen {
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
-    if (_mitLuecken && engeZiffern(i) && eineZahl(i)) return;
+    const double luecke = _wortluecke > 0 ? _text.angaben[i].luecke : 0;
+    if (luecke > 0 && std::fabs(luecke - _wortluecke) < GENAU) return;
+    if (luecke == 0 && _mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
     const double weit = b.links - a.rechts, g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
@@ -344,6 +361,9 @@ class Zeilenlagen {
     if (schritt > 0) {
       f.gewicht = leere >= 2 ? 1 : 0.4;
       f.sicher = leere >= 3;
+    } else if (luecke > 0) {
+      f.gewicht = luecke > _wortluecke ? 1.5 : 1;
+      f.sicher = luecke > WEITER * _wortluecke;
     } else if (eigenes) {
       f.gewicht = weit > g ? 1 : 0;
       f.sicher = weit > 1.5 * g;
@@ -365,6 +385,8 @@ class Zeilenlagen {
 
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
+  static constexpr double GENAU = 0.02, WEITER = 1.3;  // font sizes; of a gap between words: that is none
+  const double _wortluecke;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false, _mitLuecken = false;
   std::vector<double> _schritte{};
@@ -538,6 +560,8 @@ class Raster {
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
       const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
       const Tabellenreihen reihen(zeilen);
+      while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
+        t.bis = t.von + reihen.ende(t.bis + 1 - t.von) - 1;
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
         bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
