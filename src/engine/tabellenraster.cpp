@@ -327,8 +327,10 @@ class Zeilenlagen {
     constexpr size_t GENUG = 3;
     constexpr float WEITESTE = 0.5;
     std::vector<float> luecken;
+    if (_leerzeichen) return 0;  // gaps part cells there
     for (size_t i = 1; i + 1 < _text.angaben.size(); ++i)
-      if (const float l = _text.angaben[i].luecke; l > 0 && l < WEITESTE && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]))
+      if (const float l = _text.angaben[i].luecke;
+          l > 0 && l < WEITESTE && (u_isalpha(_text.fullText[i - 1]) || u_isalpha(_text.fullText[i + 1])))
         luecken.push_back(l);
     if (luecken.size() < GENUG) return 0;
     std::ranges::sort(luecken);
@@ -568,7 +570,7 @@ class Raster {
         for (size_t z = von; z < bis; ++z) {
           const size_t erste = _zellen.size();
           schreiben(t, z, bis > von + 1 ? _reihen : 0);
-          for (size_t i = 0; z > von && i < zeilen[z - t.von].zellen.size(); ++i)
+          for (size_t i = 0; bis > von + 1 && i < zeilen[z - t.von].zellen.size(); ++i)
             _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
         }
       }
@@ -899,7 +901,7 @@ class Raster {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
       // Lines that go on in a list are no cells.
       if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
-      z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
+      z.tabelle = t.von, z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
       constexpr double WEIT = 3;  // font sizes: what stands further away has another heading
       const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
       if (const auto [links, rechts] = kopf ? t.spalten[orte[i]] : std::pair(0.0, 0.0);

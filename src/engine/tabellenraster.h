@@ -18,6 +18,7 @@ struct Tabellenzelle {
   // Where cells are centred or too narrow for their values, a row has several lines: these have the same number here;
   // 0: it has one.
   size_t reihe = 0;
+  size_t tabelle = 0;
   size_t spalte = 0;
   double hoehe = 0;          // of the baseline
   bool fortsetzung = false;  // of the value above it

@@ -76,6 +76,14 @@ void Tabellenreihen::geteilteFinden() {
         if (const Zeilenzelle* b = istWert(a) ? in(k, a.spalte) : nullptr; b && gehoertZusammen(i, a, k, *b))
           _geteilte.push_back({i, k, a.spalte});
     }
+  // What fills its cell has no room for its sign beside it.
+  for (size_t g = 0, n = _geteilte.size(); g < n; ++g) {
+    const auto [zeile, _, spalte] = _geteilte[g];
+    for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
+      if (const Zeilenzelle* z = in(i, spalte);
+          z && istMinus(z->text) && tiefer(i, zeile) > ENGSTE && tiefer(i, zeile) < ZEILE)
+        _geteilte.push_back({i, zeile, spalte});
+  }
 }
 
 // Signs alone may say "nothing": `setztWertFort` knows.
@@ -122,7 +130,8 @@ bool Tabellenreihen::neben(const Geteilter& wert, size_t reihe) const {
 
 bool Tabellenreihen::hatGeteilte(size_t von) const {
   const size_t bis = ende(von);
-  return std::ranges::any_of(_geteilte, [&](const Geteilter& g) { return g.oben >= von && g.oben < bis && g.unten < bis; });
+  return std::ranges::any_of(_geteilte,
+                             [&](const Geteilter& g) { return g.oben >= von && g.oben < bis && g.unten < bis; });
 }
 
 size_t Tabellenreihen::ende(size_t von) const {

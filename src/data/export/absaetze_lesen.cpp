@@ -311,7 +311,11 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     if (bloecke[i].spalte < 0 || (bloecke[i].zeilen.size() == 1 && zellen.size() > 1)) {
       std::ranges::stable_sort(zellen, {}, [](const TextZeile& z) { return z.rechteck.links; });
       if (mitWert == 0 && istLangerPunkt(zellen)) return {von, std::max(i, von + 1)};
-      if (std::any_of(zellen.begin() + 1, zellen.end(), istWert)) {
+      // Of values that their cells have broken, the row may have its name in the line below.
+      const bool nebenWert = std::ranges::any_of(reihe, [&](const TextZeile& z) {
+        return istWert(z) && std::fabs(z.rechteck.oben - zellen.front().rechteck.oben) < 1;
+      });
+      if (std::any_of(zellen.begin() + 1, zellen.end(), istWert) || nebenWert) {
         ++mitWert;
         bis = i + 1;
       }
