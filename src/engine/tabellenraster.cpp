@@ -265,7 +265,20 @@ class Zeilenlagen {
   std::optional<double> zahlAb(size_t i) const {
     std::u16string_view wort = wortAb(i);
     if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) wort = wortAb(i += wort.size() + 1);
-    return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
+    if (!istZahl(wort)) return {};
+    size_t bis = i + wort.size();
+    while (bis + 1 < _text.fullText.size() && _text.fullText[bis] == u' ' && istLeerzeichen(bis)) {  // "1 234,50"
+      const size_t danach = bis + 1 + wortAb(bis + 1).size();
+      if (!betragLesen(zuUtf8(std::u16string_view(_text.fullText).substr(i, danach - i)))) break;
+      bis = danach;
+    }
+    return lage(bis - 1).rechts;
+  }
+
+  // No gap between two cells.
+  bool istLeerzeichen(size_t i) const {
+    return !_text.tinte[i].leer() ||
+           (_wortluecke > 0 && std::fabs(_text.angaben[i].luecke - _wortluecke) < GENAU);
   }
 
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.

@@ -47,8 +47,11 @@ bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
   if (oben.empty() || unten.empty()) return false;
   if (istMinus(oben)) return istZahl(unten) && istZiffer(unten.front());
   if (istMinus(unten)) return istZahl(oben) && istZiffer(oben.front());
+  if (!istZahl(oben) || !istZahl(unten)) return false;
   const size_t marke = oben.find_last_of(u".,");
-  if (marke == oben.npos || !istZahl(oben) || !istZahl(unten)) return false;
+  if (unten[0] == u'.' || unten[0] == u',')
+    return unten.size() > CENT && istZiffer(unten[CENT]) && istZiffer(oben.back()) && oben.find(unten[0]) == oben.npos;
+  if (marke == oben.npos) return false;
   if (!istZiffer(oben.back()) && marke + 1 != oben.size()) return false;
   const size_t ziffern = size_t(std::ranges::find_if_not(unten, istZiffer) - unten.begin()),
                zusammen = oben.size() - marke - 1 + ziffern;
@@ -78,12 +81,18 @@ void Tabellenreihen::geteilteFinden() {
     }
   // What fills its cell has no room for its sign beside it.
   for (size_t g = 0, n = _geteilte.size(); g < n; ++g) {
-    const auto [zeile, _, spalte] = _geteilte[g];
+    const size_t zeile = _geteilte[g].oben, spalte = _geteilte[g].spalte;
     for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
       if (const Zeilenzelle* z = in(i, spalte);
           z && istMinus(z->text) && tiefer(i, zeile) > ENGSTE && tiefer(i, zeile) < ZEILE)
         _geteilte.push_back({i, zeile, spalte});
   }
+  for (Geteilter& g : _geteilte)
+    for (const Geteilter& a : _geteilte) {
+      if (a.spalte != g.spalte) continue;
+      if (a.unten == g.oben) g.erste = a.oben;
+      if (a.oben == g.unten) g.letzte = a.unten;
+    }
 }
 
 // Signs alone may say "nothing": `setztWertFort` knows.
@@ -125,7 +134,7 @@ const Tabellenreihen::Geteilter* Tabellenreihen::geteilter(size_t zeile, size_t 
 // Whether the row that begins with this line stands beside the one half, the other, or the middle of both.
 bool Tabellenreihen::neben(const Geteilter& wert, size_t reihe) const {
   constexpr double GLEICH = 0.3;  // font sizes
-  return tiefer(wert.oben, reihe) > -GLEICH && tiefer(reihe, wert.unten) > -GLEICH;
+  return tiefer(wert.erste, reihe) > -GLEICH && tiefer(reihe, wert.letzte) > -GLEICH;
 }
 
 bool Tabellenreihen::hatGeteilte(size_t von) const {

@@ -40,8 +40,9 @@ class Tabellenreihen {
   bool setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const;
 
  private:
-  struct Geteilter {  // a value in two lines
+  struct Geteilter {  // two parts of a value
     size_t oben = 0, unten = 0, spalte = 0;
+    size_t erste = oben, letzte = unten;  // the lines of the whole
   };
   void geteilteFinden();
   bool gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const;

@@ -243,7 +243,7 @@ class Zellenfolge {
         if (davor < worte[k].von && _text.fullText.find_first_not_of(u' ', davor) == worte[k].von)
           dazu(davor, worte[k].von);
         else if (k > 0)
-          zeichen(u' ');
+          zeichen(u' ', float(std::max(0.0, worte[k].links - worte[k - 1].rechts) / _zeilen[reihe].groesse));
         dazu(worte[k].von, worte[k].bis);
       }
     }
@@ -257,10 +257,10 @@ class Zellenfolge {
     const auto angaben = _text.angaben.begin();
     _aus.angaben.insert(_aus.angaben.end(), angaben + long(von), angaben + long(bis));
   }
-  void zeichen(char16_t c) {
+  void zeichen(char16_t c, float luecke = 0) {
     _aus.fullText += c;
     _aus.charRects.emplace_back();
-    if (!_text.angaben.empty()) _aus.angaben.emplace_back();
+    if (!_text.angaben.empty()) _aus.angaben.push_back({.luecke = luecke});
   }
   void umbrechen() {
     if (_aus.fullText.back() == TRENNMARKE) _aus.fullText.back() = u'-';
