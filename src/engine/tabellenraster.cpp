@@ -113,11 +113,22 @@ bool istListenmarke(std::u16string_view wort) {
   return !wort.empty() && wort.size() <= LAENGSTE && (nummer || ENDEN.find(wort.back()) != ENDEN.npos);
 }
 
+constexpr double GENAU = 0.02;  // font sizes, of a gap between words
+
+// Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
+bool leerzeichenInTexten(const PdfPageText& text) {
+  size_t eigene = 0, andere = 0;
+  for (size_t i = 1; i + 1 < text.fullText.size(); ++i)
+    if (text.fullText[i] == u' ' && u_isalpha(text.fullText[i - 1]) && u_isalpha(text.fullText[i + 1]))
+      ++(text.tinte[i].leer() ? andere : eigene);
+  return schreibtLeerzeichen(text) || eigene > andere;
+}
+
 // The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
 class Zeilenlagen {
  public:
   explicit Zeilenlagen(const PdfPageText& text)
-      : _text(text), _leerzeichen(leerzeichenInTexten()), _gruppiert(gruppiert()), _wortluecke(wortluecke()) {}
+      : _text(text), _leerzeichen(leerzeichenInTexten(text)), _gruppiert(gruppiert()), _wortluecke(wortluecke(text)) {}
 
   std::vector<Rasterzeile> zeilen() {
     std::array<size_t, 5> gezaehlt{};
@@ -277,8 +288,7 @@ class Zeilenlagen {
 
   // No gap between two cells.
   bool istLeerzeichen(size_t i) const {
-    return !_text.tinte[i].leer() ||
-           (_wortluecke > 0 && std::fabs(_text.angaben[i].luecke - _wortluecke) < GENAU);
+    return !_text.tinte[i].leer() || (_wortluecke > 0 && std::fabs(_text.angaben[i].luecke - _wortluecke) < GENAU);
   }
 
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
@@ -324,32 +334,6 @@ class Zeilenlagen {
     const std::u16string& t = _text.fullText;
     const size_t von = t.find_last_of(u" \n", luecke - 1) + 1;
     return t.substr(von, std::min(t.find_first_of(u" \n", luecke + 1), t.size()) - von);
-  }
-
-  // Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
-  bool leerzeichenInTexten() const {
-    size_t eigene = 0, andere = 0;
-    for (size_t i = 1; i + 1 < _text.fullText.size(); ++i)
-      if (_text.fullText[i] == u' ' && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]))
-        ++(_text.tinte[i].leer() ? andere : eigene);
-    return schreibtLeerzeichen(_text) || eigene > andere;
-  }
-
-  // How wide all gaps between words are, in font sizes, where programs leave them in place of blanks; 0: they differ.
-  double wortluecke() const {
-    constexpr size_t GENUG = 3;
-    constexpr float WEITESTE = 0.5;
-    std::vector<float> luecken;
-    if (_leerzeichen) return 0;  // gaps part cells there
-    for (size_t i = 1; i + 1 < _text.angaben.size(); ++i)
-      if (const float l = _text.angaben[i].luecke;
-          l > 0 && l < WEITESTE && (u_isalpha(_text.fullText[i - 1]) || u_isalpha(_text.fullText[i + 1])))
-        luecken.push_back(l);
-    if (luecken.size() < GENUG) return 0;
-    std::ranges::sort(luecken);
-    const double mitte = luecken[luecken.size() / 2];
-    const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
-    return 3 * size_t(gleiche) > 2 * luecken.size() ? mitte : 0;
   }
 
   // Whether thousands are written otherwise than with a blank.
@@ -400,7 +384,7 @@ class Zeilenlagen {
 
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
-  static constexpr double GENAU = 0.02, WEITER = 1.3;  // font sizes; of a gap between words: that is none
+  static constexpr double WEITER = 1.3;  // than a gap between words: that is none
   const double _wortluecke;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false, _mitLuecken = false;
@@ -931,6 +915,22 @@ class Raster {
 };
 
 }  // namespace
+
+double wortluecke(const PdfPageText& text) {
+  constexpr size_t GENUG = 3;
+  constexpr float WEITESTE = 0.5;
+  std::vector<float> luecken;
+  if (text.angaben.empty() || leerzeichenInTexten(text)) return 0;  // there, gaps part cells
+  for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
+    if (const float l = text.angaben[i].luecke;
+        l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))
+      luecken.push_back(l);
+  if (luecken.size() < GENUG) return 0;
+  std::ranges::sort(luecken);
+  const double mitte = luecken[luecken.size() / 2];
+  const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
+  return 3 * size_t(gleiche) > 2 * luecken.size() ? mitte : 0;
+}
 
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text) { return Raster(text).fertig(); }
 

@@ -25,6 +25,9 @@ struct Tabellenzelle {
 };
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text);
 
+// How wide all gaps between words are, in font sizes, where programs leave them in place of blanks; 0: they differ.
+double wortluecke(const PdfPageText& text);
+
 // For spreadsheets, with a tab for each column. Of a single line only what stands there.
 struct Textteil {
   size_t von = 0, bis = std::u16string::npos;

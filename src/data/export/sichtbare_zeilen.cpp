@@ -448,7 +448,7 @@ class Tabellen {
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
     koepfeRuecken(zeilen);
-    betraegeVerbinden(zeilen);
+    zellenVerbinden(zeilen);
     werteVerbinden(zeilen);
   }
 
@@ -468,7 +468,8 @@ class Tabellen {
       const std::string text = zuUtf8(std::u16string_view(_text->fullText).substr(von, bis - von));
       ++t->second.reihen[std::lround(z.hoehe)];
       auto& [zahlen, texte] = t->second.spalten[z.spalte];
-      ++(betragLesen(text) ? zahlen : texte);
+      const bool zahl = betragLesen(text) || betragLesen(text.substr(0, text.rfind(' ')));  // with its unit
+      ++(zahl ? zahlen : texte);
       for (size_t i = von; i < bis; ++i)
         if (!_text->tinte[i].leer())
           t->second.ort = t->second.ort.leer() ? _text->tinte[i] : t->second.ort.vereint(_text->tinte[i]);
@@ -580,12 +581,14 @@ class Tabellen {
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 
-  // "1" and "234,50" are one amount where those who copy the cell get one.
-  void betraegeVerbinden(std::vector<Zeile>& zeilen) const {
+  // "1" and "234,50" are one amount where those who copy the cell get one. Where the file writes each word by itself,
+  // all in a cell are one text.
+  void zellenVerbinden(std::vector<Zeile>& zeilen) const {
+    const bool wortweise = wortluecke(*_text) > 0;
     for (const Tabellenzelle& z : _zellen) {
       const size_t von = ersterBuchstabe(z), bis = letzterBuchstabe(z) + 1;
       const std::u16string_view text = std::u16string_view(_text->fullText).substr(von, bis - std::min(von, bis));
-      if (text.find(u' ') == text.npos || !betragLesen(zuUtf8(text))) continue;
+      if (text.find(u' ') == text.npos || !(wortweise || betragLesen(zuUtf8(text)))) continue;
       Zeile* anfang = bei(zeilen, von);
       for (size_t i = von + 1; anfang && i < bis; ++i) {
         Zeile* teil = _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
