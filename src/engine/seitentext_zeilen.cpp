@@ -345,6 +345,7 @@ class Zeilentext {
   struct Stueck {
     std::u16string text{};
     PdfRechteck kasten{};
+    Zeichenangabe angabe{};
     char32_t zeichen() const { return text.empty() ? 0 : text[0]; }
   };
 
@@ -434,12 +435,16 @@ class Zeilentext {
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
       const Buchstabe& b = _b[sichtbare[k]];
-      const bool zelle = k > 0 && andereZelle(_b[sichtbare[k - 1]], b);
-      if (k > 0 && (leere[k] || naechstesWort(k) || zelle)) {
+      const bool amRahmen = k > 0 && andereZelle(_b[sichtbare[k - 1]], b);
+      if (k > 0 && (leere[k] || naechstesWort(k) || amRahmen)) {
         const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
-        aus.push_back({u" ", zelle ? zellenrand(e) : leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y}});
+        const int zelle = _b[sichtbare[k - 1]].zelle == b.zelle ? b.zelle : 0;
+        const PdfRechteck luecke = amRahmen   ? zellenrand(e)
+                                   : leere[k] ? _b[*leere[k]].tinte
+                                              : PdfRechteck{e.x, e.y, e.x, e.y};
+        aus.push_back({u" ", luecke, {zelle, leere[k] ? 0 : float(luecken[k])}});
       }
-      aus.push_back({b.text, b.tinte});
+      aus.push_back({b.text, b.tinte, {b.zelle}});
     }
     return aus;
   }
@@ -461,10 +466,10 @@ class Zeilentext {
     if (stuecke.empty()) return;
     if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen())) {
       const PdfRechteck kante = _aus.charRects.back();
-      dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back());
+      dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back(), {});
     }
     const int drehung = (int(std::lround(std::atan2(richtung.y, richtung.x) * 2 / std::numbers::pi)) + 4) % 4;
-    for (const Stueck& s : stuecke) dazu(s.text, s.kasten, uint8_t(drehung));
+    for (const Stueck& s : stuecke) dazu(s.text, s.kasten, uint8_t(drehung), s.angabe);
   }
 
   // A word that goes on in the next line: the hyphen becomes a mark, as PDFium sets it.
@@ -476,10 +481,11 @@ class Zeilentext {
     return true;
   }
 
-  void dazu(std::u16string_view text, const PdfRechteck& kasten, uint8_t drehung) {
+  void dazu(std::u16string_view text, const PdfRechteck& kasten, uint8_t drehung, const Zeichenangabe& angabe) {
     _aus.fullText += text;
     _aus.charRects.resize(_aus.fullText.size(), kasten);
     _aus.drehung.resize(_aus.fullText.size(), drehung);
+    _aus.angaben.resize(_aus.fullText.size(), angabe);
   }
 
   std::vector<Buchstabe>& _b;
@@ -538,6 +544,8 @@ PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkan
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);
   for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben, erkannt).zeilen()).getrennt()) text.zeile(z);
+  if (std::ranges::all_of(aus.angaben, [](const Zeichenangabe& a) { return a == Zeichenangabe(); }))
+    aus.angaben.clear();
   return aus;
 }
 

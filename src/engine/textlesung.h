@@ -26,6 +26,7 @@ struct Buchstabe {
   PdfRechteck tinte{};              // where it is drawn, as PDFium tells it
   FPDF_PAGEOBJECT objekt = nullptr;
   std::optional<PdfRechteck> rahmen{};  // of its cell, or of the page: it is clipped there
+  int zelle = 0;                        // as that of Zeichenangabe
   bool leer() const { return text == u" "; }
 };
 

@@ -603,7 +603,9 @@ bool adresseGehtWeiter(std::u16string_view text, size_t umbruch) {
   const auto grenze = [](char16_t z) { return z == '\n' || z == '\t'; };
   size_t von = umbruch;
   while (von > 0 && !grenze(text[von - 1])) --von;
-  const std::u16string_view davor = text.substr(von, umbruch - von);
+  const std::u16string_view davor = text.substr(von, umbruch - von), dahinter = text.substr(umbruch + 1);
+  if (davor.ends_with(u'.') && dahinter.size() > 1 && grossbuchstabe(dahinter[0]) && !grossbuchstabe(dahinter[1]))
+    return false;  // with the address a sentence ends
   const auto ende = std::find_if(text.begin() + long(umbruch) + 1, text.end(), grenze);
   const size_t danach = size_t(ende - text.begin()) - umbruch - 1;
   return danach <= davor.size() && !alle(TEIL, davor).empty() && alle(GANZ, davor).empty();

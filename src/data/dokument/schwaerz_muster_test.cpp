@@ -241,6 +241,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("Mail\nkatharina.breitenbacher@example.d\ne\nOrt", {.muster = {email}}),
             "katharina.breitenbacher@example.d/e");
   EXPECT_EQ(gefunden("Kontakt\nada@example.org\nTelefon", {.muster = {email}}), "ada@example.org");
+  EXPECT_EQ(gefunden("Mail\nada@example.org.\nPaul", {.muster = {email}}), "ada@example.org");
 }
 
 TEST(SchwaerzMuster, AreasCoverEachLine) {
