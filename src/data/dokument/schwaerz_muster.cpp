@@ -538,8 +538,7 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
       return telefone(text);
     case SchwaerzMuster::iban: {
       Stellen aus = ibans(text);
-      for (const Stellen& weitere : {konten(text), abgeschnittene(text)})
-        std::ranges::copy(weitere, std::back_inserter(aus));
+      std::ranges::copy(konten(text), std::back_inserter(aus));
       return aus;
     }
     case SchwaerzMuster::kreditkarte: {
@@ -637,6 +636,8 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
     if (!suche.muster.empty()) std::ranges::copy(getrennte(hier, suche), std::back_inserter(gefunden));
   };
   muster(text);
+  if (suche.muster.contains(SchwaerzMuster::iban) && !suche.ganze)
+    std::ranges::copy(abgeschnittene(text), std::back_inserter(gefunden));
   if (suche.erkannt) {
     const std::u16string ziffern = mitZiffern(text);
     if (ziffern != text) muster(ziffern);

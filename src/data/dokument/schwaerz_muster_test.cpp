@@ -244,6 +244,15 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("Mail\nada@example.org.\nPaul", {.muster = {email}}), "ada@example.org");
 }
 
+TEST(SchwaerzMuster, AccountsGoOnOnTheNextPage) {
+  const auto d =
+      abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (auf mein Konto DE89 3704 0044 0532) Tj ET"},
+                                              {"BT /F1 9 Tf 9 700 Td (0130 00 bei der Bank) Tj ET"}})));
+  const MusterFunde funde = abwarten(musterSuchen(d->pages(), {.muster = {iban}}));
+  ASSERT_EQ(funde.flaechen.size(), 2u);
+  EXPECT_GT(funde.flaechen.at(1).at(0).rechts, 35);
+}
+
 TEST(SchwaerzMuster, AreasCoverEachLine) {
   const auto b =
       geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Konto DE89 3704 0044) Tj T* (0532 0130 00 Ende) Tj ET"},

@@ -318,7 +318,7 @@ bool fastTelefon(std::u16string_view text, const MusterSuche& suche) {
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
                                           const MusterSuche& suche, size_t textende) {
   std::vector<MusterSuche> arten;
-  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
+  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}, .ganze = true});
   if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
   std::vector<Seitenwechsel> aus;
   for (const MusterSuche& art : arten)
