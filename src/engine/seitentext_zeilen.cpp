@@ -439,11 +439,11 @@ class Zeilentext {
       if (k > 0 && (leere[k] || naechstesWort(k) || amRahmen)) {
         const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
         const int zelle = _b[sichtbare[k - 1]].zelle == b.zelle ? b.zelle : 0;
-        const PdfRechteck luecke = amRahmen   ? zellenrand(e)
-                                   : leere[k] ? _b[*leere[k]].tinte
-                                              : PdfRechteck{e.x, e.y, e.x, e.y};
-        aus.push_back({u" ", luecke, {zelle, leere[k] ? 0 : float(luecken[k])}});
+        aus.push_back({u" ",
+                       leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
+                       {zelle, leere[k] ? 0 : float(luecken[k])}});
       }
+      if (amRahmen) aus.back().kasten = zellenrand(b.ursprung);
       aus.push_back({b.text, b.tinte, {b.zelle}});
     }
     return aus;
