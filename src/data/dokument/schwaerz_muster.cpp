@@ -360,7 +360,8 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
   static const Muster GETEILT("^(?:\\+|\\(|0\\d{2,4}[ /\\-]+[1-9]\\d|0\\d(?:[ .]\\d\\d){4}$|01[567]\\d{8,9}$)"),
       KEINE(
           "^(?:\\d{2,3}/\\d{3,4}/\\d{4,5}|0\\d{2,5}/(?:19|20)?\\d\\d|0\\d+/(?:19|20)\\d\\d/.*)$|"
-          "^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0|^0\\d{4}(?: 0\\d{4})+$|^0[2-9]-\\d{4,5}(?:-\\d\\d?)?$");
+          "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0|^0\\d{4}(?: "
+          "0\\d{4})+$|^0[2-9]-\\d{4,5}(?:-\\d\\d?)?$");
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
   // In a column all have the name of the first.
