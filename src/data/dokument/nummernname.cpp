@@ -29,7 +29,8 @@ const std::string
         "z(?:ä|ae)hlpunkt|lokation|geschäftspartner|zeichen|rechnung|bestellung|verfahren|forderung|verwendungszweck|"
         "lieferschein|heizkostenverteiler|netzanschluss|fahrkarte|schlüssel|ticket|aktivierung|z(?:ä|ae)hlerstand|km-"
         "stand|"
-        "kilometerstand|spielerpass|haushaltsstelle|hhst|(?:verbrauchs|abnahme|mess|liefer)stelle|"
+        "kilometerstand|spielerpass|signatur|(?<!\\p{L})sign|haushaltsstelle|hhst|(?:verbrauchs|abnahme|mess|liefer)"
+        "stelle|"
         "konto|kundenkarte|"
         "(?<!\\p{L})(?:miete|az|gz|pf|fn|rg|kd|gp|malo|melo|pzn|ean|gtin|isbn|issn|din|iec|iso|hrb|hra|"
         "gnr|vk|blz|ik|bsnr|lanr|zsr|gln|svnr|[emk]ref|cred|sku|lot|wkn|box|fach|regal|stnr|idnr))\\.?",

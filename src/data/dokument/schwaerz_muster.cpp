@@ -198,7 +198,8 @@ Stellen konten(std::u16string_view text) {
                               "(\\d(?:(?:[ ./\\-]| ?\\n)?\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
                           {.ohneGrossKlein = true}),
       KONTO(
-          "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|P-|Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
+          "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|Darlehens|Tagesgeld|Festgeld|Verrechnungs|Gehalts|P-|"
+          "Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
           "(?:Bank|Konto)verbindung|"
           "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
               VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
@@ -360,7 +361,8 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
   static const Muster GETEILT("^(?:\\+|\\(|0\\d{2,4}[ /\\-]+[1-9]\\d|0\\d(?:[ .]\\d\\d){4}$|01[567]\\d{8,9}$)"),
       KEINE(
           "^(?:\\d{2,3}/\\d{3,4}/\\d{4,5}|0\\d{2,5}/(?:19|20)?\\d\\d|0\\d+/(?:19|20)\\d\\d/.*)$|"
-          "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0|^0\\d{4}(?: "
+          "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|^0\\d{4}-\\d\\d$|^0(?![789]00|180)[2-9]\\d{1,4}[ "
+          "/\\-]{1,3}0|^0\\d{4}(?: "
           "0\\d{4})+$|^0[2-9]-\\d{4,5}(?:-\\d\\d?)?$");
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
@@ -395,12 +397,13 @@ bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
 // "Teléfono 912 345 678", "Tel. 55123": numbers without a code, where the text says what they are.
 void benannteTelefone(std::u16string_view text, Stellen& aus) {
   static const Muster BENANNT(
-      "(?<!\\p{L})(?:Tel|Telefon|Fernruf|Fernspr(?:echer)?|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|Handy|Fax|Ruf)"
+      "(?<!\\p{L})(?:Tel|Telefon|Fernruf|Fernspr(?:echer)?|Ruf(?=[.:])|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|"
+      "Handy|Fax|Ruf)"
       "nummer|Durchwahl|Hotline|"
       "Phone|"
       "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
       "GSM|"
-      "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr)?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
+      "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr| \\p{L}+(?=: ?\\d{3}[ .]?\\d{6}))?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
       {.ohneGrossKlein = true});
   for (const MusterTreffer& t : BENANNT.alle(text)) {
