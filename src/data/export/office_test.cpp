@@ -705,6 +705,8 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"Musterau, den 12. Februar 1952"}, {"Kirchhoff", "24.12.21"}}));
+  EXPECT_TRUE(hatKurzeDaten({{"Stand 12.02.2024"}, {"24.12.23", "1850,00"}}));
   EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
   // Where no day is beyond 12, nobody knows whether this is March or December.
   EXPECT_EQ(zahlschrift({{"12/03/2026"}, {"12/31/2026"}}).monat, 1);
@@ -1005,9 +1007,9 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
 
 // Reports write the plain cells of a row as one text, and its bold ones behind them.
 TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
-  const Bytes pdf = testPdf({{
-      "BT /F1 10 Tf 58 758 Td [(Tier:) -22000 (Offen:) -6300 (12,50)] TJ ET BT /F1 10 Tf 148 758 Td (Bruno) Tj ET "
-      "BT /F1 10 Tf 58 743 Td [(Name:) -5900 (Ada) -10500 (Summe:) -5500 (17,00)] TJ ET"}});
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 58 758 Td [(Tier:) -22000 (Offen:) -6300 (12,50)] TJ ET BT /F1 10 Tf 148 758 Td (Bruno) Tj ET "
+        "BT /F1 10 Tf 58 743 Td [(Name:) -5900 (Ada) -10500 (Summe:) -5500 (17,00)] TJ ET"}});
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string zelle : {">Tier:<", ">Bruno<", ">Offen:<", "<v>12.5</v>"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
