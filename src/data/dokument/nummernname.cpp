@@ -22,7 +22,7 @@ const std::string
         "grundstücks|flurstücks|zimmer|raum|haus|seiten|formular|leitweg|dokument(?:en)?|fabrik|typ|"
         "partner|stellen|punkt|lokations?|urkunden|umsatz|kenn|prüf|kontroll|lizenz|positions|zahlungs|"
         "auszugs?|karten|scheck|strich|liefer|spender|bau|laufende|"
-        "(?<!\\p{L})(?:kd|st|kto|ust|lfd|pos|los|ta|id|re|rg|kfz|sv))\\.?",
+        "(?<!\\p{L})(?:kd|reg|st|kto|ust|lfd|pos|los|ta|id|re|rg|kfz|sv))\\.?",
     SACHE =
         "(?:vertrag|auftrag|beleg|vorgang|police|schaden|z(?:ä|ae)hler|gerät|(?<!\\p{L})anlage|objekt|postfach|"
         "karton|kiste|charge|paket|sendung|terminal|formular|vordruck|artikel|mandat|referenz|"
