@@ -846,6 +846,17 @@ TEST(Seitentext, ZellenAusTabellenkalkulationen) {
 }
 
 // PDFium takes such codes for Korean.
+// A cell that is too narrow has a frame, and the next one begins right behind it.
+TEST(Seitentext, ZuSchmaleZellenEndenAnIhremRahmen) {
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"q 50 90 88 20 re W n BT /F1 10 Tf 51 99 Td (DE893704004405) Tj ET Q "
+                "BT /F1 10 Tf 138.5 99 Td (0341 5551234) Tj ET "
+                "q 250 90 300 20 re W n BT /F1 10 Tf 251 99 Td (Strom) Tj ET Q q 250 90 300 20 re W n "
+                "BT /F1 10 Tf 277.7 99 Td (preis) Tj ET Q"}})));
+  EXPECT_EQ(zuUtf8(abwarten(dokument->pages()[0]->loadStructuredText())->fullText),
+            "DE893704004405 0341 5551234 Strompreis");
+}
+
 TEST(Seitentext, KyrillischInUtf8) {
   EXPECT_EQ(gelesen(testPdf(
                 {{"BT /F2 10 Tf 50 50 Td <D09FD180D0B8D0B2D0B5D182> Tj ET",

@@ -8,6 +8,7 @@
 
 #include "data/bilder/bild_vorbereiten.h"
 #include "data/dokument/nur_sichtbares.h"
+#include "data/dokument/verdecktes.h"
 #include "data/modell/seiten/zusatz_orte.h"
 #include "data/seiteninhalt/seiten/blatt.h"
 #include "engine/seiteneinheit.h"
@@ -505,6 +506,8 @@ Aufgabe<> SeitenUmbau::pdfA() {
       [&]() -> Aufgabe<> {
         PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA(*sicht);
         hinweise = std::move(ergebnis.hinweise);
+        if (std::string satz = co_await verdecktesHinweis(e->bearbeitung); !satz.empty())
+          hinweise.push_back(std::move(satz));
         pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"),
                                      e->bearbeitung);
       },

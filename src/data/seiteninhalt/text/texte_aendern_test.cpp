@@ -66,6 +66,15 @@ TEST(TexteAendern, BindestricheBleibenWelche) {
   EXPECT_NE(ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf).find("Meier-Abt!"), std::string::npos);
 }
 
+// Letters that the standard fonts lack come from a wider one, and the parts of a name are set one by one.
+TEST(TexteAendern, DoppelnamenAusEinerAnderenSchrift) {
+  const Bytes pdf = testPdf({{"BT /F2 28 Tf 40 200 Td (Greta Ostermann) Tj ET",
+                              "/MediaBox [0 0 600 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Greta Ostermann", "Çağla Yıldırım-Szczepańska")});
+  EXPECT_EQ(getrimmt(text(e.pdf)), "Çağla Yıldırım-Szczepańska");
+}
+
 // As TeX sets them: with the letter in one object, above capitals in one of their own.
 TEST(TexteAendern, AkzenteDieFuerSichStehenBleibenBeiIhremBuchstaben) {
   const Bytes pdf =
