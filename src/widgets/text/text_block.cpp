@@ -32,7 +32,10 @@ Kinder TextBearbeiter::blockKnoten(const SeitenAnsicht& s) {
                         .leiste = [this] { return blockLeiste(); }})
               .anker(_blockAnker)
               .als("textblock_" + std::to_string(s.index))
-              .platz({.links = 0, .oben = 0, .breite = s.rechteck.b, .hoehe = s.rechteck.h})};
+              .platz({.links = 0,
+                      .oben = 0,
+                      .breite = std::max(1.0, e->betrachter.breite() - s.rechteck.x),
+                      .hoehe = s.rechteck.h})};
 }
 
 Kinder TextBearbeiter::blockLeiste() {
