@@ -566,7 +566,7 @@ class Raster {
         if (bis > von + 1) ++_reihen;
         for (size_t z = von; z < bis; ++z) {
           const size_t erste = _zellen.size();
-          schreiben(t, z, bis > von + 1 ? _reihen : 0);
+          schreiben(t, z, bis > von + 1 ? _reihen : 0, weiss.istKopf(z));
           for (size_t i = 0; bis > von + 1 && i < zeilen[z - t.von].zellen.size(); ++i)
             _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
         }
@@ -890,10 +890,10 @@ class Raster {
     return aus;
   }
 
-  void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
+  void schreiben(const Tabelle& t, size_t zeile, size_t nummer, bool istKopf) {
     const bool werte = _zeilen[zeile].werte || (nummer > 0 && _zeilen[zeile].zahl);
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
-    const std::vector<size_t> orte = werte || t.angekreuzt ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    const std::vector<size_t> orte = werte || t.angekreuzt || !istKopf ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
       // Lines that go on in a list are no cells.

@@ -418,14 +418,9 @@ class Suche {
     size_t eigene = 0;
     for (const PdfRechteck& k : reihe) {
       const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
-      eigene += std::ranges::any_of(_text, [&](const Zeichen& z) {
-        if (!spalte.enthaelt(z.rechteck.mitte())) return false;
-        return std::ranges::none_of(_text, [&](const Zeichen& n) {  // a word of its own
-          return &n != &z && !spalte.enthaelt(n.rechteck.mitte()) &&
-                 std::fabs(n.rechteck.mitte().y - z.rechteck.mitte().y) < z.rechteck.hoehe() &&
-                 std::fabs(n.rechteck.mitte().x - z.rechteck.mitte().x) < z.rechteck.hoehe();
-        });
-      });
+      const auto geteilt = [&](double x) { return wortanfang(_text, spalte, x) < x; };  // a label of the whole row
+      eigene += std::ranges::any_of(_text, [&](const Zeichen& z) { return spalte.enthaelt(z.rechteck.mitte()); }) &&
+                !geteilt(k.links) && !geteilt(k.rechts);
     }
     return 2 * eigene > reihe.size();
   }
