@@ -302,14 +302,18 @@ def mit_skript(von, nach, aenderungen, zufall):
         if f.art in ('haken', 'wahl'):
             d['/V'] = '/' + roh
             for k, z in zip(kinder, zustaende(f)):
-                k['/AS'] = '/' + (z if z == neu else 'Off')
+                if k is not d:
+                    k.pop('/V', None)
+                k['/AS'] = '/' + (z if z == neu and art != 'fragt' else 'Off')
             continue
         if f.art == 'liste':
             d['/V'] = ['u:' + r for r in neu] if neu else 'u:'
         else:
             d['/V'] = 'u:' + roh
-        if art == 'ohne Bild':
-            for k in kinder:
+        for k in kinder:
+            if k is not d:
+                k.pop('/V', None)  # nobody could tell which of two values is the newer one
+            if art == 'ohne Bild':
                 k.pop('/AP', None)
     wurzel = wert(objekte['trailer']['value']['/Root'])
     if art in ('fragt', 'qpdf malt'):
@@ -509,24 +513,32 @@ def main():
     soll = {f: None for f in antrag.alle.values()}
     fehler = 0
     for runde in range(1, int(sys.argv[3]) + 1 if len(sys.argv) > 3 else 6):
-        hand = zufall.choice(['pdftk', 'poppler', 'mupdf', 'skript', 'skript', 'anderes'])
         frei = [f for f in soll if not f.rechnung]
-        # To the program, an untouched radio button and a list are not worth a mistake of ours in using another one.
-        aenderungen = []
-        for f in zufall.sample(frei, zufall.randrange(3, 9)) if hand != 'anderes' else []:
-            if f.art == 'liste' and hand == 'pdftk':
-                continue
-            aenderungen.append((f, *neuer_wert(f, hand, zufall)))
-        datei = f'{ordner}/{runde}_fremd.pdf'
-        art = HAENDE[hand](jetzt, datei, aenderungen, zufall)
-        for f, wert, _ in aenderungen:
-            soll[f] = wert
+        getan, verteilt = [], set()
+        for i in range(zufall.choice([1, 1, 2, 3])):
+            hand = zufall.choice(['pdftk', 'poppler', 'mupdf', 'skript', 'skript', 'anderes'])
+            aenderungen = []
+            for f in zufall.sample(frei, zufall.randrange(3, 9)) if hand != 'anderes' else []:
+                if f.art == 'liste' and hand == 'pdftk':  # that cannot choose in lists
+                    continue
+                # Poppler writes into the places. What others write into the field then, nobody can tell from what was there.
+                if hand == 'poppler':
+                    verteilt.add(f)
+                elif f in verteilt:
+                    continue
+                aenderungen.append((f, *neuer_wert(f, hand, zufall)))
+            datei = f'{ordner}/{runde}_fremd{i}.pdf'
+            art = HAENDE[hand](jetzt, datei, aenderungen, zufall)
+            jetzt = datei
+            getan.append(f'{hand} {art}: {", ".join(f"{f.name}={w!r}" for f, w, _ in aenderungen)}')
+            for f, wert, _ in aenderungen:
+                soll[f] = wert
         mit_summen(soll)
         da = Gespeichert(datei).felder  # an empty total says nothing false
         davor = {f: w for f, w in soll.items() if not f.rechnung or text(da[f.name]['wert']) not in ('', '0')}
         eigene = [(f, *neuer_wert(f, 'ostrel', zufall)) for f in zufall.sample(
             [f for f in frei if f.art not in ('menue', 'liste')], zufall.randrange(0, 4))]
-        eigene = [(f, w, r) for f, w, r in eigene if f.art not in ('haken', 'wahl') or w != soll[f]]
+        eigene = [(f, w, r) for f, w, r in eigene if w != soll[f]]
         leeren = zufall.random() < 0.1
         if leeren:
             soll = {f: None for f in soll}
@@ -542,8 +554,8 @@ def main():
             gefunden += sichtbar(f'{ordner}/{runde}_flach.pdf', davor, ordner, 'shown')
             gefunden += gespeichert(jetzt, danach)
             gefunden += sichtbar(jetzt, danach, ordner, 'saved')
-        print(f'{saat}/{runde} {hand} {art}: {", ".join(f"{f.name}={w!r}" for f, w, _ in aenderungen)}'
-              f'{"; reset" if leeren else ""}; here {", ".join(f"{f.name}={w!r}" for f, w, _ in eigene)}')
+        print(f'{saat}/{runde} ' + '\n    '.join(getan) + f'{"; reset" if leeren else ""}; here '
+              f'{", ".join(f"{f.name}={w!r}" for f, w, _ in eigene)}')
         for z in gefunden:
             print('   ' + z)
         fehler += len(gefunden)

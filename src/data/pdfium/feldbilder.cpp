@@ -290,6 +290,18 @@ void zustandBenennen(PdfRoh& roh, int widget, const PdfWert& an) {
     if (roh.geerbt(a, wert) == bisher) roh.setzen(feld, wert, an);
 }
 
+// Who asks others to draw a form may have written the value alone: then none of the field's buttons is on.
+void nachWertSchalten(PdfRoh& roh, int widget) {
+  const PdfWert a = roh.objekt(widget), wert = roh.geerbt(a, "/V"), an = zustandAn(roh, a);
+  const auto ist = [&](const PdfWert& knopf) {
+    const PdfWert zustand = roh.wert(roh.dict(knopf), "/AS");
+    return zustand.istName() && !zustand.istName("/Off") && !(zustand == wert);
+  };
+  const PdfWert kinder = roh.array(roh.objekt(feldNummer(roh, widget))["/Kids"]);
+  if (an.istNull() || an != wert || wert.istName("/Off") || std::ranges::any_of(kinder.liste(), ist)) return;
+  roh.setzen(widget, "/AS", an);
+}
+
 void knopfMalen(PdfRoh& roh, int widget) {
   const PdfWert a = roh.objekt(widget);
   const int64_t art = roh.geerbt(a, "/Ff").ganz(0);
@@ -387,6 +399,7 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   jedesWidget(roh, wahl.seiten, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
     const auto lesen = [&] { return felder.lesen(a, nummer, {}); };
+    if (alle && art.istName("/Btn")) nachWertSchalten(roh, nummer);
     const bool da = hatBild(roh, a) && (art.istName("/Btn") || bilder.stimmt(a, lesen));
     if (!art.istName("/Btn")) texte.push_back(nummer);
     if (art.istName("/Sig") || (da && !alle)) return;

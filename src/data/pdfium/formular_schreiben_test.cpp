@@ -258,7 +258,7 @@ TEST(Formular, CorrectionsInOnePlaceAreTheFieldsValue) {
     if (dort != "/V (noch neuer)") {
       EXPECT_EQ(gelesen[1]->wert, soll);
     }
-    EXPECT_EQ(gelesen[0]->geaendert(), soll != "alt");
+    EXPECT_TRUE(gelesen[0]->geaendert()) << "values of single places go";
     const Bytes gespeichert = ausgefuellt(pdf, {{"a", soll}});
     EXPECT_EQ(PdfRoh(gespeichert).objekt(6)["/V"].text(), soll);
     EXPECT_FALSE(felder(gespeichert)[1]->geaendert());

@@ -599,7 +599,19 @@ class Suche {
     std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
                                                            : daneben(f.rechteck, felder, false, NAH);
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
-    return name.empty() ? ausTabelle(f.rechteck, felder) : name;
+    if (name.empty()) name = ausTabelle(f.rechteck, felder);
+    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck) : name;
+  }
+
+  // Cells for single letters often stand below their label.
+  std::string darueber(const PdfRechteck& feld) const {
+    constexpr double NAH = 20;
+    Zeichenreihe zeichen;
+    for (const Zeichen& z : _text)
+      if (const PdfPunkt m = z.rechteck.mitte(); m.y > feld.oben && m.y < feld.oben + NAH && m.x > feld.links - 2 && m.x < feld.rechts)
+        zeichen.push_back(z);
+    if (zeichen.empty()) return "";
+    return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(textzeilen(std::move(zeichen)).back())), ":*"));
   }
 
   std::vector<Feldvorschlag> benannt() const {
