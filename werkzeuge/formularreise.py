@@ -165,7 +165,7 @@ def gezeigt(feld, wert):
         return {''}
     if feld.art == 'zahl':
         g = f'{wert:,.2f}'
-        return {komma(wert), f'{wert:.2f}', g.replace(',', ' ').replace('.', ',').replace(' ', '.')}
+        return {komma(wert), f'{wert:.2f}', f'{wert:g}', g.replace(',', ' ').replace('.', ',').replace(' ', '.')}
     if feld.art == 'prozent':
         return {f'{wert * 100:.0f}%', f'{wert * 100:.0f}', f'{wert:g}', komma(wert)}
     if feld.art == 'menue':

@@ -40,6 +40,21 @@ std::string gezeigterText(const PdfObjekte& roh, const PdfWert& widget, Schriftk
   return gemalterText(roh, *strominhaltLesen(roh, bild, {}, schriften), {}, kunde);
 }
 
+double anteilAn(const std::string& gezeigt, const std::string& text) {
+  const auto zeichen = [](const std::string& t) {
+    std::u32string aus = zuUtf32(t);
+    std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
+    return aus;
+  };
+  constexpr double IN_ANDERER_FOLGE = 0.99;  // "12.01." for "21.01."
+  std::u32string soll = zeichen(text), ist = zeichen(gezeigt), beide;
+  if (soll == ist) return 1;
+  std::ranges::sort(soll);
+  std::ranges::sort(ist);
+  std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
+  return IN_ANDERER_FOLGE * 2 * double(beide.size()) / double(soll.size() + ist.size());
+}
+
 }  // namespace
 
 struct Feldleser::Feld {
@@ -177,26 +192,13 @@ std::string Feldleser::wert(const Feld& feld) const {
   return gewaehlte(wert, feld.hat(mehrfach));
 }
 
-// How much of what a place shows is this value: pictures of other programs may lack some letters.
+// How much of what a place shows is this value: pictures of other programs may lack some letters, and some show the code
+// of a choice.
 double Feldleser::gezeigterAnteil(const Feld& feld, const std::string& gezeigt, const std::string& wert) const {
-  std::string text = wert;
-  if (eintrag(feld, "/FT").istName("/Ch")) {
-    FeldDaten auswahl;
-    auswahlLesen(feld, auswahl);
-    text = FormFeld(std::move(auswahl)).auswahlText(wert);
-  }
-  const auto zeichen = [](const std::string& t) {
-    std::u32string aus = zuUtf32(t);
-    std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
-    return aus;
-  };
-  constexpr double IN_ANDERER_FOLGE = 0.99;  // "12.01." for "21.01."
-  std::u32string soll = zeichen(text), ist = zeichen(gezeigt), beide;
-  if (soll == ist) return 1;
-  std::ranges::sort(soll);
-  std::ranges::sort(ist);
-  std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
-  return IN_ANDERER_FOLGE * 2 * double(beide.size()) / double(soll.size() + ist.size());
+  if (!eintrag(feld, "/FT").istName("/Ch")) return anteilAn(gezeigt, wert);
+  FeldDaten auswahl;
+  auswahlLesen(feld, auswahl);
+  return std::max(anteilAn(gezeigt, wert), anteilAn(gezeigt, FormFeld(std::move(auswahl)).auswahlText(wert)));
 }
 
 // What this place says otherwise than its field, and shows.
@@ -208,6 +210,7 @@ std::optional<std::string> Feldleser::hiesigerWert(const Feld& feld, const PdfWe
       std::none_of(feld.stufen.begin() + 1, feld.stufen.end(), [](const PdfWert& s) { return s.hat("/V"); });
   if (nurHier) return hier.empty() ? std::nullopt : std::optional(std::move(hier));
   if (hier == oben) return {};
+  if (!_roh.wert(_roh.dict(widget["/AP"]), "/N").istStrom()) return hier;  // who wrote it took the old picture away
   Schriftkunde kunde;
   const std::string gezeigt = gezeigterText(_roh, widget, &kunde);
   const double anteil = gezeigterAnteil(feld, gezeigt, hier), alter = gezeigterAnteil(feld, gezeigt, oben);

@@ -402,6 +402,8 @@ class Suche {
       PdfRechteck ganz = reihe.front();
       for (const PdfRechteck& k : reihe) ganz = ganz.vereint(k);
       if (!fuerBuchstaben(reihe, alle) || beschriftetJeZelle(reihe, ganz)) continue;
+      const double linie = std::max(0.0, reihe[1].links - reihe[0].rechts) / 2;  // between two cells, and at both ends
+      ganz = {ganz.links - linie, ganz.unten, ganz.rechts + linie, ganz.oben};
       annehmen(FeldTyp::text, ganz, {}, gleichWeit(reihe) ? int(reihe.size()) : 0);
       aus.insert(aus.end(), reihe.begin(), reihe.end());
     }
