@@ -192,8 +192,8 @@ std::string Feldleser::wert(const Feld& feld) const {
   return gewaehlte(wert, feld.hat(mehrfach));
 }
 
-// How much of what a place shows is this value: pictures of other programs may lack some letters, and some show the code
-// of a choice.
+// How much of what a place shows is this value: pictures of other programs may lack some letters, and some show the
+// code of a choice.
 double Feldleser::gezeigterAnteil(const Feld& feld, const std::string& gezeigt, const std::string& wert) const {
   if (!eintrag(feld, "/FT").istName("/Ch")) return anteilAn(gezeigt, wert);
   FeldDaten auswahl;
@@ -214,8 +214,8 @@ std::optional<std::string> Feldleser::hiesigerWert(const Feld& feld, const PdfWe
   Schriftkunde kunde;
   const std::string gezeigt = gezeigterText(_roh, widget, &kunde);
   const double anteil = gezeigterAnteil(feld, gezeigt, hier), alter = gezeigterAnteil(feld, gezeigt, oben);
-  // Who writes Cyrillic names here draws them in a font that does not always tell its letters, or has none of them. Lists
-  // show all entries.
+  // Who writes Cyrillic names here draws them in a font that does not always tell its letters, or has none of them.
+  // Lists show all entries.
   const bool liste = eintrag(feld, "/FT").istName("/Ch") && !feld.hat(aufklappend);
   const bool ohneBuchstaben = !winAnsiReicht(hier) && (alter == 0 || oben.empty());
   const bool neuer = liste || !kunde.ascii || ohneBuchstaben || anteil > alter;

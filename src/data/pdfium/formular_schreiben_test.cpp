@@ -309,6 +309,40 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   }
 }
 
+// Scripts write values and forget the pictures: the value counts. What others have drawn in their own way stays.
+TEST(Formular, PicturesOfOtherValuesAreDrawnAnew) {
+  const auto format = [](const std::string& js) { return " /AA << /F << /S /JavaScript /JS (" + js + ") >> >>"; };
+  const std::string zahl = format("AFNumber_Format\\(2, 2, 0, 0, \"\", true\\);"),
+                    datum = format("AFDate_FormatEx\\(\"dd.mm.yyyy\"\\);"), eigenes = format("meins\\(\\);"),
+                    menue = " /FT /Ch /Ff 131072 /Opt [[(01) (Nord)] [(02) (Ost)]]";
+  const std::tuple<std::string, std::string, std::string, bool> faelle[] = {
+      {"(Anna)", "Anna", "", false},
+      {"(Anna)", "Berta", "", true},
+      {"()", "Berta", "", true},  // emptied
+      {"(12,5)", "125", "", true},
+      {"(21)", "12", "", true},
+      {"(1234.50)", "1.234,50", zahl, false},
+      {"(1234.50)", "1234.50", zahl, false},
+      {"(-5)", "5,00", zahl, true},
+      {"(1.2.2027)", "01.02.2027", datum, false},
+      {"(01.02.2027)", "02.01.2027", datum, true},
+      {"(7)", "sieben", eigenes, false},  // a script of the form draws it
+      {"(01)", "Nord", menue, false},
+      {"(01)", "01", menue, true},
+      {"(02)", "Nord", menue, true}};
+  for (const auto& [wert, gezeigt, rest, anders] : faelle) {
+    const std::string art = rest == menue ? "" : " /FT /Tx";
+    const PdfRoh roh(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /F 4 /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V " + wert +
+                     art + rest + " /AP << /N 7 0 R >> >>",
+                 strom("/Tx BMC BT /F1 10 Tf (" + gezeigt + ") Tj ET EMC",
+                       "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << /Font << /F1 3 0 R >> >>")},
+                "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
+    EXPECT_EQ(feldbilderFehlen(roh), anders) << wert << " " << gezeigt << rest;
+  }
+}
+
 // Set aside within a text, the font of single letters leads PDFium back to where the text began.
 TEST(Formular, LettersDoNotLieOnEachOther) {
   for (const auto& [text, fehlt] : {std::pair{"q BT /F1 10 Tf (A) Tj q /F2 10 Tf (y) Tj Q (e) Tj ET Q", true},
@@ -317,8 +351,9 @@ TEST(Formular, LettersDoNotLieOnEachOther) {
       const auto roh = std::make_shared<PdfRoh>(testPdf(
           {{"", "/Annots [6 0 R]"}},
           {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V (Aye) /AP << /N 7 0 R >> >>",
-           strom(std::string("/Tx BMC ") + text + " EMC", "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << "
-                                                          "/Font << /F1 3 0 R /F2 3 0 R >> >>"),
+           strom(std::string("/Tx BMC ") + text + " EMC",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << "
+                 "/Font << /F1 3 0 R /F2 3 0 R >> >>"),
            "<< /FT /Sig /T (s) /V << /Type /Sig >> >>"},
           std::string("/AcroForm << /Fields [6 0 R") + signatur + "] >>"));
       const auto ohneBild = [&] {
