@@ -326,6 +326,7 @@ TEST(Formular, PicturesOfOtherValuesAreDrawnAnew) {
       {"(-5)", "5,00", zahl, true},
       {"(1.2.2027)", "01.02.2027", datum, false},
       {"(01.02.2027)", "02.01.2027", datum, true},
+      {"()", "02.01.2027", datum, true},
       {"(7)", "sieben", eigenes, false},  // a script of the form draws it
       {"(01)", "Nord", menue, false},
       {"(01)", "01", menue, true},

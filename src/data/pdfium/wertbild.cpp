@@ -119,7 +119,7 @@ bool Wertbild::zeigtAnderes(const PdfWert& widget, const PdfWert& bild, const st
   if (!auswahl && gleich(text, false)) return false;
   const FormFeldPtr f = feld();
   if (!f) return false;
-  if (f->typ == FeldTyp::datum) return !gleicherTag(*f, gezeigt);
+  if (f->typ == FeldTyp::datum && !getrimmt(f->wert).empty()) return !gleicherTag(*f, gezeigt);
   const std::string soll = gezeigterWert(*f);
   const bool mitFormat = f->hatFormat() || !_roh.geerbt(widget, "/AA").istNull();
   if (f->nachkomma && negativ(soll) != negativ(gezeigt)) return true;
