@@ -307,7 +307,9 @@ bool Feldleser::sagtAnderes(const Feld& feld, const Auswahl& auswahl) const {
   const bool einzeln = auswahl.stellen.empty();
   const std::string gezeigt = !einzeln ? auswahl.zustand : istAn(feld) ? an : "";
   const PdfWert wert = _roh.wert(feld.stufen[einzeln ? 0 : 1], "/V");
-  return !an.empty() && (wert.istName("/Off") ? "" : wert.name()) != gezeigt;
+  const std::string gesagt = wert.istName("/Off") ? "" : wert.name();
+  if (einzeln && gezeigt.empty() && gesagt != an) return false;  // each button a field of its own: another one is on
+  return !an.empty() && gesagt != gezeigt;
 }
 
 // Nothing for one that needs letters, pictures or patterns of the file.

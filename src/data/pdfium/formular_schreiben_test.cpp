@@ -309,6 +309,22 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   }
 }
 
+// Some typesetters make a field of each button, and all say which one is on.
+TEST(Formular, ButtonsWithFieldsOfTheirOwnAgree) {
+  const auto knopf = [](const std::string& zustand, const std::string& jetzt) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Btn /Ff 49152 /T (a) /V /x /Rect [10 10 24 24] /AP << /N << /" +
+           zustand + " 9 0 R >> >> " + jetzt + " >>";
+  };
+  for (const auto& [ein, aus] : {std::pair{"", ""}, {"/AS /x", "/AS /Off"}}) {
+    const auto gelesen = felder(testPdf({{"", "/Annots [6 0 R 7 0 R 8 0 R]"}},
+                                        {knopf("x", ein), knopf("y", aus), knopf("z", aus),
+                                         strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>"));
+    EXPECT_TRUE(gelesen[0]->an());
+    for (const FormFeldPtr& f : gelesen) EXPECT_FALSE(f->geaendert()) << f->exportwert << aus;
+  }
+}
+
 // Scripts write values and forget the pictures: the value counts. What others have drawn in their own way stays.
 TEST(Formular, PicturesOfOtherValuesAreDrawnAnew) {
   const auto format = [](const std::string& js) { return " /AA << /F << /S /JavaScript /JS (" + js + ") >> >>"; };
