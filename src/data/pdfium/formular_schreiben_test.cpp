@@ -289,7 +289,7 @@ TEST(Formular, ABoxIsOffWhenItsFieldSaysSo) {
 TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   for (const auto& [wert, kodierung, fehlt] :
        {std::tuple{"<FEFF01410075>", "/WinAnsiEncoding", true},
-        {"<FEFF01410075>", "/Identity-H", false},
+        {"<FEFF01410075>", "/Identity-H /Subtype /Type0", false},
         {"<FEFF01410075>", "<< /Differences [1 /Lslash] >> /Subtype /Type1", true},
         {"(Anna)", "/WinAnsiEncoding", true},
         {"(u)", "/WinAnsiEncoding", false}}) {
@@ -298,9 +298,11 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
         {std::string(
              "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V ") +
              wert + " /AP << /N 7 0 R >> >>",
-         strom("/Tx BMC BT /F1 10 Tf (u) Tj ET EMC", std::string("/Type /XObject /Subtype /Form /BBox [0 0 89 14] "
-                                                                 "/Resources << /Font << /F1 << /Encoding ") +
-                                                         kodierung + " >> >> >>")},
+         strom(std::string("/Tx BMC BT /F1 10 Tf ") + (fehlt || wert == std::string("(u)") ? "(u)" : "<00010002>") +
+                   " Tj ET EMC",
+               std::string("/Type /XObject /Subtype /Form /BBox [0 0 89 14] "
+                           "/Resources << /Font << /F1 << /Encoding ") +
+                   kodierung + " >> >> >>")},
         "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
     EXPECT_EQ(feldbilderFehlen(*roh), fehlt) << wert << kodierung;
     abwarten(feldbilderErgaenzen(roh));

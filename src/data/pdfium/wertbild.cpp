@@ -60,6 +60,16 @@ std::u32string kern(const std::string& text, bool mitFormat, bool nurAscii) {
   return aus;
 }
 
+// Whether a picture whose font does not tell all letters may be one of this text.
+bool kannSein(const Schriftkunde& kunde, const std::string& text) {
+  constexpr std::array LIGATUREN{"ff", "fi", "fl"};
+  if (std::ranges::any_of(LIGATUREN, [&](const char* l) { return text.find(l) != text.npos; })) return true;
+  size_t ab = 0;
+  for (const char c : kunde.sicher)
+    if (ab = text.find(c, ab) + 1; ab == 0) return false;
+  return kunde.anzahl == zuUtf32(text).size();
+}
+
 bool negativ(const std::string& text) {
   return std::ranges::any_of(std::array{"-", "−", "–", "("}, [&](const char* z) { return text.find(z) != text.npos; });
 }
@@ -111,7 +121,8 @@ bool Wertbild::zeigtAnderes(const PdfWert& widget, const PdfWert& bild, const st
 
   Schriftkunde kunde;
   const std::string gezeigt = gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, _schriften), {}, &kunde);
-  if (!kunde.ascii) return false;
+  if (!kunde.ascii)
+    return !auswahl && !(bits & feldbits::mehrzeilig) && _roh.geerbt(widget, "/AA").istNull() && !kannSein(kunde, text);
   const auto gleich = [&](const std::string& soll, bool mitFormat) {
     return kern(gezeigt, mitFormat, !kunde.alles) == kern(soll, mitFormat, !kunde.alles);
   };
