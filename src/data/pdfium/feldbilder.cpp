@@ -302,6 +302,12 @@ void nachWertSchalten(PdfRoh& roh, int widget) {
   roh.setzen(widget, "/AS", an);
 }
 
+// Some programs write "Überweisung" as texts are written where the button says it in UTF-8: for others none is on then.
+bool andersGeschrieben(const PdfObjekte& roh, const PdfWert& a) {
+  const PdfWert an = zustandAn(roh, a), jetzt = roh.wert(a, "/AS");
+  return !an.istNull() && jetzt.istName() && an != jetzt && pdfNamenText(an.name()) == pdfNamenText(jetzt.name());
+}
+
 void knopfMalen(PdfRoh& roh, int widget) {
   const PdfWert a = roh.objekt(widget);
   const int64_t art = roh.geerbt(a, "/Ff").ganz(0);
@@ -400,6 +406,7 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
     const PdfWert art = roh.geerbt(a, "/FT");
     const auto lesen = [&] { return felder.lesen(a, nummer, {}); };
     if (alle && art.istName("/Btn")) nachWertSchalten(roh, nummer);
+    if (andersGeschrieben(roh, a)) zustandBenennen(roh, nummer, zustandAn(roh, a));
     const bool da = hatBild(roh, a) && (art.istName("/Btn") || bilder.stimmt(a, lesen));
     if (!art.istName("/Btn")) texte.push_back(nummer);
     if (art.istName("/Sig") || (da && !alle)) return;
@@ -482,8 +489,10 @@ bool feldbilderFehlen(const PdfRoh& roh) {
     if (fehlt) return;
     if (!roh.geerbt(a, "/FT").istName("/Btn"))
       fehlt = !bilder.stimmt(a, lesen) || ohneRuecksprung(roh, a);
-    else if (!hatBild(roh, a))
-      if (const FormFeldPtr f = lesen()) fehlt = f->an();
+    else if (hatBild(roh, a))
+      fehlt = andersGeschrieben(roh, a);
+    else if (const FormFeldPtr f = lesen())
+      fehlt = f->an();
   });
   return fehlt;
 }
