@@ -328,22 +328,24 @@ TEST(Formular, ButtonsWithFieldsOfTheirOwnAgree) {
 }
 
 TEST(Formular, NamesOfStatesInOtherBytesAreTheSame) {
-  const auto roh = std::make_shared<PdfRoh>(testPdf(
-      {{"", "/Annots [7 0 R 8 0 R]"}},
-      {"<< /FT /Btn /Ff 49152 /T (a) /V /#DCberweisung /Kids [7 0 R 8 0 R] >>",
-       "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [10 10 24 24] /AS /#DCberweisung /AP << /N << "
-       "/#C3#9Cberweisung 9 0 R /Off 9 0 R >> >> >>",
-       "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [30 10 44 24] /AS /Off /AP << /N << /Bar 9 0 R /Off 9 "
-       "0 R >> >> >>",
-       strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
-      "/AcroForm << /Fields [6 0 R] >>"));
-  EXPECT_TRUE(feldbilderFehlen(*roh));
-  abwarten(feldbilderErgaenzen(roh));
-  EXPECT_FALSE(feldbilderFehlen(*roh));
-  const auto gelesen = felder(roh->nachtragen());
-  EXPECT_TRUE(gelesen[0]->an());
-  EXPECT_EQ(gelesen[0]->exportwert, "Überweisung");
-  EXPECT_FALSE(gelesen[0]->geaendert() || gelesen[1]->an());
+  for (const char* jetzt : {"/#DCberweisung", "/Off"}) {
+    const auto roh = std::make_shared<PdfRoh>(testPdf(
+        {{"", "/Annots [7 0 R 8 0 R]"}},
+        {"<< /FT /Btn /Ff 49152 /T (a) /V /#DCberweisung /Kids [7 0 R 8 0 R] >>",
+         std::string("<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [10 10 24 24] /AS ") + jetzt +
+             " /AP << /N << /#C3#9Cberweisung 9 0 R /Off 9 0 R >> >> >>",
+         "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [30 10 44 24] /AS /Off /AP << /N << /Bar 9 0 R /Off "
+         "9 0 R >> >> >>",
+         strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+        "/AcroForm << /Fields [6 0 R] >>"));
+    EXPECT_TRUE(feldbilderFehlen(*roh));
+    abwarten(feldbilderErgaenzen(roh));
+    EXPECT_FALSE(feldbilderFehlen(*roh));
+    const auto gelesen = felder(roh->nachtragen());
+    EXPECT_TRUE(gelesen[0]->an()) << jetzt;
+    EXPECT_EQ(gelesen[0]->exportwert, "Überweisung");
+    EXPECT_FALSE(gelesen[0]->geaendert() || gelesen[1]->an());
+  }
 }
 
 // Scripts write values and forget the pictures: the value counts. What others have drawn in their own way stays.
