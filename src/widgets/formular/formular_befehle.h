@@ -21,6 +21,7 @@ class FormularBefehle : public EditorTeil {
   void ganzAusgefuellt();  // all values were put in together: what is typed from now on may make totals old
 
  private:
+  void summenPruefen();
   bool skripteNennen();
   void werteMerken();
 
