@@ -123,6 +123,7 @@ bool Wertbild::zeigtAnderes(const PdfWert& widget, const PdfWert& bild, const st
   const std::string gezeigt = gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, _schriften), {}, &kunde);
   if (!kunde.ascii)
     return !auswahl && !(bits & feldbits::mehrzeilig) && _roh.geerbt(widget, "/AA").istNull() && !kannSein(kunde, text);
+  if (kunde.anzahl == 0 && inhalt->text().find("Do") != std::string_view::npos) return false;  // a photo of it
   const auto gleich = [&](const std::string& soll, bool mitFormat) {
     return kern(gezeigt, mitFormat, !kunde.alles) == kern(soll, mitFormat, !kunde.alles);
   };
