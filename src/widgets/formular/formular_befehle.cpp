@@ -9,6 +9,7 @@
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
@@ -38,13 +39,6 @@ Aufgabe<std::optional<Eintragswahl>> feldWertErfragen(FormFeldPtr feld) {
 }
 
 }  // namespace
-
-std::string aufgezaehlt(std::vector<std::string> namen) {
-  constexpr size_t MEISTE = 10;
-  const size_t mehr = namen.size() > MEISTE + 1 ? namen.size() - MEISTE : 0;
-  if (mehr) namen.resize(MEISTE);
-  return verbunden(namen, ", ") + (mehr ? " " + tr("und {0} weitere", {std::to_string(mehr)}) : "");
-}
 
 void FormularBefehle::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {

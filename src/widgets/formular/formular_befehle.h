@@ -43,6 +43,4 @@ class FormularBefehle : public EditorTeil {
   void setzen(const FormFeldPtr& feld, const std::string& wert);
 };
 
-std::string aufgezaehlt(std::vector<std::string> namen);  // in a message: no more than people read
-
 }  // namespace ostrel
