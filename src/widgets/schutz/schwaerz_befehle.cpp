@@ -5,6 +5,7 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/nummernname.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/verdecktes.h"
@@ -183,7 +184,8 @@ void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
 }
 
 SchwaerzBefehle::Daneben SchwaerzBefehle::danebenVormerken(
-    Flaechen& flaechen, const std::function<bool(const std::string&)>& trifft) const {
+    Flaechen& flaechen, const std::function<bool(const std::string&)>& trifft,
+    const std::function<bool(const FormFeld&, const std::string&)>& feldTrifft) const {
   Daneben aus;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     const SeitenEintrag& s = *e->eintrag(i);
@@ -192,8 +194,9 @@ SchwaerzBefehle::Daneben SchwaerzBefehle::danebenVormerken(
       return std::ranges::any_of(liste, [&](const Antwort& a) { return trifft(a.text); });
     };
     for (const FormFeldPtr& f : s.felder) {
-      if (std::ranges::none_of(gesagtesVon(*f).alles(), trifft)) continue;
-      if (f->zuSehen() && std::ranges::none_of(worteAufSeite(*f), trifft))
+      const auto trifftHier = [&](const std::string& text) { return feldTrifft ? feldTrifft(*f, text) : trifft(text); };
+      if (std::ranges::none_of(gesagtesVon(*f).alles(), trifftHier)) continue;
+      if (f->zuSehen() && std::ranges::none_of(worteAufSeite(*f), trifftHier))
         aus.felder.insert(i);
       else
         flaechen[i].push_back(f->rechteck);
@@ -258,7 +261,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   std::map<std::shared_ptr<const PdfPageText>, std::shared_ptr<const PdfPageText>> gerahmt;
   for (const PdfPageTextRange& t : std::vector(e->suche->treffer())) {
     const size_t seite = size_t(t.pageText->pageNumber - 1);
-    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText)) continue;
+    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText) || e->suche->liegtDarauf(t)) continue;
     gerahmt[t.pageText] = co_await wieGerahmt(e->anzeige->seiten()[seite], t.pageText);
     if (!e->gezeigt()) co_return;
   }
@@ -270,6 +273,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) return false;
     for (const Lesetext& l : lesarten(text)) texte.insert(gefaltet(l).text);
+    if (e->suche->liegtDarauf(t)) return true;  // marked as a whole below
     const auto da = gerahmt.find(t.pageText);
     const auto zeilen = textFlaechen(da == gerahmt.end() ? *t.pageText : *da->second, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
@@ -337,11 +341,14 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     if (!e->gezeigt()) co_return;
     size_t vorher = 0, nachher = 0;
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
-    const auto trifft = [&](const std::string& text) {
+    const auto trifft = [&](const std::string& text, std::u16string_view name = {}) {
       gefunden = gefunden || !musterBereiche(zuUtf16(text), eigene).empty();
-      return !musterBereiche(zuUtf16(text), *suche).empty();
+      return !musterBereiche(zuUtf16(text), *suche, name).empty();
     };
-    const Daneben daneben = danebenVormerken(funde.flaechen, trifft);
+    const Daneben daneben = danebenVormerken(funde.flaechen, trifft, [&](const FormFeld& f, const std::string& text) {
+      const std::u16string titel = zuUtf16(f.hinweis.empty() ? f.name : f.hinweis);
+      return trifft(text, nummernname(titel));
+    });
     geteilteFelderVormerken(funde.flaechen, [&](const std::string& text) {
       gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
       return stehtInZelle(zuUtf16(text), *suche);

@@ -30,9 +30,10 @@ class SchwaerzBefehle : public EditorTeil {
   };
 
  private:
-  // Fields and text boxes that show a hit are marked, too.
+  // Fields and text boxes that show a hit are marked, too. `feldTrifft`: where the name of a field counts, too.
   Daneben danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
-                           const std::function<bool(const std::string&)>& trifft) const;
+                           const std::function<bool(const std::string&)>& trifft,
+                           const std::function<bool(const FormFeld&, const std::string&)>& feldTrifft = {}) const;
   // First and last name, area code and number may be fields of their own: what `trifft` finds in none of them alone.
   void geteilteFelderVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                const std::function<bool(const std::string&)>& trifft) const;

@@ -57,6 +57,7 @@ void AcroForm::schalten(const Feld& f, const std::string& wert) {
     const PdfWert name = dieser ? zustandAn(w) : aus;
     if (dieser) zustand = name;
     roh.setzen(w, "/AS", name);
+    if (w != f.nummer && roh.objekt(w).hat("/V")) roh.setzen(w, "/V", {});  // others would go by the old one
   }
   roh.setzen(f.nummer, "/V", zustand);
 }
