@@ -22,6 +22,13 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
   durchsichtig.deckkraft = 0.4;
   rahmen.gefuellt = false;
   unsichtbar.ebene = "Entwurf";
+  // A zigzag with a thick pen, and one line, of these ends.
+  AnmerkungsDaten gekritzelt{.art = AnmerkungsArt::freihand, .farbe = 0xFF000000, .breite = 4},
+      durchgestrichen = gekritzelt;
+  for (int i = 0; i < 7; ++i) gekritzelt.punkte.push_back({i % 2 ? 140.0 : 45.0, 698.0 + 2 * i});
+  durchgestrichen.punkte = {{45, 704}, {140, 704}};
+  AnmerkungsDaten gelb = kasten(AnmerkungsArt::hervorheben), schwarz = gelb;
+  gelb.farbe = 0xFFFFEB3B;
   const Fall faelle[] = {{"a bar over a name", kasten(AnmerkungsArt::rechteck), text, true},
                          {"a text box over a name", kasten(AnmerkungsArt::textkasten), text, true},
                          {"a bar over a name on a scan", kasten(AnmerkungsArt::rechteck), schrift, true},
@@ -29,6 +36,10 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
                          {"a bar over the grain of a scan", kasten(AnmerkungsArt::rechteck), papier, false},
                          {"a line to sign on", kasten(AnmerkungsArt::rechteck), {340, 690, 420, 715}, false},
                          {"half a letter", kasten(AnmerkungsArt::rechteck), {20, 695, 53, 715}, false},
+                         {"a name scribbled over", gekritzelt, {}, true},
+                         {"a name crossed out", durchgestrichen, {}, false},
+                         {"a name under black marker", schwarz, text, true},
+                         {"a name under yellow marker", gelb, text, false},
                          {"a transparent one", durchsichtig, text, false},
                          {"a mere frame", rahmen, text, false},
                          {"one on a hidden layer", unsichtbar, text, false}};
@@ -47,7 +58,7 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
     b->ebeneAnlegen("Entwurf");
     b->ebeneSetzen("Entwurf", false);
     AnmerkungsDaten form = f.form;
-    form.punkte = {{f.ort.links, f.ort.oben}, {f.ort.rechts, f.ort.unten}};
+    if (form.punkte.empty()) form.punkte = {{f.ort.links, f.ort.oben}, {f.ort.rechts, f.ort.unten}};
     b->anmerkungHinzufuegen(0, neueAnmerkung(std::move(form)));
     EXPECT_EQ(abwarten(verdeckteSeiten(b)), f.lesbar ? std::set<int>{0} : std::set<int>()) << f.was;
   }

@@ -46,7 +46,11 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
            .auchBeschaeftigt = true}};
 }
 
-void SpeicherBefehle::start() { _genanntes = getippteVorgaben(e->bearbeitung->eintraege()); }
+void SpeicherBefehle::start() {
+  _genanntes = getippteVorgaben(e->bearbeitung->eintraege());
+  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
+    _vonFrueher.insert(s->anmerkungen.begin(), s->anmerkungen.end());
+}
 
 // Lines of a message about what can be read in the file though no page shows it. What was so before is told only when a
 // copy is made.
@@ -55,7 +59,8 @@ Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   const auto neu = [&](const std::string& t) { return kopie || !std::ranges::count(_genanntes, t); };
   std::vector<std::string> jetzt = getippteVorgaben(e->bearbeitung->eintraege());
   if (std::ranges::any_of(jetzt, neu)) aus += "\n" + vorgabenHinweis(e->bearbeitung->eintraege());
-  const std::string verdecktes = co_await verdecktesHinweis(e->bearbeitung);
+  const std::string verdecktes = co_await verdecktesHinweis(
+      e->bearbeitung, [=, this](int, const AnmerkungPtr& a) { return kopie || !_vonFrueher.contains(a); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
   jetzt.push_back(verdecktes);
   _genanntes = std::move(jetzt);

@@ -2,6 +2,7 @@
 // that are marked for redaction.
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -41,6 +42,7 @@ class SpeicherBefehle : public EditorTeil {
 
   std::vector<std::string> _bekannteVerluste;
   std::vector<std::string> _genanntes;  // of what the file tells though no page shows it
+  std::set<AnmerkungPtr> _vonFrueher;   // they were there when the document was opened
   std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up
