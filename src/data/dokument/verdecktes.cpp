@@ -8,9 +8,12 @@
 #include <cstdlib>
 
 #include "data/dokument/verborgene_feldtexte.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/pdfium.h"
 #include "engine/pdfium_griffe.h"
 #include "grund/geometrie.h"
@@ -229,6 +232,21 @@ bool schriftDarunter(FPDF_PAGE seite, const Decke& decke) {
   return false;
 }
 
+// Of a file's pages those that show a part of their sheet, with all of it. What print shops cut is no secret.
+std::map<int, PdfRechteck> zugeschnittene(const PdfObjekte& roh) {
+  std::map<int, PdfRechteck> aus;
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    PdfWert seite = seiten[i].dict;
+    if (seite.hat("/TrimBox") || seite.hat("/BleedBox")) continue;
+    const PdfRechteck sichtbar = sichtbareBox(roh, seite);
+    seite.entfernen("/CropBox");
+    const PdfRechteck blatt = sichtbareBox(roh, seite);
+    if (!sichtbar.ungefaehr(blatt, 1)) aus[int(i)] = blatt;
+  }
+  return aus;
+}
+
 // Answers frage(page, what covers it) for each page on which such shapes lie.
 template <class F>
 auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, F frage)
@@ -275,8 +293,37 @@ Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, 
                {seitenNummern(seiten)});
 }
 
+Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
+  const std::vector<PdfPagePtr> alle = b->seiten();
+  std::map<std::shared_ptr<PdfDocument>, std::map<int, PdfRechteck>> blaetter;
+  std::set<int> seiten;
+  for (int i = 0; i < int(alle.size()); ++i) {
+    if (gemeint && !gemeint(i, nullptr)) continue;
+    const PdfPagePtr& seite = alle[size_t(i)];
+    const std::shared_ptr<PdfDocument> dokument = seite->document();
+    if (!dokument) continue;
+    if (!blaetter.contains(dokument))
+      blaetter[dokument] = co_await imHintergrund([nutzung = dokument->use()] {
+        const auto datei = nutzung->native->umgebaut ? nullptr : dateiVon(*nutzung, nullptr);
+        return datei ? zugeschnittene(*datei) : std::map<int, PdfRechteck>();
+      });
+    const auto blatt = blaetter[dokument].find(seite->pageNumber() - 1);
+    if (blatt == blaetter[dokument].end()) continue;
+    if (co_await aufSeite(seite, [r = blatt->second](FPDF_PAGE s) { return abgeschnitten(s, r); })) seiten.insert(i);
+  }
+  if (seiten.empty()) co_return "";
+  co_return tr("Seite {0}: Was dort abgeschnitten ist, steht noch in der Datei. \"Dokument bereinigen\" entfernt es",
+               {seitenNummern(seiten)});
+}
+
+Aufgabe<std::string> ungesehenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
+  const std::string verdecktes = co_await verdecktesHinweis(b, gemeint),
+                    abgeschnittenes = co_await abgeschnittenesHinweis(b, std::move(gemeint));
+  co_return verdecktes + (verdecktes.empty() || abgeschnittenes.empty() ? "" : ". ") + abgeschnittenes;
+}
+
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b) {
-  std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), co_await verdecktesHinweis(b)};
+  std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), co_await ungesehenesHinweis(b)};
   std::erase(aus, "");
   co_return aus;
 }

@@ -12,7 +12,8 @@
 
 namespace ostrel {
 
-using Formenwahl = std::function<bool(int seite, const AnmerkungPtr& form)>;  // none: all of them
+// Which shapes are meant, and which cut pages (without a shape); none: all of them.
+using Formenwahl = std::function<bool(int seite, const AnmerkungPtr& form)>;
 
 // The pages on which own shapes cover text, or letters in a picture.
 Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
@@ -20,7 +21,10 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);
 // A sentence for the user; empty when there are none.
 Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
-// The same about all that the document's file tells though no page shows it: also what its form keeps.
+// About what was cut off pages, and about both: for copies that go elsewhere.
+Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
+Aufgabe<std::string> ungesehenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
+// About all that the document's file tells though no page shows it: also what its form keeps.
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b);
 
 }  // namespace ostrel

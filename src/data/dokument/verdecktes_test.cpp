@@ -64,4 +64,19 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
   }
 }
 
+// What people cut off goes out with copies, and that is told; the margins that print shops cut are no secret.
+TEST(Verdecktes, WhatWasCutOffIsTold) {
+  const char* inhalt = "BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj 0 -500 Td (Rechnung) Tj ET";
+  const auto hinweis = [&](const char* boxen, bool schneiden) {
+    const auto b = geoeffnet(testPdf({{inhalt, boxen}}));
+    if (schneiden) abwarten(b->zuschneiden({0}, {}, Raender{0, 200, 0, 0}));
+    return abwarten(ungesehenesHinweis(b));
+  };
+  EXPECT_EQ(hinweis("/MediaBox [0 0 600 800]", false), "");
+  EXPECT_NE(hinweis("/MediaBox [0 0 600 800]", true), "");
+  EXPECT_NE(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600]", false), "") << "on another day";
+  EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600] /TrimBox [0 0 600 600]", false), "");
+  EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 750]", false), "") << "an empty margin";
+}
+
 }  // namespace ostrel

@@ -282,7 +282,7 @@ Aufgabe<> ExportBefehle::teilen() {
         if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung)) {
           hinweise.insert(hinweise.begin(), tr("Gespeichert: {0}", {*ziel}));
           for (std::string& satz :
-               std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await verdecktesHinweis(e->bearbeitung)})
+               std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await ungesehenesHinweis(e->bearbeitung)})
             if (!satz.empty()) hinweise.push_back(std::move(satz));
           e->meldung(verbunden(hinweise, "\n"), {.fehler = hinweise.size() > 1});
         }
@@ -317,6 +317,8 @@ Aufgabe<> ExportBefehle::abflachen() {
         FlachOptionen optionen = wahl;
         optionen.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht);
+        if (std::string satz = co_await abgeschnittenesHinweis(e->bearbeitung); !satz.empty())
+          hinweise.push_back(std::move(satz));
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (ziel) co_await flacheKopieMelden(e, *ziel, *sicht, wahl.seiten, std::move(hinweise));

@@ -392,7 +392,7 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   if (!pfad) co_return;
   const auto dabei = [&](int seite, const AnmerkungPtr&) { return jetzt->contains(seite); };
   hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung)) + danach(ausgeblendetesGehtMit(*e, *jetzt)) +
-             danach(co_await verdecktesHinweis(e->bearbeitung, dabei));
+             danach(co_await ungesehenesHinweis(e->bearbeitung, dabei));
   e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
 }
 
