@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
+#include <optional>
 
 #include "data/dokument/verborgene_feldtexte.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -47,7 +47,8 @@ void strich(const std::vector<PdfPunkt>& zug, double breite, Vielecke& aus) {
   }
 }
 
-// What the shape paints so that nobody can look through it.
+// What the shape paints so that nobody can look through it. Photos are there to be seen: those of signatures often lie
+// on the word "Unterschrift".
 void deckendes(const Anmerkung& a, Vielecke& aus) {
   if (a.deckkraft < 1 || !a.druckbar) return;
   switch (a.art) {
@@ -59,10 +60,6 @@ void deckendes(const Anmerkung& a, Vielecke& aus) {
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende:
       if (deckt(a, a.farbe)) aus.push_back(a.flaechenKontur());
-      return;
-    case AnmerkungsArt::bild:
-      if (a.bild && !a.bild->jpeg.empty() && a.objektMischmodus == Mischmodus::normal)  // photos have no holes
-        aus.push_back(vieleck(a.rahmen()));
       return;
     case AnmerkungsArt::hervorheben:
       if (deckt(a, a.farbe))
@@ -139,13 +136,19 @@ class Decke {
   std::vector<bool> _da;
 };
 
-// Words and what stands between them; lines to write on say nothing.
+// Words and what stands between them. Lines to write on say nothing, nor does the end of a label that a box grazes.
 std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke) {
   struct Wort {
     PdfRechteck ort;
-    bool sagtEtwas;
+    int buchstaben;
+    bool angeschnitten;  // its word goes on in the open
+  };
+  struct Zeichen {
+    PdfRechteck ort;
+    bool buchstabe, verborgen;
   };
   std::vector<Wort> worte;
+  std::optional<Zeichen> davor;
   const PdfPunkt ursprung = seitenUrsprung(seite);
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
@@ -154,21 +157,22 @@ std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke) {
         !FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben) || links >= rechts || unten >= oben)
       continue;
     const PdfRechteck r = PdfRechteck{links, unten, rechts, oben}.verschoben(-ursprung.x, -ursprung.y);
-    if (!decke.verbirgt(r)) continue;
-    const bool sagtEtwas = u_isalnum(UChar32(FPDFText_GetUnicode(text.get(), i)));
-    if (!worte.empty()) {
-      Wort& davor = worte.back();
-      const double luecke = r.links - davor.ort.rechts;
-      if (std::fabs(luecke) < r.hoehe() / 2 && r.unten < davor.ort.oben && r.oben > davor.ort.unten) {
-        davor = {davor.ort.vereint(r), davor.sagtEtwas || sagtEtwas};
-        continue;
-      }
-    }
-    worte.push_back({r, sagtEtwas});
+    const Zeichen z{r, bool(u_isalnum(UChar32(FPDFText_GetUnicode(text.get(), i)))), decke.verbirgt(r)};
+    const bool naechstes = davor && std::fabs(r.links - davor->ort.rechts) < r.hoehe() / 2 &&
+                           r.unten < davor->ort.oben && r.oben > davor->ort.unten;
+    const bool imWort = naechstes && z.buchstabe && davor->buchstabe && r.links - davor->ort.rechts < r.hoehe() / 4;
+    if (z.verborgen && naechstes && davor->verborgen)
+      worte.back() = {worte.back().ort.vereint(r), worte.back().buchstaben + z.buchstabe, worte.back().angeschnitten};
+    else if (z.verborgen)
+      worte.push_back({r, z.buchstabe, imWort});
+    else if (imWort && davor->verborgen)
+      worte.back().angeschnitten = true;
+    davor = z;
   }
+  constexpr int wenige = 2;
   std::vector<PdfRechteck> aus;
   for (const Wort& w : worte)
-    if (w.sagtEtwas) aus.push_back(w.ort);
+    if (w.buchstaben > (w.angeschnitten ? wenige : 0)) aus.push_back(w.ort);
   return aus;
 }
 
@@ -193,11 +197,11 @@ bool bildDarunter(FPDF_PAGE seite, const PdfRechteck& ort) {
   return false;
 }
 
-// Letters on a scan are dark on light, within a few points of one another; its grain is not that strong, and photos
-// change slowly.
+// On a scan, words change between dark and light several times in each of some rows. Lines to write on do not, nor
+// does the frame of a cell; grain is not that strong, and photos change slowly.
 bool schriftDarunter(FPDF_PAGE seite, const Decke& decke) {
   constexpr double rand = 2;  // points: what shines out at the edges is seen anyway
-  constexpr int kraeftig = 60, nah = 6;
+  constexpr int kraeftig = 60, vielewechsel = 6, hoch = 4;
   if (!bildDarunter(seite, decke.ort())) return false;
   const int breite = int(std::ceil(FPDF_GetPageWidthF(seite))), hoehe = int(std::ceil(FPDF_GetPageHeightF(seite)));
   const PdfPunkt ursprung = seitenUrsprung(seite);
@@ -214,22 +218,28 @@ bool schriftDarunter(FPDF_PAGE seite, const Decke& decke) {
 
   const auto* pixel = static_cast<const uint8_t*>(FPDFBitmap_GetBuffer(bild.get()));
   const auto zeilenlaenge = size_t(FPDFBitmap_GetStride(bild.get()));
-  constexpr int offen = -1;
-  std::vector<int> gruen(size_t(b) * size_t(h), offen);
-  const auto bei = [&](int x, int y) -> int& { return gruen[size_t(y) * size_t(b) + size_t(x)]; };
   constexpr std::array<PdfPunkt, 4> ringsum{{{rand, 0}, {-rand, 0}, {0, rand}, {0, -rand}}};
-  for (int y = 0; y < h; ++y)
+  int reihen = 0;  // with words, one below the other
+  for (int y = 0; y < h && reihen < hoch; ++y) {
+    int wechsel = 0, hellste = 0, dunkelste = 255;  // since the last change
+    bool dunkel = false;
     for (int x = 0; x < b; ++x) {
       PdfPunkt p;
       FPDF_DeviceToPage(seite, 0, 0, breite, hoehe, 0, links + x, oben + y, &p.x, &p.y);
       p = p - ursprung;
       if (!std::ranges::all_of(ringsum, [&](PdfPunkt d) { return decke.ueber(p + d); })) continue;
-      bei(x, y) = pixel[size_t(y) * zeilenlaenge + 4 * size_t(x) + 1];
-      for (int d = 1; d <= nah; ++d)
-        for (const int nachbar : {x >= d ? bei(x - d, y) : offen, y >= d ? bei(x, y - d) : offen})
-          if (nachbar != offen && std::abs(nachbar - bei(x, y)) > kraeftig) return true;
+      const int gruen = pixel[size_t(y) * zeilenlaenge + 4 * size_t(x) + 1];
+      if (dunkel ? gruen - dunkelste > kraeftig : hellste - gruen > kraeftig) {
+        dunkel = !dunkel;
+        hellste = dunkelste = gruen;
+        ++wechsel;
+      }
+      hellste = std::max(hellste, gruen);
+      dunkelste = std::min(dunkelste, gruen);
     }
-  return false;
+    reihen = wechsel >= vielewechsel ? reihen + 1 : 0;
+  }
+  return reihen == hoch;
 }
 
 // Of a file's pages those that show a part of their sheet, with all of it. What print shops cut is no secret.

@@ -29,24 +29,28 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
   durchgestrichen.punkte = {{45, 704}, {140, 704}};
   AnmerkungsDaten gelb = kasten(AnmerkungsArt::hervorheben), schwarz = gelb;
   gelb.farbe = 0xFFFFEB3B;
-  const Fall faelle[] = {{"a bar over a name", kasten(AnmerkungsArt::rechteck), text, true},
-                         {"a text box over a name", kasten(AnmerkungsArt::textkasten), text, true},
-                         {"a bar over a name on a scan", kasten(AnmerkungsArt::rechteck), schrift, true},
-                         {"a bar over empty paper", kasten(AnmerkungsArt::rechteck), leer, false},
-                         {"a bar over the grain of a scan", kasten(AnmerkungsArt::rechteck), papier, false},
-                         {"a line to sign on", kasten(AnmerkungsArt::rechteck), {340, 690, 420, 715}, false},
-                         {"half a letter", kasten(AnmerkungsArt::rechteck), {20, 695, 53, 715}, false},
-                         {"a name scribbled over", gekritzelt, {}, true},
-                         {"a name crossed out", durchgestrichen, {}, false},
-                         {"a name under black marker", schwarz, text, true},
-                         {"a name under yellow marker", gelb, text, false},
-                         {"a transparent one", durchsichtig, text, false},
-                         {"a mere frame", rahmen, text, false},
-                         {"one on a hidden layer", unsichtbar, text, false}};
+  const Fall faelle[] = {
+      {"a bar over a name", kasten(AnmerkungsArt::rechteck), text, true},
+      {"a text box over a name", kasten(AnmerkungsArt::textkasten), text, true},
+      {"a bar over a name on a scan", kasten(AnmerkungsArt::rechteck), schrift, true},
+      {"a bar over empty paper", kasten(AnmerkungsArt::rechteck), leer, false},
+      {"a bar over the grain of a scan", kasten(AnmerkungsArt::rechteck), papier, false},
+      {"a line to sign on", kasten(AnmerkungsArt::rechteck), {340, 690, 420, 715}, false},
+      {"half a letter", kasten(AnmerkungsArt::rechteck), {20, 695, 53, 715}, false},
+      {"the end of a label", kasten(AnmerkungsArt::textkasten), {106, 695, 300, 715}, false},
+      {"a line to sign on, on a scan", kasten(AnmerkungsArt::textkasten), {10, 240, 290, 280}, false},
+      {"a name scribbled over", gekritzelt, {}, true},
+      {"a name crossed out", durchgestrichen, {}, false},
+      {"a name under black marker", schwarz, text, true},
+      {"a name under yellow marker", gelb, text, false},
+      {"a transparent one", durchsichtig, text, false},
+      {"a mere frame", rahmen, text, false},
+      {"one on a hidden layer", unsichtbar, text, false}};
   std::string grau(100 * 100, '\xE0');
   for (size_t i = 0; i < grau.size(); i += 7) grau[i] = '\xF4';
   for (int y = 45; y < 55; ++y)  // dark letters in the middle
     for (int x = 40; x < 60; ++x) grau[size_t(y * 100 + x)] = x % 4 < 2 ? '\x20' : '\xE0';
+  for (int x = 5; x < 95; ++x) grau[size_t(13 * 100 + x)] = x % 3 ? '\x20' : '\xE0';  // a dotted line
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj 300 0 Td (_______) Tj ET q 300 0 0 300 0 0 cm /Scan Do Q",
                 "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R >> /XObject << /Scan 6 0 R >> >>"}},
