@@ -77,6 +77,20 @@ void textPruefen(const std::string& text) {
 
 }  // namespace
 
+// Where a box covers a name, texts have what the box says.
+TEST(Ausgaenge, TextsLackWhatBoxesCover) {
+  const Dokument b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 650 Td (Herr Wolkenstein zahlt) Tj ET"}}));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                                            .punkte = {{77, 662}, {146, 647}},
+                                            .farbe = 0xFFFFFFFF,
+                                            .text = "N. N.",
+                                            .schriftgroesse = 9}));
+  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(b)))).at(0);
+  EXPECT_EQ(text.find("Wolken"), std::string::npos) << text;
+  for (const char* s : {"Herr", "zahlt", "N. N."}) EXPECT_NE(text.find(s), std::string::npos) << s << " in " << text;
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1);
+}
+
 TEST(Ausgaenge, OnPaperAndInPicturesStandsWhatTheWindowShows) {
   const MitStandardschriften schriften;
   const std::pair<const char*, Aufgabe<Bytes> (*)(Dokument)> wege[] = {
