@@ -250,6 +250,21 @@ TEST(WordExport, TabelleNebenLaufendemText) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// A contract in two languages was told line by line, half in one and half in the other.
+TEST(WordExport, KlauselnNebenIhrerUebersetzung) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zweisprachig.pdf")));
+  const std::vector<WordAbsatz> absaetze = abwarten(sichtbareZeilen(dokument->pages()[0])).absaetze;
+  std::string alle;
+  for (const WordAbsatz& a : absaetze) alle += a.text + "\n";
+  ASSERT_EQ(absaetze.size(), 20U) << alle;
+  EXPECT_EQ(absaetze[6].text,
+            "Das Mietverhältnis beginnt am 1. Oktober 2026 und endet am 30. September 2027, ohne dass es einer "
+            "Kündigung bedarf.");
+  EXPECT_EQ(absaetze[7].text,
+            "The tenancy begins on 1 October 2026 and ends on 30 September 2027 without notice being required.");
+}
+
 // Only its column tells a debit from a credit.
 TEST(WordExport, SollUndHaben) {
   std::string inhalt;

@@ -250,6 +250,7 @@ class Seitenaufbau::Leser {
   std::set<int> reihe(int zeile) const;
   bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
+  bool satzGehtWeiter(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
   bool eigeneReihe(int oben, int unten) const;
@@ -1482,6 +1483,22 @@ bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
   return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
 }
 
+// Rows end in all of their cells: where a sentence goes on in one of them, none has ended. So clauses stand beside their
+// translation.
+bool Seitenaufbau::Leser::satzGehtWeiter(int oben, int unten) const {
+  const auto weiter = [&](int a, int b) {
+    const Wortlaut& davor = _wortlaute[size_t(a)];
+    return davor.satz && (davor.komma || davor.weiter || _wortlaute[size_t(b)].kleinerAnfang) &&
+           anschluss(_a._zeilen[size_t(a)], _a._zeilen[size_t(b)]);
+  };
+  const std::set<int> daneben = reihe(unten);
+  return weiter(oben, unten) || std::ranges::any_of(reihe(oben), [&](int a) {
+           return std::ranges::any_of(daneben, [&](int b) {
+             return _a._zeilen[size_t(a)].spalte == _a._zeilen[size_t(b)].spalte && weiter(a, b);
+           });
+         });
+}
+
 // Of three lines in the middle of a row the second one alone has neighbours.
 bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
   const std::vector<int>& zeilen = _a._spalten[size_t(_a._zeilen[size_t(unten)].spalte)].zeilen;
@@ -1740,12 +1757,14 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
       const double links = a.box.links - a.links;
       frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
     }
-    const bool reihen = andereReihe(nummern[i], nummern[i + 1]);
+    const bool imSatz = spalte.zellen && frei < naechstes + NAECHSTE * a.groesse &&
+                        satzGehtWeiter(nummern[i], nummern[i + 1]);
+    const bool reihen = !imSatz && andereReihe(nummern[i], nummern[i + 1]);
     // Cells go on in lines that others of their row do not have, and so does text beside text.
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
-    if (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1])) ende = true;
+    if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;

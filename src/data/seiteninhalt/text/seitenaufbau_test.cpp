@@ -6,6 +6,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "grund/datei.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -111,6 +112,18 @@ TEST(Seitenaufbau, WasZusammengehoert) {
                         {50, 276, "\\267"},
                         {64, 276, "Der zweite"}})),
             "·|Der erste Eintrag der Liste, der so lang ist, dass er in eine zweite Zeile reicht|·|Der zweite");
+}
+
+// A contract with its translation: no line of a clause is a row for itself.
+TEST(Seitenaufbau, KlauselnNebenIhrerUebersetzung) {
+  const std::string text = alle(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zweisprachig.pdf"));
+  for (const char* klausel :
+       {"|Der Mieter zahlt vor dem Einzug eine Kaution von 500,00 Euro. Sie wird nicht verzinst und spätestens acht "
+        "Wochen nach dem Auszug zurückgezahlt.|",
+        "|The tenancy begins on 1 October 2026 and ends on 30 September 2027 without notice being required.|",
+        "|Before moving in, the tenant pays a deposit of 500.00 euros. It bears no interest and is returned within "
+        "eight weeks of moving out.|"})
+    EXPECT_NE(text.find(klausel), std::string::npos) << klausel << "\n" << text;
 }
 
 TEST(Seitenaufbau, EinBriefBleibtEinBrief) {
