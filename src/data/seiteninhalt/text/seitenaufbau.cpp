@@ -1334,7 +1334,9 @@ Seitenaufbau::Sorte Seitenaufbau::sorte(const Zeile& z) {
   const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
   return {std::round(z.groesse),
           FPDFTextObj_GetFont(z.stuecke[0].objekt),
-          std::ranges::any_of(zuUtf32(text), [](char32_t c) { return istLetter({c}); }),
+          std::ranges::none_of(zuUtf32(text), [](char32_t c) { return istLetter({c}); }) ? Wortart::zeichen
+          : istPreis(text) ? Wortart::betrag  // "-45,00 €" begins and ends as words do
+                           : Wortart::text,
           ziffer(text.front()),
           ziffer(text.back()),
           text.back() == ':'};

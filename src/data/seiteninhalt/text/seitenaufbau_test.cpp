@@ -126,6 +126,25 @@ TEST(Seitenaufbau, KlauselnNebenIhrerUebersetzung) {
     EXPECT_NE(text.find(klausel), std::string::npos) << klausel << "\n" << text;
 }
 
+// What was deducted begins with a dash and ends with its currency, as names begin and end with letters.
+TEST(Seitenaufbau, AbzuegeBleibenBeiIhremPosten) {
+  const Bytes pdf = seite({{50, 360, "Abrechnung vom 30. September 2026"},
+                           {50, 336, "Gezahlte Kaution"},
+                           {330, 336, "500,00 \\200"},
+                           {50, 322, "Reinigung"},
+                           {333, 322, "-35,00 \\200"},
+                           {50, 308, "Schl\\374ssel nachgemacht"},
+                           {333, 308, "-45,00 \\200"},
+                           {50, 294, "Nachzahlung Strom"},
+                           {333, 294, "-12,80 \\200"},
+                           {50, 280, "Auszahlung:"},
+                           {330, 280, "407,20 \\200"}});
+  const Bytes neu = mit(pdf, "nachgemacht", "nachgemacht, Zylinder der Wohnung und des Briefkastens ausgetauscht").pdf;
+  EXPECT_LT(ort(neu, "Nachzahlung").oben, ort(pdf, "Nachzahlung").oben - 5);
+  EXPECT_NEAR(ort(neu, "Nachzahlung").unten - ort(neu, "-12,80").unten,
+              ort(pdf, "Nachzahlung").unten - ort(pdf, "-12,80").unten, 0.1);
+}
+
 TEST(Seitenaufbau, EinBriefBleibtEinBrief) {
   const Bytes pdf = seite(BRIEF);
   const Bytes adresse = mit(pdf, "Berlin", "Frankfurt am Main").pdf;
