@@ -12,14 +12,18 @@ class Seitenstruktur {
   struct Ort {
     int absatz = 0;                           // texts with another number are another paragraph, entry or cell
     int tabelle = -1, reihe = 0, spalte = 0;  // the innermost table around it; -1: none. Rows count on over tables
+    int spalten = 1, reihen = 1;              // that its cell covers
   };
   explicit Seitenstruktur(FPDF_PAGE seite);
 
   bool leer() const { return _orte.empty(); }
   const Ort* von(FPDF_PAGEOBJECT objekt) const;  // null where the file says nothing
+  // How many columns this row has. Some programs leave out cells that are empty.
+  int breite(int reihe) const;
 
  private:
-  std::unordered_map<int, Ort> _orte{};  // by the number of the marked content
+  std::unordered_map<int, Ort> _orte{};     // by the number of the marked content
+  std::unordered_map<int, int> _breiten{};  // of rows
 };
 
 }  // namespace ostrel
