@@ -145,6 +145,15 @@ TEST(Seitenaufbau, AbzuegeBleibenBeiIhremPosten) {
               ort(pdf, "Nachzahlung").unten - ort(pdf, "-12,80").unten, 0.1);
 }
 
+// On a floor plan "4.13" is no price that ends where the one below it does.
+TEST(Seitenaufbau, RaumnummernBleibenInDerMitte) {
+  const Bytes pdf = seite({{60, 300, "4.13"}, {160, 300, "4.14"}, {60, 200, "4.03"}, {160, 200, "4.04"}},
+                          "20 260 99.5 90 re S 120 260 99.5 90 re S 20 160 99.5 90 re S 120 160 99.5 90 re S ");
+  const Bytes neu = mit(pdf, "4.13", "4.13 WG-K\u00fcche").pdf;
+  EXPECT_NEAR(ort(neu, "4.13").mitte().x, ort(pdf, "4.13").mitte().x, 0.5);
+  EXPECT_GT(ort(neu, "4.13").breite(), 50);
+}
+
 TEST(Seitenaufbau, EinBriefBleibtEinBrief) {
   const Bytes pdf = seite(BRIEF);
   const Bytes adresse = mit(pdf, "Berlin", "Frankfurt am Main").pdf;
