@@ -352,6 +352,16 @@ def lebenslauf(w):
                   Tabelle([120, 350], [[Absatz(w.ding()), Absatz(w.posten(2))] for _ in range(4)], luft=(0, 1))])
 
 
+def vertrag(w):
+    """Clauses in two languages side by side: neither column has as many lines as the other."""
+    def klausel(nr):
+        return Folge([Absatz(f'§ {nr} {w.ding()}', fett=True, danach=2)] +
+                     [Absatz(w.absatz(w.z.randint(1, 2)), danach=2) for _ in range(w.z.choice([1, 1, 2]))])
+    return Folge([Absatz(w.posten(2), 15, 'mitte', True, 10),
+                  Tabelle([238, 238], [[klausel(nr), klausel(nr)] for nr in range(1, 8)], w.z.choice(['', '', 'quer']),
+                          (6, w.z.choice([1, 3, 5])))])
+
+
 def schluss(w):
     """A full page whose last line stands low, with or without a number below."""
     eintraege = [Absatz(w.posten(w.z.choice([1, 2, 3])), danach=w.z.choice([2, 6])) for _ in range(60)]
@@ -389,7 +399,7 @@ ARTEN = {
     'Liste mit Linien': lambda w: listen(w, w.z.choice(['quer', 'gitter', 'zebra']), (3, 2)),
     'Etiketten': etiketten, 'Katalog': katalog, 'Preisliste': preisliste, 'Formular': formular, 'Programm': programm,
     'Zwei Spalten': lambda w: spalten(w, 2), 'Drei Spalten': lambda w: spalten(w, 3), 'Brief': brief,
-    'Lebenslauf': lebenslauf, 'Schlusszeile': schluss}
+    'Lebenslauf': lebenslauf, 'Vertrag': vertrag, 'Schlusszeile': schluss}
 
 
 # ---------------------------------------------------------------- the programs that write them

@@ -621,6 +621,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (ausrichtung == TextAusrichtung::zentriert) x = (_links + _a.einzugLinks + rand() - ganze) / 2;
   if (ausrichtung == TextAusrichtung::rechts || (_linkslaeufig && ausrichtung != TextAusrichtung::zentriert))
     x = _linkslaeufig ? std::max(_links, ende(nummer) - ganze) : ende(nummer) - ganze;
+  else if (_liestVonRechts && _alte.size() > 1 && ausrichtung != TextAusrichtung::zentriert)  // a translation
+    x = std::max(links, rand() - ganze);
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     constexpr double ENGER = 0.25;  // of the usual gap
     x = _linkslaeufig ? linkerRand() : links;

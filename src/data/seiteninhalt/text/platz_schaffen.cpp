@@ -286,6 +286,19 @@ class Seitenaufbau::Verschieber {
     return sorten.size() == 1 && (anzahl > 2 || (anzahl == 2 && anderes));
   }
 
+  // Whether these lines of a column say what those beside them cost. Below a product stands its price alone.
+  bool nurBetraege(int spalte, const std::set<int>& zeilen) const {
+    size_t anzahl = 0;
+    return std::ranges::all_of(zeilen,
+                               [&](int i) {
+                                 const Zeile& z = _a._zeilen[size_t(i)];
+                                 const bool hier = z.spalte == spalte;
+                                 anzahl += hier;
+                                 return !hier || std::get<Wortart>(sorte(z)) == Wortart::betrag;
+                               }) &&
+           anzahl > 1;
+  }
+
   // Labels and products stand in rows, too, but each line of them has its place in its own: all down to the white below
   // them, or to the next heading, is one row.
   bool kacheln() {
@@ -309,7 +322,7 @@ class Seitenaufbau::Verschieber {
       alle.insert(k);
     }
     if (alle.size() > MEISTE * spalten.size()) return false;
-    if (std::ranges::any_of(spalten, [&](int s) { return benennt(s, alle); })) return false;
+    if (std::ranges::any_of(spalten, [&](int s) { return benennt(s, alle) || nurBetraege(s, alle); })) return false;
     _reihe = std::move(alle);
     return true;
   }

@@ -250,6 +250,7 @@ class Seitenaufbau::Leser {
   std::set<int> reihe(int zeile) const;
   bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
+  bool satzGehtWeiter(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
   bool eigeneReihe(int oben, int unten) const;
@@ -264,7 +265,9 @@ class Seitenaufbau::Leser {
   int gewollteUmbrueche(const std::vector<int>& nummern) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
+  const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
+  bool inRaum(const Zeile& z) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
   Seitenaufbau& _a;
@@ -1333,7 +1336,9 @@ Seitenaufbau::Sorte Seitenaufbau::sorte(const Zeile& z) {
   const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
   return {std::round(z.groesse),
           FPDFTextObj_GetFont(z.stuecke[0].objekt),
-          std::ranges::any_of(zuUtf32(text), [](char32_t c) { return istLetter({c}); }),
+          std::ranges::none_of(zuUtf32(text), [](char32_t c) { return istLetter({c}); }) ? Wortart::zeichen
+          : istPreis(text) ? Wortart::betrag  // "-45,00 €" begins and ends as words do
+                           : Wortart::text,
           ziffer(text.front()),
           ziffer(text.back()),
           text.back() == ':'};
@@ -1480,6 +1485,22 @@ bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
       std::ranges::all_of(b, wechselnd) && sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
     return false;
   return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
+}
+
+// Rows end in all of their cells: where a sentence goes on in one of them, none has ended. So clauses stand beside
+// their translation.
+bool Seitenaufbau::Leser::satzGehtWeiter(int oben, int unten) const {
+  const auto weiter = [&](int a, int b) {
+    const Wortlaut& davor = _wortlaute[size_t(a)];
+    return davor.satz && (davor.komma || davor.weiter || _wortlaute[size_t(b)].kleinerAnfang) &&
+           anschluss(_a._zeilen[size_t(a)], _a._zeilen[size_t(b)]);
+  };
+  const std::set<int> daneben = reihe(unten);
+  return weiter(oben, unten) || std::ranges::any_of(reihe(oben), [&](int a) {
+           return std::ranges::any_of(daneben, [&](int b) {
+             return _a._zeilen[size_t(a)].spalte == _a._zeilen[size_t(b)].spalte && weiter(a, b);
+           });
+         });
 }
 
 // Of three lines in the middle of a row the second one alone has neighbours.
@@ -1740,12 +1761,14 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
       const double links = a.box.links - a.links;
       frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
     }
-    const bool reihen = andereReihe(nummern[i], nummern[i + 1]);
+    const bool imSatz =
+        spalte.zellen && frei < naechstes + NAECHSTE * a.groesse && satzGehtWeiter(nummern[i], nummern[i + 1]);
+    const bool reihen = !imSatz && andereReihe(nummern[i], nummern[i + 1]);
     // Cells go on in lines that others of their row do not have, and so does text beside text.
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
-    if (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1])) ende = true;
+    if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
@@ -1775,14 +1798,27 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   absatz(std::move(teil), spalte);
 }
 
-// Of the smallest frame around it, or of the page.
-bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
+// The smallest frame around it, or the page.
+const PdfRechteck& Seitenaufbau::Leser::rahmenUm(const Zeile& z) const {
   const PdfRechteck* rahmen = &_a._seite;
   for (const Grafik& g : _a._grafiken)
     if (g.box.links < z.box.links && g.box.rechts > z.box.rechts && g.box.unten < z.grundlinie &&
         g.box.oben > z.box.mitte().y && g.box.hoehe() > z.groesse && g.box.breite() < rahmen->breite())
       rahmen = &g.box;
-  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen->links > z.groesse;
+  return *rahmen;
+}
+
+bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
+  const PdfRechteck& rahmen = rahmenUm(z);
+  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > z.groesse;
+}
+
+// "4.13" within the walls of its room is no price: it has white on all sides.
+bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
+  constexpr double WEIT = 2, HOCH = 4;  // font sizes
+  const PdfRechteck& r = rahmenUm(z);
+  return &r != &_a._seite && r.hoehe() > HOCH * z.groesse && z.box.links - r.links > WEIT * z.groesse &&
+         r.rechts - z.box.rechts > WEIT * z.groesse;
 }
 
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
@@ -1804,8 +1840,10 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
+  if (mitte >= std::max(links, rechts) && inRaum(z) && inDerMitte(z)) return TextAusrichtung::zentriert;
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
-  const bool preis = !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text);
+  const bool preis =
+      !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text) && !inRaum(z);
   if (preis || (rechts > std::max(links, 1) && rechts >= mitte)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))

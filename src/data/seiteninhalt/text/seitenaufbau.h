@@ -118,7 +118,8 @@ class Seitenaufbau {
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
   int gemeinsameZeilen(int a, int b) const;  // rows that two columns form
   // What kind of thing a line says: what stands below each other in a table is alike.
-  using Sorte = std::tuple<double, FPDF_FONT, bool, bool, bool, bool>;
+  enum class Wortart { text, betrag, zeichen };
+  using Sorte = std::tuple<double, FPDF_FONT, Wortart, bool, bool, bool>;
   static Sorte sorte(const Zeile& z);
   // In two columns of the page, or side by side in frames or below pictures with white between them, as products in a
   // catalogue: cells of a table touch each other.

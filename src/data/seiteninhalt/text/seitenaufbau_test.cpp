@@ -6,6 +6,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "grund/datei.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -111,6 +112,46 @@ TEST(Seitenaufbau, WasZusammengehoert) {
                         {50, 276, "\\267"},
                         {64, 276, "Der zweite"}})),
             "·|Der erste Eintrag der Liste, der so lang ist, dass er in eine zweite Zeile reicht|·|Der zweite");
+}
+
+// A contract with its translation: no line of a clause is a row for itself.
+TEST(Seitenaufbau, KlauselnNebenIhrerUebersetzung) {
+  const std::string text = alle(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zweisprachig.pdf"));
+  for (const char* klausel :
+       {"|Der Mieter zahlt vor dem Einzug eine Kaution von 500,00 Euro. Sie wird nicht verzinst und spätestens acht "
+        "Wochen nach dem Auszug zurückgezahlt.|",
+        "|The tenancy begins on 1 October 2026 and ends on 30 September 2027 without notice being required.|",
+        "|Before moving in, the tenant pays a deposit of 500.00 euros. It bears no interest and is returned within "
+        "eight weeks of moving out.|"})
+    EXPECT_NE(text.find(klausel), std::string::npos) << klausel << "\n" << text;
+}
+
+// What was deducted begins with a dash and ends with its currency, as names begin and end with letters.
+TEST(Seitenaufbau, AbzuegeBleibenBeiIhremPosten) {
+  const Bytes pdf = seite({{50, 360, "Abrechnung vom 30. September 2026"},
+                           {50, 336, "Gezahlte Kaution"},
+                           {330, 336, "500,00 \\200"},
+                           {50, 322, "Reinigung"},
+                           {333, 322, "-35,00 \\200"},
+                           {50, 308, "Schl\\374ssel nachgemacht"},
+                           {333, 308, "-45,00 \\200"},
+                           {50, 294, "Nachzahlung Strom"},
+                           {333, 294, "-12,80 \\200"},
+                           {50, 280, "Auszahlung:"},
+                           {330, 280, "407,20 \\200"}});
+  const Bytes neu = mit(pdf, "nachgemacht", "nachgemacht, Zylinder der Wohnung und des Briefkastens ausgetauscht").pdf;
+  EXPECT_LT(ort(neu, "Nachzahlung").oben, ort(pdf, "Nachzahlung").oben - 5);
+  EXPECT_NEAR(ort(neu, "Nachzahlung").unten - ort(neu, "-12,80").unten,
+              ort(pdf, "Nachzahlung").unten - ort(pdf, "-12,80").unten, 0.1);
+}
+
+// On a floor plan "4.13" is no price that ends where the one below it does.
+TEST(Seitenaufbau, RaumnummernBleibenInDerMitte) {
+  const Bytes pdf = seite({{60, 300, "4.13"}, {160, 300, "4.14"}, {60, 200, "4.03"}, {160, 200, "4.04"}},
+                          "20 260 99.5 90 re S 120 260 99.5 90 re S 20 160 99.5 90 re S 120 160 99.5 90 re S ");
+  const Bytes neu = mit(pdf, "4.13", "4.13 WG-K\u00fcche").pdf;
+  EXPECT_NEAR(ort(neu, "4.13").mitte().x, ort(pdf, "4.13").mitte().x, 0.5);
+  EXPECT_GT(ort(neu, "4.13").breite(), 50);
 }
 
 TEST(Seitenaufbau, EinBriefBleibtEinBrief) {
