@@ -1212,6 +1212,21 @@ TEST(Seitenaufbau, MitDenAltenWortenIstAllesWieZuerst) {
   }
 }
 
+// Spreadsheets draw the rule of a row right below its words, so close that letters reach over it.
+TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
+  std::string linien = "0.5 w 45 290 m 45 375 l S 350 290 m 350 375 l S ";
+  for (const int y : {374, 358, 342, 326, 310, 294})
+    linien += "45 " + std::to_string(y) + " m 350 " + std::to_string(y) + " l S ";
+  const Bytes neu =
+      mit(seite(RECHNUNG, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
+          .pdf;
+  const Bild b = gemalt(neu).at(0);
+  const auto linie = [&](double y) { return b.pixel(290, b.hoehe - 1 - int(y))[0] < 200; };  // between two columns
+  bool da = false;
+  for (double y = ort(neu, "Arbeitsplatte").oben; y < ort(neu, "Aufbau").mitte().y; ++y) da = da || linie(y);
+  EXPECT_TRUE(da);
+}
+
 // The lines of an address can look like those of a paragraph. A shorter one leaves the next where it is.
 TEST(Seitenaufbau, NachEinemKurzenWortRuecktKeineZeileNach) {
   std::vector<Satz> saetze = BRIEF;

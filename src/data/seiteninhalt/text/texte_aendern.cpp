@@ -93,6 +93,7 @@ class Seitentext {
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
+  std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
@@ -563,6 +564,11 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   for (const Absatzzeile& z : zeilen) text = text.vereint(kasten(z.stuecke));
   const Seitenaufbau::Absatz* absatz = aufbau(erstes.richtung).absatzVon(erstes.index);
   Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
+  // Its column ends where the next one begins, whatever that leaves free in this row.
+  if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(erstes.index); hier && hier->spalte >= 0)
+    if (const Seitenaufbau::Spalte& s = aufbau(erstes.richtung).spalten()[size_t(hier->spalte)];
+        !s.wechselnd && !hier->luecken)
+      aus.rechts = std::min(aus.rechts, std::max(text.rechts, s.grenze));
   if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block)
     for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
       if (m.breite > 0) aus.rechts = std::max(text.rechts, text.links + m.breite);
@@ -666,6 +672,17 @@ std::vector<Seitenaufbau::Verlegung> Seitentext::verlegungen(int richtung) const
   return aus;
 }
 
+// Objects that moved together before, as the cells of a row do: a changed table no longer tells its rows.
+std::vector<std::vector<int>> Seitentext::verbuende() const {
+  std::map<std::pair<int, int>, std::vector<int>> alle;
+  for (size_t i = 0; i < _s.strom->objekte.size(); ++i)
+    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[i]))
+      if (m.gruppe > 0) alle[{m.nummer, m.gruppe}].push_back(int(i));
+  std::vector<std::vector<int>> aus;
+  for (auto& [_, objekte] : alle) aus.push_back(std::move(objekte));
+  return aus;
+}
+
 double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
   double tiefer = -1e9;
   for (const Absatzzeile& z : zeilen)
@@ -688,11 +705,15 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   if (!seite.absatzVon(s.index)) return true;
   const Seitenaufbau::Umzug wege =
       seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
-                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum);
+                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum, verbuende());
   Seitenaufbau::Verlegung v;
+  std::map<int, int> gruppen;  // by object
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen)
     if (g.weg > 0)
-      for (const int i : g.objekte) v.wege[i] = g.weg;
+      for (const int i : g.objekte) {
+        v.wege[i] = g.weg;
+        gruppen[i] = int(&g - wege.gruppen.data()) + 1;
+      }
   for (const auto& [i, dehnung] : wege.dehnung) v.enden[i] = dehnung.weg;
   const std::optional<double> naht = seite.naht(v);
   int nummer = 1;
@@ -701,7 +722,12 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const auto marken = [&](int objekt, bool ende) -> std::vector<Platzmarke> {
     if (!naht) return {};
     const double weg = ende ? v.enden[objekt] : v.wege[objekt];
-    return {{.nummer = nummer, .weg = weg, .naht = *naht, .ende = ende, .richtung = s.richtung}};
+    return {{.nummer = nummer,
+             .weg = weg,
+             .naht = *naht,
+             .gruppe = ende ? 0 : gruppen[objekt],
+             .ende = ende,
+             .richtung = s.richtung}};
   };
   umziehen(wege, s.richtung, marken, umzug);
   return !wege.voll;
