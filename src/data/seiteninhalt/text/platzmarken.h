@@ -19,7 +19,8 @@ struct Platzmarke {
   bool ende = false;  // only its lower end went
   int richtung = 0;   // of the lines, as Textstueck has it
 
-  std::string um(const std::string& stueck) const;  // the operators in this mark
+  std::string anfang() const;                       // begins the mark …
+  std::string um(const std::string& stueck) const;  // … and the same around operators
 };
 
 bool istPlatzmarke(std::string_view marke);

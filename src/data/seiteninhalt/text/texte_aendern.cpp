@@ -86,6 +86,7 @@ class Seitentext {
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
   double freiDarunter(const Textstuecke& zeile) const;
+  void breiteMerken(const Textstuecke& zeile, double ende);
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
@@ -465,8 +466,13 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   // The first word can find room in the line above, and a word that was divided there is set anew as a whole.
   const bool erstesWort = i > 0 && !leerraum(anfang, u.von);
   const size_t ab = erstesWort ? i - 1 : i;
+  const auto umgebrochen = [&](const Absatzzeile& z) {  // by an earlier change
+    return std::ranges::any_of(platzmarken(*_s.strom, _s.strom->objekte[size_t(z.stuecke[0].index)]),
+                               [](const Platzmarke& m) { return m.nummer == 0; });
+  };
   if (u.bis > ende || auftrag.mitBalken.contains(i) || u.neu.find(U'\n') != u.neu.npos ||
-      (erstesWort && karte.getrennt(i - 1)) || (karte.getrennt(i) && !leerraum(u.bis, ende)))
+      (erstesWort && (karte.getrennt(i - 1) || (neu.size() < alt.size() && umgebrochen(zeilen[i])))) ||
+      (karte.getrennt(i) && !leerraum(u.bis, ende)))
     return ab;
   std::u32string alteZeile = alt.substr(anfang, ende - anfang);
   if (alteZeile.find(U'\n') < u.bis - anfang) return ab;
@@ -483,6 +489,7 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     _neueZeilen.push_back(
         PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
   }
+  if (zeilen.size() == 1) breiteMerken(zeilen[0].stuecke, aenderung.ende());
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -495,6 +502,19 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     if (!istLeerraum(alt[k]))
       if (const auto& ort = (*orte)[n++]) auftrag.wege->zeichen(k, ort->von, ort->bis, grundlinie);
   return {};
+}
+
+// A cell that is shorter now no longer tells how wide its column is.
+void Seitentext::breiteMerken(const Textstuecke& zeile, double ende) {
+  const PdfRechteck alt = kasten(zeile);
+  if (zeile[0].richtung != 0 || zeile[0].senkrecht() || ende > alt.rechts - 1) return;
+  for (const Textstueck& s : zeile) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    if (!ebenenUm(*_s.strom, o).empty() || !platzmarken(*_s.strom, o).empty()) continue;
+    std::vector<InhaltErsatz>& ersatz = _lauf.umbau(_s.index).ersatz;
+    ersatz.push_back({{o.befehl.von, o.befehl.von}, Platzmarke{.breite = alt.breite()}.anfang()});
+    ersatz.push_back({{o.befehl.bis, o.befehl.bis}, "EMC"});
+  }
 }
 
 // How much the line may grow and shrink before words would have to change lines.
@@ -569,10 +589,15 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
     if (const Seitenaufbau::Spalte& s = aufbau(erstes.richtung).spalten()[size_t(hier->spalte)];
         !s.wechselnd && !hier->luecken)
       aus.rechts = std::min(aus.rechts, std::max(text.rechts, s.grenze));
-  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block)
-    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
-      if (m.breite > 0) aus.rechts = std::max(text.rechts, text.links + m.breite);
   const double em = erstes.groesse;
+  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block) {
+    double frei = 1e9;  // up to what stands beside it now
+    for (const Absatzzeile& z : zeilen)
+      if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
+        frei = std::min(frei, hier->rechts + (mass::VOR_TEXT - mass::VOR_SPALTE) * em);
+    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
+      if (m.breite > 0) aus.rechts = std::max(text.rechts, std::min(frei, text.links + m.breite));
+  }
   std::vector<PdfRechteck> daneben = felder;
   for (const Absatzzeile& z : zeilen)
     if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
