@@ -1227,6 +1227,24 @@ TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
   EXPECT_TRUE(da);
 }
 
+// The old and the new wording of a statute: a full line on the left ends right before the other column.
+TEST(Seitenaufbau, FassungenNebeneinander) {
+  const std::vector<std::string> links{
+      "\\247 3 Mitglieder",      "(1) Mitglied kann jede", "werden, die das 16. Lebensjahr", "hat.", "\\247 4 Beitrag",
+      "(1) Der Beitrag ist bis", "M\\344rz zu zahlen."},
+      rechts{"\\247 3 Mitglieder", "(1) Mitglied kann jede", "juristische Person werden,",
+             "die zahlt.",         "\\247 4 Beitrag",        "(1) Der Beitrag ist bis",
+             "Mai zu zahlen."};
+  const std::vector<int> hoehen{340, 314, 302, 290, 264, 238, 226};
+  std::vector<Satz> saetze;
+  for (size_t i = 0; i < hoehen.size(); ++i) {
+    saetze.push_back({50, hoehen[i], links[i]});
+    saetze.push_back({197, hoehen[i], rechts[i]});
+  }
+  const std::string texte = alle(seite(saetze));
+  EXPECT_EQ(texte.find("Lebensjahr juristische"), std::string::npos) << texte;
+}
+
 // The lines of an address can look like those of a paragraph. A shorter one leaves the next where it is.
 TEST(Seitenaufbau, NachEinemKurzenWortRuecktKeineZeileNach) {
   std::vector<Satz> saetze = BRIEF;
