@@ -7,6 +7,7 @@
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "grund/text.h"
 
 namespace ostrel {
 
@@ -209,6 +210,34 @@ class Seitenaufbau::Verschieber {
                                               [&](int i) { return i < nummer && _reihe.contains(i); });
   }
 
+  // Cells in the middle of their rows tell nothing of what stands beside them.
+  bool aufEinerLinie(const std::vector<int>& nummern) const {
+    const auto gleich = [&](int a, int b) {
+      const Zeile &z = _a._zeilen[size_t(a)], &o = _a._zeilen[size_t(b)];
+      return std::fabs(z.grundlinie - o.grundlinie) < REIHE * z.groesse;
+    };
+    return std::ranges::all_of(nummern, [&](int i) { return gleich(i, nummern[0]); }) &&
+           std::ranges::all_of(_reihe, [&](int i) {
+             const int oben = direktDarueber(i);
+             return (oben >= 0 && _reihe.contains(oben)) || gleich(i, *_reihe.begin());
+           });
+  }
+
+  // Whether its words surely go on with those above it in the row: "Gulasch mit Rotkohl und". All that stands beside it
+  // is of this row, too.
+  bool setztFort(int nummer) const {
+    static const std::set<std::string, std::less<>> BINDENDE{
+        "am",  "an",  "auf", "aus",  "bei",  "das",  "dem",  "den",  "der",   "des", "die",   "ein", "eine",
+        "für", "im",  "in",  "mit",  "nach", "oder", "ohne", "samt", "sowie", "und", "unter", "vom", "von",
+        "zu",  "zum", "zur", "über", "and",  "for",  "of",   "or",   "the",   "to",  "with"};
+    const int oben = direktDarueber(nummer);
+    if (oben < 0 || !_reihe.contains(oben)) return false;
+    const Zeile &z = _a._zeilen[size_t(nummer)], &o = _a._zeilen[size_t(oben)];
+    const std::vector<std::string> davor = woerter(o.text);
+    if (davor.size() < 2 || fett(o) != fett(z) || _unterTitel.contains(o.absatz)) return false;
+    return davor.back().ends_with(',') || BINDENDE.contains(davor.back());
+  }
+
   // Whether a line with nothing beside it stands below the heading of its cell there, or goes on below such a line.
   bool unterTitel(int nummer) const {
     const int oben = direktDarueber(nummer);
@@ -252,7 +281,8 @@ class Seitenaufbau::Verschieber {
         std::vector<int> stufe = nebenan(k);
         stufe.push_back(k);
         const bool titel = unterTitel(k);
-        if (!titel && !std::ranges::all_of(stufe, [&](int i) { return _reihe.contains(i) || imAbsatz(i); })) {
+        if (!titel && !std::ranges::all_of(stufe, [&](int i) { return _reihe.contains(i) || imAbsatz(i); }) &&
+            !(aufEinerLinie(stufe) && std::ranges::any_of(stufe, [&](int i) { return setztFort(i); }))) {
           if (stufe.size() > 1 && std::ranges::any_of(stufe, imSelben)) break;  // the next row
           continue;
         }
