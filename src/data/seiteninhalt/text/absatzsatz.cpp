@@ -388,7 +388,7 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
     return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),
                                [](const Platzmarke& m) { return m.nummer == 0; });
   };
-  return !_w.raum.laufend && davor >= 0 && std::ranges::none_of(_alte[size_t(altzeile)].stuecke, umgebrochen);
+  return !_w.laufend && davor >= 0 && std::ranges::none_of(_alte[size_t(altzeile)].stuecke, umgebrochen);
 }
 
 void Absatzsatz::umbrechen() {
@@ -488,9 +488,11 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
   const auto marken = [&](int i) {  // but texts that stand in for what they hold, as joined letters have them
     std::vector<std::string_view> aus;
     for (const Malobjekt::Marke& m : objekte[size_t(i)].offen)
-      if (std::ranges::none_of(objekte[size_t(i)].textmarken,
-                               [&](int t) { return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von; }))
-        aus.push_back(_w.seite.strom->text(m.ort));
+      if (const std::string_view text = _w.seite.strom->text(m.ort);
+          !istPlatzmarke(text) && std::ranges::none_of(objekte[size_t(i)].textmarken, [&](int t) {
+            return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von;
+          }))
+        aus.push_back(text);
     return aus;
   };
   const std::vector<std::string_view> seine = marken(quelle.index);
@@ -807,15 +809,13 @@ void Absatzsatz::neuesEinfuegen() {
   std::vector<InhaltLauf::Blattteil> teile;
   for (const Neues& n : _neue) {
     const Malobjekt& o = strom->objekte[size_t(n.quelle->index)];
-    const auto huelle = [strom, &o, ort = n.stelle](std::string neu) {
+    const auto huelle = [strom, &o, ort = n.stelle, marken = _marken](std::string neu) {
+      for (const Platzmarke& m : marken) neu = m.um(neu);
       const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom->objekte[size_t(ort)];
       return inMarkenVon(*strom, o, dort, inEbenen(ebenenUm(*strom, o), std::move(neu)));
     };
     const std::string farbe = _a.farbe ? "" : farbbefehle(*strom, o.farbeFuellung);  // as it stands in the content
-    teile.push_back({n.stelle, n.platz, int(n.objekte.size()), farbe, [huelle, marken = _marken](std::string neu) {
-                       for (const Platzmarke& m : marken) neu = m.um(neu);
-                       return huelle(std::move(neu));
-                     }});
+    teile.push_back({n.stelle, n.platz, int(n.objekte.size()), farbe, huelle});
   }
   _w.lauf.einfuegen(_w.seite.index, std::move(teile), [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
     for (Neues& n : _neue)

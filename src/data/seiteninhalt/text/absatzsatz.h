@@ -26,6 +26,7 @@ class Absatzsatz {
     const Seitenaufbau::Absatz& raum;  // as it stands on the page
     double fuss = -1e9;                // the page has no room below
     Wortwege* wege = nullptr;          // learns where the words go
+    bool laufend = false;              // the lines are running text
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -79,6 +80,7 @@ class Absatzsatz {
   void umbrechen();
   void draengen();
   bool bleibt(size_t nummer) const;
+  void hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte);
 
   void stellenFinden();
   int stelle(const Textstueck& quelle) const;
@@ -101,7 +103,6 @@ class Absatzsatz {
   void verschieben(const Absatzzeile& zeile, double hoch);
   void neuDazu(Objekte objekte, const Textstueck& quelle);
   void neuesEinfuegen();
-  void hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte);
   bool eigeneFarbeFuer(const Absatzglyphe& g) const;
   std::string eigeneFarbe(const Malobjekt& o);
 

@@ -48,7 +48,6 @@ class Seitenaufbau {
     std::vector<int> zeilen{};
     TextAusrichtung ausrichtung = TextAusrichtung::links;
     double links = 0, rechts = 0;  // between which it is set
-    bool laufend = false;          // its lines are running text
   };
   // `alle` are the texts of the page; those of another direction only stand in the way. `versteckt`: on hidden layers.
   Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
