@@ -88,6 +88,26 @@ void Absatzsatz::masse() {
   _leer = ueblicheLuecke() * _faktor;
   constexpr double ENGSTE = 0.75;  // of the usual gap: narrower ones are no example
   _engste = std::max(_engste, ENGSTE * _leer);
+  randMessen();
+}
+
+double Absatzsatz::ersteswort(size_t altzeile) const {
+  double von = 1e9, bis = 0;
+  for (size_t i = _karte.anfang(altzeile); i < _alt.size() && !trenntWoerter(_alt[i]); ++i)
+    if (const int g = _glyphen.vonZeichen[i]; g >= 0) {
+      von = std::min(von, _glyphen.glyphen[size_t(g)].x);
+      bis = std::max(bis, _glyphen.glyphen[size_t(g)].x + _glyphen.glyphen[size_t(g)].breite);
+    }
+  return std::max(0.0, bis - von);
+}
+
+// A line ends where the next word had no room.
+void Absatzsatz::randMessen() {
+  if (_linkslaeufig || !vonLinks(_w.raum.ausrichtung) || _glyphen.vonZeichen.empty()) return;
+  for (size_t k = 1; k < _alte.size(); ++k) {
+    const double ende = _glyphen.zeilen[k - 1].rechts + _leer + ersteswort(k) - 2 * SPIEL;
+    if (!_karte.getrennt(k - 1) && ende > _box.rechts) _rand = std::min(_rand, ende);
+  }
 }
 
 // As wide as the font has it, when it has one.
@@ -359,15 +379,10 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
   const bool offen = letztes.empty() || letztes.ends_with(U',') || letztes.ends_with(U'-') ||
                      (letztes.size() < KURZWORT && std::ranges::all_of(letztes, u_islower));
   if (offen || u_islower(UChar32(alt[anfang]))) return false;
-  double von = 1e9, bis = -1e9;  // of its first word
-  for (size_t i = anfang; i < alt.size() && !trenntWoerter(alt[i]); ++i)
-    if (const int g = _glyphen.vonZeichen[i]; g >= 0) {
-      von = std::min(von, _glyphen.glyphen[size_t(g)].x);
-      bis = std::max(bis, _glyphen.glyphen[size_t(g)].x + _glyphen.glyphen[size_t(g)].breite);
-    }
   const Absatzglyphen::Zeile& zeile = _glyphen.zeilen[size_t(altzeile) - 1];
   const double groesse = _alte[0].stuecke[0].groesse;
-  if (zeile.rechts - zeile.links + _leer + bis - von + KNAPP * groesse < _box.breite()) return true;  // it had room
+  if (zeile.rechts - zeile.links + _leer + ersteswort(size_t(altzeile)) + KNAPP * groesse < _box.breite())
+    return true;  // it had room
   // Cells are no running text: in doubt each line is one.
   const auto umgebrochen = [&](const Textstueck& s) {
     return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),

@@ -59,6 +59,8 @@ class Absatzsatz {
 
   void masse();
   double ueblicheLuecke();
+  double ersteswort(size_t altzeile) const;
+  void randMessen();
   std::optional<double> leerzeichen();
 
   double haengend() const;

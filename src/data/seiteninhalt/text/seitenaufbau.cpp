@@ -214,6 +214,7 @@ class Seitenaufbau::Leser {
     std::vector<std::pair<double, double>> spannen{};  // from left to right of each
   };
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool anSpaltenkante(const Textstueck& s) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
@@ -300,6 +301,8 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
   if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  const auto nachLinks = [&](const Textstueck& t) { return linkslaeufig(_texte.zeichenVon(t.objekt)); };
+  if (!liste && anSpaltenkante(s) && std::ranges::none_of(zeile, nachLinks)) return true;
   if (r0 - l0 < em && !liste && wieDieAnderen(zeile, bis)) return false;
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
@@ -345,6 +348,18 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
   // Words of a line seldom differ in size.
   const bool fremd = std::fabs(s.groesse - zeile[bis - 1].groesse) > GLEICH * em && !_texte.nachLeerzeichen(s.objekt);
   return zeugen > (liste || fremd ? 0 : 1);
+}
+
+// Whether texts above and below begin exactly there: words do so by chance at most now and then.
+bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s) const {
+  constexpr double GENAU = 0.02, UMKREIS = 10;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  std::set<long> hoehen;
+  for (const Textstueck& t : _eigene)
+    if (std::fabs(t.lage.e - s.lage.e) < GENAU * s.groesse && std::fabs(t.lage.f - s.lage.f) < UMKREIS * s.groesse &&
+        std::fabs(t.lage.f - s.lage.f) > NAECHSTE * s.groesse && !t.leer())
+      hoehen.insert(std::lround(t.lage.f));
+  return hoehen.size() >= ZEUGEN;
 }
 
 // Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider

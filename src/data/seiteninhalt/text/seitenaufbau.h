@@ -83,9 +83,10 @@ class Seitenaufbau {
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
   // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them. Where the page
   // has no room for that, the lines at its foot give way, and what stands beside the text by chance stays. `eigener`:
-  // room below the text that it had before it was shortened.
+  // room below the text that it had before it was shortened. `verbuende`: objects that stay together.
   Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                      const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener = 0) const;
+                      const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
+                      const std::vector<std::vector<int>>& verbuende) const;
 
   struct Verlegung {  // what one change moved down, as the page remembers it (platzmarken.h)
     int nummer = 0;

@@ -1253,6 +1253,39 @@ TEST(Seitenaufbau, MitDenAltenWortenIstAllesWieZuerst) {
   }
 }
 
+// Spreadsheets draw the rule of a row right below its words, so close that letters reach over it.
+TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
+  std::string linien = "0.5 w 45 290 m 45 375 l S 350 290 m 350 375 l S ";
+  for (const int y : {374, 358, 342, 326, 310, 294})
+    linien += "45 " + std::to_string(y) + " m 350 " + std::to_string(y) + " l S ";
+  const Bytes neu =
+      mit(seite(RECHNUNG, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
+          .pdf;
+  const Bild b = gemalt(neu).at(0);
+  const auto linie = [&](double y) { return b.pixel(290, b.hoehe - 1 - int(y))[0] < 200; };  // between two columns
+  bool da = false;
+  for (double y = ort(neu, "Arbeitsplatte").oben; y < ort(neu, "Aufbau").mitte().y; ++y) da = da || linie(y);
+  EXPECT_TRUE(da);
+}
+
+// The old and the new wording of a statute: a full line on the left ends right before the other column.
+TEST(Seitenaufbau, FassungenNebeneinander) {
+  const std::vector<std::string> links{
+      "\\247 3 Mitglieder",      "(1) Mitglied kann jede", "werden, die das 16. Lebensjahr", "hat.", "\\247 4 Beitrag",
+      "(1) Der Beitrag ist bis", "M\\344rz zu zahlen."},
+      rechts{"\\247 3 Mitglieder", "(1) Mitglied kann jede", "juristische Person werden,",
+             "die zahlt.",         "\\247 4 Beitrag",        "(1) Der Beitrag ist bis",
+             "Mai zu zahlen."};
+  const std::vector<int> hoehen{340, 314, 302, 290, 264, 238, 226};
+  std::vector<Satz> saetze;
+  for (size_t i = 0; i < hoehen.size(); ++i) {
+    saetze.push_back({50, hoehen[i], links[i]});
+    saetze.push_back({197, hoehen[i], rechts[i]});
+  }
+  const std::string texte = alle(seite(saetze));
+  EXPECT_EQ(texte.find("Lebensjahr juristische"), std::string::npos) << texte;
+}
+
 // The lines of an address can look like those of a paragraph. A shorter one leaves the next where it is.
 TEST(Seitenaufbau, NachEinemKurzenWortRuecktKeineZeileNach) {
   std::vector<Satz> saetze = BRIEF;

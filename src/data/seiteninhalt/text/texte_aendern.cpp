@@ -86,6 +86,7 @@ class Seitentext {
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
   double freiDarunter(const Textstuecke& zeile) const;
+  void breiteMerken(const Textstuecke& zeile, double ende);
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
@@ -93,6 +94,7 @@ class Seitentext {
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
+  std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
@@ -464,8 +466,13 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   // The first word can find room in the line above, and a word that was divided there is set anew as a whole.
   const bool erstesWort = i > 0 && !leerraum(anfang, u.von);
   const size_t ab = erstesWort ? i - 1 : i;
+  const auto umgebrochen = [&](const Absatzzeile& z) {  // by an earlier change
+    return std::ranges::any_of(platzmarken(*_s.strom, _s.strom->objekte[size_t(z.stuecke[0].index)]),
+                               [](const Platzmarke& m) { return m.nummer == 0; });
+  };
   if (u.bis > ende || auftrag.mitBalken.contains(i) || u.neu.find(U'\n') != u.neu.npos ||
-      (erstesWort && karte.getrennt(i - 1)) || (karte.getrennt(i) && !leerraum(u.bis, ende)))
+      (erstesWort && (karte.getrennt(i - 1) || (neu.size() < alt.size() && umgebrochen(zeilen[i])))) ||
+      (karte.getrennt(i) && !leerraum(u.bis, ende)))
     return ab;
   std::u32string alteZeile = alt.substr(anfang, ende - anfang);
   if (alteZeile.find(U'\n') < u.bis - anfang) return ab;
@@ -482,6 +489,7 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     _neueZeilen.push_back(
         PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
   }
+  if (zeilen.size() == 1) breiteMerken(zeilen[0].stuecke, aenderung.ende());
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -494,6 +502,19 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     if (!istLeerraum(alt[k]))
       if (const auto& ort = (*orte)[n++]) auftrag.wege->zeichen(k, ort->von, ort->bis, grundlinie);
   return {};
+}
+
+// A cell that is shorter now no longer tells how wide its column is.
+void Seitentext::breiteMerken(const Textstuecke& zeile, double ende) {
+  const PdfRechteck alt = kasten(zeile);
+  if (zeile[0].richtung != 0 || zeile[0].senkrecht() || ende > alt.rechts - 1) return;
+  for (const Textstueck& s : zeile) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    if (!ebenenUm(*_s.strom, o).empty() || !platzmarken(*_s.strom, o).empty()) continue;
+    std::vector<InhaltErsatz>& ersatz = _lauf.umbau(_s.index).ersatz;
+    ersatz.push_back({{o.befehl.von, o.befehl.von}, Platzmarke{.breite = alt.breite()}.anfang()});
+    ersatz.push_back({{o.befehl.bis, o.befehl.bis}, "EMC"});
+  }
 }
 
 // How much the line may grow and shrink before words would have to change lines.
@@ -563,10 +584,20 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   for (const Absatzzeile& z : zeilen) text = text.vereint(kasten(z.stuecke));
   const Seitenaufbau::Absatz* absatz = aufbau(erstes.richtung).absatzVon(erstes.index);
   Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
-  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block)
-    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
-      if (m.breite > 0) aus.rechts = std::max(text.rechts, text.links + m.breite);
+  // Its column ends where the next one begins, whatever that leaves free in this row.
+  if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(erstes.index); hier && hier->spalte >= 0)
+    if (const Seitenaufbau::Spalte& s = aufbau(erstes.richtung).spalten()[size_t(hier->spalte)];
+        !s.wechselnd && !hier->luecken)
+      aus.rechts = std::min(aus.rechts, std::max(text.rechts, s.grenze));
   const double em = erstes.groesse;
+  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block) {
+    double frei = 1e9;  // up to what stands beside it now
+    for (const Absatzzeile& z : zeilen)
+      if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
+        frei = std::min(frei, hier->rechts + (mass::VOR_TEXT - mass::VOR_SPALTE) * em);
+    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
+      if (m.breite > 0) aus.rechts = std::max(text.rechts, std::min(frei, text.links + m.breite));
+  }
   std::vector<PdfRechteck> daneben = felder;
   for (const Absatzzeile& z : zeilen)
     if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
@@ -666,6 +697,17 @@ std::vector<Seitenaufbau::Verlegung> Seitentext::verlegungen(int richtung) const
   return aus;
 }
 
+// Objects that moved together before, as the cells of a row do: a changed table no longer tells its rows.
+std::vector<std::vector<int>> Seitentext::verbuende() const {
+  std::map<std::pair<int, int>, std::vector<int>> alle;
+  for (size_t i = 0; i < _s.strom->objekte.size(); ++i)
+    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[i]))
+      if (m.gruppe > 0) alle[{m.nummer, m.gruppe}].push_back(int(i));
+  std::vector<std::vector<int>> aus;
+  for (auto& [_, objekte] : alle) aus.push_back(std::move(objekte));
+  return aus;
+}
+
 double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
   double tiefer = -1e9;
   for (const Absatzzeile& z : zeilen)
@@ -688,11 +730,15 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   if (!seite.absatzVon(s.index)) return true;
   const Seitenaufbau::Umzug wege =
       seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
-                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum);
+                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum, verbuende());
   Seitenaufbau::Verlegung v;
+  std::map<int, int> gruppen;  // by object
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen)
     if (g.weg > 0)
-      for (const int i : g.objekte) v.wege[i] = g.weg;
+      for (const int i : g.objekte) {
+        v.wege[i] = g.weg;
+        gruppen[i] = int(&g - wege.gruppen.data()) + 1;
+      }
   for (const auto& [i, dehnung] : wege.dehnung) v.enden[i] = dehnung.weg;
   const std::optional<double> naht = seite.naht(v);
   int nummer = 1;
@@ -701,7 +747,12 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const auto marken = [&](int objekt, bool ende) -> std::vector<Platzmarke> {
     if (!naht) return {};
     const double weg = ende ? v.enden[objekt] : v.wege[objekt];
-    return {{.nummer = nummer, .weg = weg, .naht = *naht, .ende = ende, .richtung = s.richtung}};
+    return {{.nummer = nummer,
+             .weg = weg,
+             .naht = *naht,
+             .gruppe = ende ? 0 : gruppen[objekt],
+             .ende = ende,
+             .richtung = s.richtung}};
   };
   umziehen(wege, s.richtung, marken, umzug);
   return !wege.voll;
