@@ -564,12 +564,7 @@ class Raster {
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
         bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
-        for (size_t z = von; z < bis; ++z) {
-          const size_t erste = _zellen.size();
-          schreiben(t, z, bis > von + 1 ? _reihen : 0);
-          for (size_t i = 0; bis > von + 1 && i < zeilen[z - t.von].zellen.size(); ++i)
-            _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
-        }
+        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0);
       }
     }
   }
@@ -938,11 +933,6 @@ namespace {
 
 const std::u16string UMBRUECHE{u'\n', TRENNMARKE};
 
-struct GanzeReihe {  // of several lines, in one
-  size_t bis = 0;
-  std::u16string text{};
-};
-
 // Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
@@ -1039,14 +1029,17 @@ bool nebeneinander(const std::vector<std::pair<double, std::u16string>>& zeilen)
   return std::ranges::adjacent_find(zeilen, gleichHoch) != zeilen.end();
 }
 
-std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
-  std::map<size_t, GanzeReihe> aus;
+}  // namespace
+
+std::vector<GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
+  std::vector<GanzeReihe> aus;
   const auto anfang = [&](const Tabellenzelle& z) { return z.ort + (t[z.ort] == u' '); };
   for (auto von = zellen.begin(); von != zellen.end();) {
     const auto bis = std::find_if(von, zellen.end(), [&](const Tabellenzelle& z) { return z.reihe != von->reihe; });
     if (von->reihe > 0) {
       std::map<size_t, std::vector<std::pair<double, std::u16string>>> spalten;
-      GanzeReihe ganz;
+      std::map<size_t, std::vector<std::pair<size_t, size_t>>> orte;
+      GanzeReihe ganz{.von = von->ort};
       for (auto z = von; z != bis; ++z) {
         size_t ende = std::min(t.find_first_of(UMBRUECHE, z->ort), t.size());
         ganz.bis = std::max(ganz.bis, ende);
@@ -1055,21 +1048,32 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
         else
           ende += ende < t.size() && t[ende] == TRENNMARKE;
         spalten[z->spalte].emplace_back(-z->hoehe, t.substr(anfang(*z), ende - anfang(*z)));
+        orte[z->spalte].emplace_back(anfang(*z), ende);
       }
-      size_t spalte = 0;
       bool sicher = true;
       for (auto& [nummer, zeilen] : spalten) {
-        ganz.text.append(nummer - std::exchange(spalte, nummer), u'\t');
         std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
         sicher = sicher && !nebeneinander(zeilen);
         std::u16string zelle;
         for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
         if (zelle.find(TRENNMARKE) != zelle.npos) zelle = zuUtf16(stricheAufgeloest(zelle, t));
-        ganz.text += zelle;
+        ganz.zellen.push_back({nummer, std::move(zelle), std::move(orte[nummer])});
       }
-      if (sicher) aus.emplace(von->ort, std::move(ganz));
+      if (sicher) aus.push_back(std::move(ganz));
     }
     von = bis;
+  }
+  return aus;
+}
+
+namespace {
+
+std::u16string mitTabs(const GanzeReihe& reihe) {
+  std::u16string aus;
+  size_t spalte = 0;
+  for (const GanzeZelle& z : reihe.zellen) {
+    aus.append(z.spalte - std::exchange(spalte, z.spalte), u'\t');
+    aus += z.text;
   }
   return aus;
 }
@@ -1121,24 +1125,26 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   const size_t von = teil.von, bis = std::min(teil.bis, t.size());
   const bool mehrere = von < bis && t.find_first_of(UMBRUECHE, von) < bis - 1;
   const auto verborgen = [&](size_t i) { return i < teil.ohne.size() && teil.ohne[i]; };
-  const std::map<size_t, GanzeReihe> ganze = ganzeReihen(t, zellen);
+  std::map<size_t, std::pair<size_t, std::u16string>> ganze;  // where they begin; where they end, and their texts
+  for (const GanzeReihe& r : ganzeReihen(t, zellen)) ganze.emplace(r.von, std::pair(r.bis, mitTabs(r)));
   std::u16string aus;
   if (mehrere && von > 0) {  // cells that were not selected are empty ones
     const size_t umbruch = t.find_last_of(UMBRUECHE, von - 1);
     for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
   }
   // The selection may begin in the middle of a row's first cell.
-  const auto ganzAb = [&](size_t i, size_t anfang, const GanzeReihe& reihe) {
+  const auto ganzAb = [&](size_t i, size_t anfang, size_t ende, const std::u16string& reihe) {
     const std::u16string_view davor = std::u16string_view(t).substr(anfang, i - anfang);
-    return i < reihe.bis && reihe.bis <= bis && (i == anfang || (i == von && reihe.text.starts_with(davor))) &&
-           std::ranges::none_of(std::views::iota(i, reihe.bis), verborgen);
+    return i < ende && ende <= bis && (i == anfang || (i == von && reihe.starts_with(davor))) &&
+           std::ranges::none_of(std::views::iota(i, ende), verborgen);
   };
   for (size_t i = von; i < bis; ++i) {
     if (auto reihe = ganze.upper_bound(i);
-        reihe != ganze.begin() && ganzAb(i, std::prev(reihe)->first, std::prev(reihe)->second)) {
+        reihe != ganze.begin() &&
+        ganzAb(i, std::prev(reihe)->first, std::prev(reihe)->second.first, std::prev(reihe)->second.second)) {
       --reihe;
-      aus += reihe->second.text.substr(i - reihe->first);
-      i = reihe->second.bis;
+      aus += reihe->second.second.substr(i - reihe->first);
+      i = reihe->second.first;
       if (i == bis) break;
     }
     if (t[i] == u' ' || mehrere) aus.append(enden[i], u'\t');
