@@ -35,7 +35,9 @@ struct Fuge {  // between two words that may be cells
   bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
   bool nachStrich = false;       // a dash stands alone before it: the sign of what follows, or an empty cell
+  double spiel = 0;              // how far beside it a column may end: no blank stands there
   bool enthaelt(double x) const { return ende < x && x < anfang; }
+  bool nahe(double x) const { return ende - spiel < x && x < anfang + spiel; }
 };
 
 struct Rasterzeile {
@@ -377,6 +379,7 @@ class Zeilenlagen {
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
+    if (!eigenes && (_leerzeichen || luecke > 0)) f.spiel = 0.6 * g;
     f.zahl = zahlAb(i + 1);
     f.nachStrich = istMinus(davor);
     z.fugen.push_back(f);
@@ -739,7 +742,7 @@ class Raster {
 
   static bool teilt(const Tabelle& t, const Fuge& f) {
     return f.sicher ||
-           ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.enthaelt(x); }));
+           ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.nahe(x); }));
   }
 
   std::vector<Stueck> stuecke(const Tabelle& t, const Rasterzeile& z) const {

@@ -98,6 +98,7 @@ void Tabellenreihen::geteilteFinden() {
 // Signs alone may say "nothing": `setztWertFort` knows.
 bool Tabellenreihen::gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const {
   if (!buendig(a, b) || istMinus(a.text) || istMinus(b.text)) return false;
+  if (istEinheitDerSpalte(b.text, a.spalte)) return betragLesen(zuUtf8(a.text)).has_value();
   const size_t marke = a.text.find_last_of(u".,");
   const bool cent = istGeteilterWert(a.text, b.text) && a.text.size() - marke <= 2 && b.text.size() <= 3;
   if (cent) return true;
@@ -115,6 +116,18 @@ bool Tabellenreihen::beschriftet(size_t zeile, size_t spalte) const {
         std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) { return z.spalte != spalte && !istWert(z); }))
       return true;
   return false;
+}
+
+// "kg", below "14.714,8" and beside others that have it behind them.
+bool Tabellenreihen::istEinheitDerSpalte(std::u16string_view text, size_t spalte) const {
+  constexpr size_t LAENGSTE = 4;
+  if (text.size() > LAENGSTE || std::ranges::any_of(text, istZiffer)) return false;
+  return std::ranges::any_of(_zeilen, [&](const Tabellenzeile& zeile) {
+    return std::ranges::any_of(zeile.zellen, [&](const Zeilenzelle& z) {
+      return z.spalte == spalte && z.text.size() > text.size() + 1 && z.text.ends_with(text) &&
+             betragLesen(zuUtf8(z.text.substr(0, z.text.size() - text.size())));
+    });
+  });
 }
 
 bool Tabellenreihen::mitLuecken(size_t spalte) const {

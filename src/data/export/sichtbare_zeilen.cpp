@@ -466,7 +466,7 @@ class Tabellen {
       const size_t von = ersterBuchstabe(z), bis = letzterBuchstabe(z) + 1;
       if (von >= bis) continue;
       const std::string text = zuUtf8(std::u16string_view(_text->fullText).substr(von, bis - von));
-      ++t->second.reihen[std::lround(z.hoehe)];
+      ++t->second.reihen[z.reihe > 0 ? -long(z.reihe) : std::lround(z.hoehe)];
       auto& [zahlen, texte] = t->second.spalten[z.spalte];
       const bool zahl = betragLesen(text) || betragLesen(text.substr(0, text.rfind(' ')));  // with its unit
       ++(zahl ? zahlen : texte);
