@@ -369,7 +369,9 @@ class Zeilenlagen {
       f.gewicht = weit > g ? 1 : 0;
       f.sicher = weit > 1.5 * g;
     } else {
-      f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
+      constexpr float WEIT = 0.6;  // no blank is as wide
+      const bool weiter = weit > g || (!_text.angaben.empty() && _text.angaben[i].luecke > WEIT);
+      f.gewicht = _leerzeichen && weit > g ? 1.5 : weiter || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
       const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
@@ -782,7 +784,7 @@ class Raster {
     };
     std::vector<Stueck> texte, zahlen;
     for (size_t z = t.von; z <= t.bis; ++z) {
-      if (weiss.istKopf(z)) continue;
+      if (weiss.istKopf(z) && !_zeilen[z].zahl) continue;
       for (const Fuge& f : _zeilen[z].fugen)
         if (f.sicher) dazu(f.ende, f.anfang);
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);

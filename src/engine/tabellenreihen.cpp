@@ -196,7 +196,8 @@ size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
     const bool weiter = gehtTextWeiter(i);
     if (std::fabs(tiefer(von, i)) < GLEICH && !(weiter && zellen.size() == 1)) {
       if (zellen.front().links < letzte.rechts || zellen.front().spalte <= letzte.spalte ||
-          (zellen.front().spalte <= texte && !weiter) || std::ranges::none_of(zellen, istWert))
+          (zellen.front().spalte <= texte && !weiter) ||
+          std::ranges::none_of(zellen, [&](const Zeilenzelle& z) { return istWert(z) || geteilter(i, z.spalte); }))
         break;
       ende = i + 1;
       letzte = zellen.back();
