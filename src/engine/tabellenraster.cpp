@@ -161,6 +161,8 @@ class Zeilenlagen {
         alle[i].hoehe -= STRICH * alle[i].groesse;
       }
     std::erase_if(alle, [](const Rasterzeile& z) { return !(z.rechts > z.links) || !(z.groesse > 0); });
+    for (size_t i = 0; i < alle.size(); ++i)
+      if (istListeneintrag(alle, i)) alle[i].fugen.clear();
     return alle;
   }
 
@@ -248,11 +250,21 @@ class Zeilenlagen {
       if (_text.fullText[i] == u' ') ohneLeerzeichen += _text.tinte[i].leer() ? 1 : -1;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') fuge(z, i, schritt, ohneLeerzeichen > 0 ? 0.2 : 0.45);
-    // A list has nothing but its marks and its texts. A dash before an amount alone is an empty cell.
-    const std::u16string_view anfang = std::u16string_view(_text.fullText).substr(z.von);
-    if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
-        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse && !istBetrag(zeile.substr(z.fugen[0].ort + 1 - z.von)))
-      z.fugen.clear();
+  }
+
+  // A list has nothing but its marks and its texts: no cell stands beside them. A dash before an amount alone is an
+  // empty cell.
+  bool istListeneintrag(const std::vector<Rasterzeile>& alle, size_t zeile) const {
+    constexpr size_t NAH = 12;    // lines
+    constexpr double GLEICH = 1;  // points
+    const Rasterzeile& z = alle[zeile];
+    if (z.fugen.size() != 1 || z.fugen[0].anfang - z.fugen[0].ende > 2.5 * z.groesse) return false;
+    const std::u16string_view text = std::u16string_view(_text.fullText).substr(z.von, z.bis - z.von);
+    const size_t luecke = z.fugen[0].ort - z.von;
+    if (!istListenmarke(text.substr(0, luecke)) || istBetrag(text.substr(luecke + 1))) return false;
+    for (size_t i = zeile + 1; i < std::min(alle.size(), zeile + NAH); ++i)
+      if (std::fabs(alle[i].hoehe - z.hoehe) < GLEICH && alle[i].links > z.rechts) return false;
+    return true;
   }
 
   // A line of text that was stretched to the width of its column.
@@ -277,7 +289,10 @@ class Zeilenlagen {
   // Where the number ends that begins here, maybe with its currency.
   std::optional<double> zahlAb(size_t i) const {
     std::u16string_view wort = wortAb(i);
-    if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) wort = wortAb(i += wort.size() + 1);
+    if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) {
+      wort = wortAb(i += wort.size() + 1);
+      if (!betragLesen(zuUtf8(wort))) return {};  // "VAT 03/2026"
+    }
     if (!istZahl(wort)) return {};
     size_t bis = i + wort.size();
     while (bis + 1 < _text.fullText.size() && _text.fullText[bis] == u' ' && istLeerzeichen(bis)) {  // "1 234,50"
