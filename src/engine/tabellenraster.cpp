@@ -575,6 +575,7 @@ class Raster {
         weitereGrenzen(t, weiss);
       }
       spaltenMessen(t);
+      if (!t.angekreuzt) leereSpalten(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
       const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
@@ -869,24 +870,54 @@ class Raster {
     std::vector<std::pair<double, double>> spalten = t.spalten;
     if (spalten[0].first > spalten[0].second)  // its texts stand higher or lower than the values beside them
       spalten[0] = {std::min(reihe[0].links, t.grenzen[0]), t.grenzen[0]};
-    const auto weit = [&](const Stueck& s, const std::pair<double, double>& spalte) {
-      const double mitten = std::fabs((s.links + s.rechts) - (spalte.first + spalte.second)) / 2;
-      return spalte.first > spalte.second
+    std::vector<std::pair<double, double>> orte;
+    for (const Stueck& s : reihe) orte.emplace_back(s.links, s.rechts);
+    return naechste(orte, spalten);
+  }
+
+  // For each of the few its place among the many: as close as can be, in the same order.
+  static std::vector<size_t> naechste(const std::vector<std::pair<double, double>>& wenige,
+                                      const std::vector<std::pair<double, double>>& viele) {
+    const size_t n = wenige.size(), m = viele.size();
+    const auto weit = [&](const std::pair<double, double>& a, const std::pair<double, double>& b) {
+      const double mitten = std::fabs((a.first + a.second) - (b.first + b.second)) / 2;
+      return a.first > a.second || b.first > b.second
                  ? 1e4
-                 : std::max({0.0, spalte.first - s.rechts, s.links - spalte.second}) + mitten / 10;
+                 : std::max({0.0, b.first - a.second, a.first - b.second}) + mitten / 10;
     };
-    // The cheapest way to place the first `i` in the first `k` columns.
+    // The cheapest way to place the first `i` in the first `k`.
     std::vector<std::vector<double>> kosten(n + 1, std::vector<double>(m + 1, 1e12));
     std::ranges::fill(kosten[0], 0);
     for (size_t i = 1; i <= n; ++i)
       for (size_t k = i; k <= m; ++k)
-        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], spalten[k - 1]));
+        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(wenige[i - 1], viele[k - 1]));
     std::vector<size_t> aus(n);
     for (size_t i = n, k = m; i > 0; --i, --k) {
       while (k > i && kosten[i][k] == kosten[i][k - 1]) --k;
       aus[i - 1] = k - 1;
     }
     return aus;
+  }
+
+  // A heading with nothing below it: what stands in the next column belongs to the next heading.
+  void leereSpalten(Tabelle& t) const {
+    const std::vector<Stueck> koepfe = stuecke(t, _zeilen[t.von]);
+    if (_zeilen[t.von].werte || t.von == t.bis || koepfe.size() <= t.spalten.size()) return;
+    if (std::ranges::any_of(t.spalten, [](const auto& s) { return s.first > s.second; })) return;
+    std::vector<std::pair<double, double>> orte;
+    for (const Stueck& s : koepfe) orte.emplace_back(s.links, s.rechts);
+    const std::vector<size_t> belegt = naechste(t.spalten, orte);
+    std::vector<double> grenzen = t.grenzen;
+    for (size_t spalte = 1; spalte < t.spalten.size(); ++spalte) {
+      const double von = t.spalten[spalte - 1].second, bis = t.spalten[spalte].first;
+      const size_t leere = belegt[spalte] - belegt[spalte - 1] - 1;
+      for (size_t i = 1; i <= leere && von < bis; ++i)
+        grenzen.push_back(von + (bis - von) * double(i) / double(leere + 1));
+    }
+    if (grenzen.size() == t.grenzen.size()) return;
+    std::ranges::sort(grenzen);
+    t.grenzen = std::move(grenzen);
+    spaltenMessen(t);
   }
 
   std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t letzte) const {
