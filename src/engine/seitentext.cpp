@@ -163,7 +163,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   std::vector<Dateizelle> zellen = erkannt ? std::vector<Dateizelle>() : zellenZuordnen(seite, *buchstaben);
   for (const Buchstabe& b : *buchstaben)
     if (inZellen && b.zelle > 0) inZellen->insert(b.objekt);
-  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben));
+  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben), erkannt);
   aus.zellen = std::move(zellen);
   aus.erkannt = erkannt;
   for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);

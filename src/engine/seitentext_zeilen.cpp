@@ -41,7 +41,7 @@ constexpr size_t ZURUECK = 40;  // so many lines may still get letters
 
 class Zeilenbau {
  public:
-  explicit Zeilenbau(std::vector<Buchstabe>& b) : _b(b) {}
+  Zeilenbau(std::vector<Buchstabe>& b, bool erkannt) : _b(b), _erkannt(erkannt) {}
 
   std::vector<Zeile> zeilen() {
     std::optional<Lauf> lauf;
@@ -124,7 +124,7 @@ class Zeilenbau {
       eng = eng || nah < 0.2 * gross;
       (s.von < von ? links : rechts) |= nah < 1.0 * gross;
     }
-    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts);
+    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts) || (_erkannt && (links || rechts));
     if (klein > 0.85 * gross) return false;
     // A raised number; a small bullet stands in the middle of its line.
     const double mitte = (l.groesse < z.groesse ? hinauf : -hinauf) + 0.35 * klein;
@@ -180,6 +180,7 @@ class Zeilenbau {
   }
 
   std::vector<Buchstabe>& _b;
+  const bool _erkannt;
   std::vector<Zeile> _zeilen{};
   std::vector<size_t> _leere{};
   size_t _hier = 0;
@@ -343,6 +344,18 @@ class Zeilentext {
     }
   }
 
+  // Spreadsheets frame each cell that is too narrow for its text: the next one begins without a gap.
+  static bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
+    constexpr double GLEICH = 0.5;  // points
+    if (a.objekt == b.objekt) return false;
+    const auto kanten = [&](const PdfRechteck& r) {
+      const auto [p, q] = r.ecken();
+      return std::minmax({skalar(p, b.richtung), skalar(q, b.richtung)});
+    };
+    return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen).second - GLEICH) ||
+           (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen).first + GLEICH);
+  }
+
   std::vector<Stueck> mitLuecken(const Zeile& z) const {
     std::vector<double> luecken;  // before each letter, in font sizes
     std::vector<size_t> sichtbare;
@@ -399,7 +412,7 @@ class Zeilentext {
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
       const Buchstabe& b = _b[sichtbare[k]];
-      if (k > 0 && (leere[k] || naechstesWort(k))) {
+      if (k > 0 && (leere[k] || naechstesWort(k) || andereZelle(_b[sichtbare[k - 1]], b))) {
         const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
         const int zelle = _b[sichtbare[k - 1]].zelle == b.zelle ? b.zelle : 0;
         aus.push_back({u" ",
@@ -499,12 +512,12 @@ void anfuehrungenHeben(std::vector<Buchstabe>& b) {
 
 }  // namespace
 
-PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben) {
+PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkannt) {
   PdfPageRawText aus;
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);
-  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben).zeilen()).getrennt()) text.zeile(z);
+  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben, erkannt).zeilen()).getrennt()) text.zeile(z);
   if (std::ranges::all_of(aus.angaben, [](const Zeichenangabe& a) { return a == Zeichenangabe(); }))
     aus.angaben.clear();
   return aus;

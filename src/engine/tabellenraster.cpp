@@ -598,13 +598,13 @@ class Raster {
   // The first values of a table may stand beside a text of several lines that comes before them.
   void ersteReiheGanz(Tabelle& t, size_t frei) const {
     constexpr size_t MEISTE = 12;
-    constexpr double GLEICH = 1;  // points
+    constexpr double GLEICH = 1, ZIFFER = 0.25;  // points; font sizes: a "1" begins further right than a "4"
     double links = std::numeric_limits<double>::max();
     for (size_t z = t.von; z <= t.bis; ++z) links = std::min(links, _zeilen[z].links);
     const Rasterzeile& erste = _zeilen[t.von];
     for (size_t z = t.von; z > frei && t.von - z < MEISTE; --z)
       if (const Rasterzeile& davor = _zeilen[z - 1];
-          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < GLEICH) {
+          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < ZIFFER * davor.groesse) {
         t.von = z - 1;
         return;
       }

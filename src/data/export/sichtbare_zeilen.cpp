@@ -165,9 +165,10 @@ class Zeichenzeilen {
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
     if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g ||
+    const double luecke = std::max(neu.von - _zeile.bis, _zeile.von - neu.bis);  // bold cells may come after their row
+    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || luecke > 1.5 * g ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
-      abschliessen();  // the next cell, or another line
+      abschliessen();  // another cell, or another line
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);

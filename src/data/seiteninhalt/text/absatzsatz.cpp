@@ -343,6 +343,39 @@ double Absatzsatz::kuerzer(size_t von, size_t bis) const {
   return weniger;
 }
 
+// Whether the writer ended the line before this old one, and not its width: the lines of an address can look like those
+// of a paragraph. `davor`: how much narrower that line is now.
+bool Absatzsatz::gewollt(int altzeile, double davor) const {
+  constexpr double KNAPP = 0.3;  // font sizes
+  constexpr size_t KURZWORT = 6;
+  const size_t anfang = _karte.anfang(size_t(altzeile));
+  if (!_nurWortlaut || _linkslaeufig || _a.ausrichtung == TextAusrichtung::block || _glyphen.vonZeichen.empty() ||
+      _karte.getrennt(size_t(altzeile) - 1))
+    return false;
+  const std::u32string_view alt(_alt);
+  std::u32string_view oben = alt.substr(0, anfang);
+  while (!oben.empty() && trenntWoerter(oben.back())) oben.remove_suffix(1);
+  const std::u32string_view letztes = oben.substr(oben.find_last_of(U' ') + 1);
+  const bool offen = letztes.empty() || letztes.ends_with(U',') || letztes.ends_with(U'-') ||
+                     (letztes.size() < KURZWORT && std::ranges::all_of(letztes, u_islower));
+  if (offen || u_islower(UChar32(alt[anfang]))) return false;
+  double von = 1e9, bis = -1e9;  // of its first word
+  for (size_t i = anfang; i < alt.size() && !trenntWoerter(alt[i]); ++i)
+    if (const int g = _glyphen.vonZeichen[i]; g >= 0) {
+      von = std::min(von, _glyphen.glyphen[size_t(g)].x);
+      bis = std::max(bis, _glyphen.glyphen[size_t(g)].x + _glyphen.glyphen[size_t(g)].breite);
+    }
+  const Absatzglyphen::Zeile& zeile = _glyphen.zeilen[size_t(altzeile) - 1];
+  const double groesse = _alte[0].stuecke[0].groesse;
+  if (zeile.rechts - zeile.links + _leer + bis - von + KNAPP * groesse < _box.breite()) return true;  // it had room
+  // Cells are no running text: in doubt each line is one.
+  const auto umgebrochen = [&](const Textstueck& s) {
+    return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),
+                               [](const Platzmarke& m) { return m.nummer == 0; });
+  };
+  return !_w.laufend && davor >= 0 && std::ranges::none_of(_alte[size_t(altzeile)].stuecke, umgebrochen);
+}
+
 void Absatzsatz::umbrechen() {
   for (size_t w = 0; w < _woerter.size();) {
     if (w > 0 && abHierAlt(w)) {
@@ -360,6 +393,12 @@ void Absatzsatz::umbrechen() {
     const bool gleich =
         altes > w && kuerzer(w, altes) < 0.5 * _alte[0].stuecke[0].groesse;  // no other word may come up
     z.bis = gleich ? altes : std::max(zeilenende(w, frei), altes);
+    for (size_t i = w + 1; i < z.bis; ++i) {
+      const int alte = _woerter[i].altzeile;
+      if (alte <= 0) continue;
+      const Absatzglyphen::Zeile& davor = _glyphen.zeilen[size_t(alte) - 1];
+      if (gewollt(alte, davor.rechts - davor.links - breite(w, i))) z.bis = i;
+    }
     z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
     _zeilen.push_back(z);
     w = z.bis;
@@ -383,6 +422,16 @@ PdfRechteck Absatzsatz::bereich() const {
   PdfRechteck r = _box;
   r.rechts = std::max(r.rechts, _rechts);
   r.links = std::min(r.links, _neuesLinks);
+  return r;
+}
+
+PdfRechteck Absatzsatz::neuerBereich() const {
+  PdfRechteck r{_neuesLinks, _box.unten - wachstum(), _rechts, _box.oben};
+  for (size_t k = 0; k < _alte.size(); ++k) {
+    if (k >= _ab && k < _danach && !(k - _ab < _zeilen.size() && bleibt(k - _ab))) continue;
+    r.links = std::min(r.links, _glyphen.zeilen[k].links);
+    r.rechts = std::max(r.rechts, _glyphen.zeilen[k].rechts);
+  }
   return r;
 }
 
@@ -422,14 +471,16 @@ void Absatzsatz::stellenFinden() {
 int Absatzsatz::stelle(const Textstueck& quelle) const {
   const std::vector<Malobjekt>& objekte = _w.seite.strom->objekte;
   const auto marken = [&](int i) {  // but texts that stand in for what they hold, as joined letters have them
-    std::vector<size_t> aus;
+    std::vector<std::string_view> aus;
     for (const Malobjekt::Marke& m : objekte[size_t(i)].offen)
-      if (std::ranges::none_of(objekte[size_t(i)].textmarken,
-                               [&](int t) { return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von; }))
-        aus.push_back(m.ort.von);
+      if (const std::string_view text = _w.seite.strom->text(m.ort);
+          !istPlatzmarke(text) && std::ranges::none_of(objekte[size_t(i)].textmarken, [&](int t) {
+            return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von;
+          }))
+        aus.push_back(text);
     return aus;
   };
-  const std::vector<size_t> seine = marken(quelle.index);
+  const std::vector<std::string_view> seine = marken(quelle.index);
   const size_t bis = std::max(_danach, _ab + 1);  // where all old lines stay, the new ones stand before the first
   const size_t hier = std::min(_ab + _nummer, bis - 1);
   std::vector<size_t> zeilen;  // from this one up, then down
@@ -709,6 +760,7 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
                 .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
                 .befehl = std::move(befehl),
                 .ohneSchnitt = true});
+    for (const Platzmarke& m : _marken) gesetzt = m.um(gesetzt);
     const int ort = stelle(*erste.quelle);
     const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];
     _w.lauf.umbau(_w.seite.index).stuecke[ort].push_back(inMarkenVon(strom, o, dort, std::move(gesetzt)));
@@ -742,7 +794,8 @@ void Absatzsatz::neuesEinfuegen() {
   std::vector<InhaltLauf::Blattteil> teile;
   for (const Neues& n : _neue) {
     const Malobjekt& o = strom->objekte[size_t(n.quelle->index)];
-    const auto huelle = [strom, &o, ort = n.stelle](std::string neu) {
+    const auto huelle = [strom, &o, ort = n.stelle, marken = _marken](std::string neu) {
+      for (const Platzmarke& m : marken) neu = m.um(neu);
       const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom->objekte[size_t(ort)];
       return inMarkenVon(*strom, o, dort, inEbenen(ebenenUm(*strom, o), std::move(neu)));
     };
@@ -780,11 +833,27 @@ void Absatzsatz::linien(const Textstueck& quelle, double von, double bis, double
 void Absatzsatz::verschieben(const Absatzzeile& zeile, double hoch) {
   const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
   for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
-    for (const Textstueck& s : *stuecke) verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y));
+    for (const Textstueck& s : *stuecke)
+      verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y), _marken);
+}
+
+// Lines that stay as they are tell it, too: the others may go one day.
+void Absatzsatz::hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte) {
+  InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
+  for (size_t k = 0; k < _danach && !_marken.empty(); ++k) {
+    if (k >= _ab && !bleibende.contains(k)) continue;
+    for (const Textstueck& s : _alte[k].stuecke) {
+      const PdfBefehl& b = _w.seite.strom->objekte[size_t(s.index)].befehl;
+      umbau.ersatz.push_back({{b.von, b.bis}, _marken[0].um(std::string(_w.seite.strom->text({b.von, b.bis})))});
+      beruehrte.insert(s.index);
+    }
+  }
 }
 
 std::set<int> Absatzsatz::eintragen() {
   std::set<int> beruehrte;
+  if (_alte.size() > 1 || _zeilen.size() > 1)
+    _marken = {{.weg = wachstum(), .breite = _rand - _box.links, .richtung = _alte[0].stuecke[0].richtung}};
   InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
   const auto merken = [&](const Absatzzeile& zeile) {
     for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
@@ -820,6 +889,7 @@ std::set<int> Absatzsatz::eintragen() {
     else if (std::fabs(hoch) > 0.01)
       verlegen(_w.lauf, _w.seite, g.balken, PdfMatrix::verschiebung(weg.x, weg.y));
   }
+  hoeheMerken(bleibende, beruehrte);
   stellenFinden();
   for (size_t i = 0; i < _zeilen.size(); ++i)
     if (!bleibende.contains(_ab + i)) schreiben(_zeilen[i], i);
