@@ -126,11 +126,28 @@ bool leerzeichenInTexten(const PdfPageText& text) {
   return schreibtLeerzeichen(text) || eigene > andere;
 }
 
+// How wide the file's own blanks are, in font sizes; 0: they differ.
+double leerweite(const PdfPageText& text) {
+  constexpr size_t GENUG = 3;
+  std::vector<float> eigene;
+  for (const Zeichenangabe& a : text.angaben)
+    if (a.luecke < 0) eigene.push_back(-a.luecke);
+  if (eigene.size() < GENUG) return 0;
+  std::ranges::sort(eigene);
+  const double mitte = eigene[eigene.size() / 2];
+  const auto gleiche = std::ranges::count_if(eigene, [&](float l) { return std::fabs(l - mitte) < GENAU; });
+  return 3 * size_t(gleiche) > 2 * eigene.size() ? mitte : 0;
+}
+
 // The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
 class Zeilenlagen {
  public:
   explicit Zeilenlagen(const PdfPageText& text)
-      : _text(text), _leerzeichen(leerzeichenInTexten(text)), _gruppiert(gruppiert()), _wortluecke(wortluecke(text)) {}
+      : _text(text),
+        _leerzeichen(leerzeichenInTexten(text)),
+        _gruppiert(gruppiert()),
+        _wortluecke(wortluecke(text)),
+        _leerweite(leerweite(text)) {}
 
   std::vector<Rasterzeile> zeilen() {
     std::array<size_t, 5> gezaehlt{};
@@ -324,7 +341,13 @@ class Zeilenlagen {
       return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
     const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
     const auto marken = std::ranges::count_if(danach, [](char16_t c) { return c == u'.' || c == u','; });
-    return !_gruppiert && ziffern == GRUPPE && marken < 2 && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+    return !_gruppiert && soWeitWieLeerzeichen(luecke) && ziffern == GRUPPE && marken < 2 && istZiffer(davor.back()) &&
+           davor.size() <= GRUPPE + 1;
+  }
+
+  // Cells may meet as closely as groups of digits do, but hardly ever leave just the room of a blank.
+  bool soWeitWieLeerzeichen(size_t i) const {
+    return _leerweite == 0 || _text.angaben[i].luecke <= 0 || std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
   }
 
   // As narrow as the blank within a number.
@@ -362,7 +385,7 @@ class Zeilenlagen {
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
-    const double luecke = _wortluecke > 0 ? _text.angaben[i].luecke : 0;
+    const double luecke = _wortluecke > 0 ? std::max(0.0F, _text.angaben[i].luecke) : 0;
     if (luecke > 0 && std::fabs(luecke - _wortluecke) < GENAU) return;
     if (luecke == 0 && _mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
@@ -405,7 +428,7 @@ class Zeilenlagen {
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
   static constexpr double WEITER = 1.3;  // than a gap between words: that is none
-  const double _wortluecke;
+  const double _wortluecke, _leerweite;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false, _mitLuecken = false;
   std::vector<double> _schritte{};

@@ -105,16 +105,17 @@ bool Tabellenreihen::gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t u
   if (istGeteilterWert(a.text, b.text) && a.text.size() - marke - 1 + ziffern == 2) return true;  // its cents
   // "1|234,50", where amounts are written like that; rows of their own would both say what they are.
   const std::optional<Betrag> ganz = betragLesen(zuUtf8(a.text) + " " + zuUtf8(b.text));
-  const bool luecke = marke == a.text.npos && ganz && ganz->stellen == 2 && mitLuecken(a.spalte);
+  const bool luecke = marke == a.text.npos && ganz && ganz->stellen % 2 == 0 && mitLuecken(a.spalte);
   return (luecke || istGeteilterWert(a.text, b.text)) && !(beschriftet(oben, a.spalte) && beschriftet(unten, a.spalte));
 }
 
-// Whether texts or whole amounts stand beside this cell.
+// Whether a row begins beside this cell.
 bool Tabellenreihen::beschriftet(size_t zeile, size_t spalte) const {
   constexpr double GLEICH = 0.3;  // font sizes
   for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
-    if (std::fabs(tiefer(i, zeile)) < GLEICH &&
-        std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) { return z.spalte != spalte && !istWert(z); }))
+    if (std::fabs(tiefer(i, zeile)) < GLEICH && std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) {
+          return z.spalte != spalte && z.spalte == 0;
+        }))
       return true;
   return false;
 }
