@@ -828,7 +828,8 @@ class Raster {
         if (f.sicher) dazu(f.ende, f.anfang);
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       for (size_t i = 0; i < reihe.size(); ++i)
-        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links)) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
+        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links) || reihe[i].links < anfaenge.front() + 1)
+          (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
     }
     std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
     std::ranges::move(untereinander(std::move(zahlen), &Stueck::rechts), std::back_inserter(spalten));

@@ -166,8 +166,8 @@ class Zeichenzeilen {
     if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
     const double luecke = std::max(neu.von - _zeile.bis, _zeile.von - neu.bis);  // bold cells may come after their row
-    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || luecke > 1.5 * g ||
-                                 std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
+    if (!_zeile.text.empty() &&
+        (neu.viertel != _zeile.viertel || luecke > 1.5 * g || std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // another cell, or another line
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
@@ -624,9 +624,7 @@ class Tabellen {
         anfang->text = zuUtf8(zelle.text);
         ganze.push_back(anfang);
       }
-      double hoehe = -1e9;
-      for (const Zeile* z : ganze) hoehe = std::max(hoehe, z->grundlinie);
-      for (Zeile* z : ganze) z->grundlinie = hoehe;
+      for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
