@@ -594,7 +594,9 @@ class Raster {
     for (size_t i = 0; i < alle.size(); ++i) {
       Tabelle& t = alle[i];
       if (!t.angekreuzt) {
-        ersteReiheGanz(t, i == 0 ? 0 : alle[i - 1].bis + 1);
+        const size_t frei = i == 0 ? 0 : alle[i - 1].bis + 1;
+        ersteReiheGanz(t, frei);
+        if (t.von > frei && istKopfUeber(t.von)) --t.von;
         weitereGrenzen(t, weiss);
       }
       spaltenMessen(t);
@@ -617,6 +619,14 @@ class Raster {
 
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // Headings of at least as many columns as a table needs.
+  bool istKopfUeber(size_t zeile) const {
+    constexpr double WEIT = 4;  // font sizes
+    const Rasterzeile& z = _zeilen[zeile - 1];
+    const double tiefer = z.hoehe - _zeilen[zeile].hoehe;
+    return !z.werte && std::ranges::count_if(z.fugen, &Fuge::sicher) > 1 && tiefer > 0 && tiefer < WEIT * z.groesse;
+  }
 
   // The first values of a table may stand beside a text of several lines that comes before them.
   void ersteReiheGanz(Tabelle& t, size_t frei) const {
