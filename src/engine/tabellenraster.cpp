@@ -269,7 +269,7 @@ class Zeilenlagen {
       if (_text.fullText[i] == u' ') fuge(z, i, schritt, ohneLeerzeichen > 0 ? 0.2 : 0.45);
   }
 
-  // A list has nothing but its marks and its texts: no cell stands beside them. A dash before an amount alone is an
+  // A list has nothing but its marks and its texts: no value stands beside them. A dash before an amount alone is an
   // empty cell.
   bool istListeneintrag(const std::vector<Rasterzeile>& alle, size_t zeile) const {
     constexpr size_t NAH = 12;    // lines
@@ -279,8 +279,11 @@ class Zeilenlagen {
     const std::u16string_view text = std::u16string_view(_text.fullText).substr(z.von, z.bis - z.von);
     const size_t luecke = z.fugen[0].ort - z.von;
     if (!istListenmarke(text.substr(0, luecke)) || istBetrag(text.substr(luecke + 1))) return false;
+    const auto hatWert = [](const Rasterzeile& r) {
+      return r.zahl || std::ranges::any_of(r.fugen, [](const Fuge& f) { return f.zahl.has_value(); });
+    };
     for (size_t i = zeile + 1; i < std::min(alle.size(), zeile + NAH); ++i)
-      if (std::fabs(alle[i].hoehe - z.hoehe) < GLEICH && alle[i].links > z.rechts) return false;
+      if (std::fabs(alle[i].hoehe - z.hoehe) < GLEICH && alle[i].links > z.rechts && hatWert(alle[i])) return false;
     return true;
   }
 
@@ -408,7 +411,7 @@ class Zeilenlagen {
       f.sicher = weit > 1.5 * g;
     } else {
       constexpr float WEIT = 0.6;  // no blank is as wide
-      const bool weiter = weit > g || (!_text.angaben.empty() && _text.angaben[i].luecke > WEIT);
+      const bool weiter = weit > g || (!_leerzeichen && !_text.angaben.empty() && _text.angaben[i].luecke > WEIT);
       f.gewicht = _leerzeichen && weit > g ? 1.5 : weiter || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
       const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
@@ -814,6 +817,17 @@ class Raster {
     return aus;
   }
 
+  // A cell that the file has in a line of its own, beside another one.
+  bool stehtNeben(size_t zeile) const {
+    constexpr size_t NAH = 4;     // lines
+    constexpr double GLEICH = 1;  // points
+    const Rasterzeile& z = _zeilen[zeile];
+    if (!z.fugen.empty()) return false;
+    for (size_t i = zeile + 1; i < std::min(_zeilen.size(), zeile + NAH); ++i)
+      if (std::fabs(_zeilen[i].hoehe - z.hoehe) < GLEICH && _zeilen[i].links > z.rechts) return true;
+    return false;
+  }
+
   // Columns that few lines show, such as debit and credit: nobody writes both.
   void weitereGrenzen(Tabelle& t, const Weissraum& weiss) const {
     const auto dazu = [&](double ende, double anfang) {
@@ -833,12 +847,12 @@ class Raster {
     };
     std::vector<Stueck> texte, zahlen;
     for (size_t z = t.von; z <= t.bis; ++z) {
-      if (weiss.istKopf(z) && !_zeilen[z].zahl) continue;
+      if (weiss.istKopf(z) && !(_zeilen[z].zahl && stehtNeben(z))) continue;
       for (const Fuge& f : _zeilen[z].fugen)
         if (f.sicher) dazu(f.ende, f.anfang);
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       for (size_t i = 0; i < reihe.size(); ++i)
-        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links) || reihe[i].links < anfaenge.front() + 1)
+        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links) || stehtNeben(z))
           (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
     }
     std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
