@@ -25,6 +25,7 @@ class Absatzsatz {
     const Seitenaufbau::Absatz& raum;  // as it stands on the page
     double fuss = -1e9;                // the page has no room below
     Wortwege* wege = nullptr;          // learns where the words go
+    int* neuerText = nullptr;          // the next free number of a text: see Seitenstruktur::marke
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -50,6 +51,7 @@ class Absatzsatz {
   struct Neues {  // what fonts set that the old words do not have, and its place between these
     Objekte objekte{};
     const Textstueck* quelle = nullptr;  // whose colour, layers and marks it has
+    int teil = 0;
     int stelle = 0;
     size_t platz = 0;
   };
@@ -74,6 +76,8 @@ class Absatzsatz {
   void umbrechen();
   void draengen();
   bool bleibt(size_t nummer) const;
+  int teil(size_t nummer) const;
+  std::vector<std::string> textmarke(int teil, const Malobjekt& quelle) const;
 
   void stellenFinden();
   int stelle(const Textstueck& quelle) const;
@@ -122,6 +126,8 @@ class Absatzsatz {
   std::vector<Neues> _neue{};
   int _ueber = -1;                           // a picture or background that would hide what is painted before it
   size_t _nummer = 0;                        // the line that is being written
+  bool _geteilt = false;                     // the writer has made several texts of one
+  int _neuerText = 0;                        // the number of the second
   double _neuesLinks = 1e9, _rechts = -1e9;  // how far the new lines reach
 };
 

@@ -45,6 +45,7 @@ class Seitentext {
   }
 
   bool geaendert() const { return _geaendert; }
+  void lesungMerken();
   // Some programs write a whole row of a table as one text. Before one changes, all are cut into their cells; answers
   // whether the page has to be read anew.
   bool zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte);
@@ -96,6 +97,7 @@ class Seitentext {
   InhaltLauf& _lauf;
   Schriftwahl& _schriften;
   Inhaltsseite _s;
+  std::shared_ptr<const Inhaltsstrom> _ungemerkt{};  // the content as it came: what was learnt from it refers to it
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
   std::optional<Ebenen> _ebenen{};
@@ -106,6 +108,7 @@ class Seitentext {
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
   bool _geaendert = false;
+  int _neuerText = 1;  // the next free number of a text
 };
 
 // What moved when a text was changed moves that way for good, whatever is shown or hidden afterwards.
@@ -282,6 +285,59 @@ std::string Seitentext::zellen(const Textstueck& s) {
   return aus + mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.end()}, o.schlussluecke);
 }
 
+// What changes, and what moves for it, would be read otherwise afterwards: cells as a paragraph, a paragraph as lines.
+// So it is noted before the first change.
+void Seitentext::lesungMerken() {
+  if (!_s.unpassend.empty()) return;
+  const std::vector<Malobjekt>& objekte = _s.strom->objekte;
+  int letzte = 0;  // number of a text
+  std::set<int> offene, richtungen;
+  for (const Textstueck& s : sichtbare()) {
+    const Malobjekt& o = objekte[size_t(s.index)];
+    const auto da = std::ranges::find_if(
+        o.offen, [&](const Malobjekt::Marke& m) { return Seitenstruktur::gemerkt(_s.strom->text(m.ort)).has_value(); });
+    if (da != o.offen.end()) {
+      letzte = std::max(letzte, Seitenstruktur::gemerkt(_s.strom->text(da->ort))->absatz);
+    } else if (!s.leer()) {
+      offene.insert(s.index);
+      richtungen.insert(s.richtung);
+    }
+  }
+  std::map<int, std::string> marken;  // by object
+  for (const int richtung : richtungen) {
+    const Seitenaufbau& seite = aufbau(richtung);
+    std::map<int, int> nummern;  // of texts
+    for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+      const int absatz =
+          z.traeger >= 0 ? 0 : nummern.try_emplace(z.absatz, letzte + int(nummern.size()) + 1).first->second;
+      for (const Textstueck& s : z.stuecke)
+        if (offene.contains(s.index)) marken[s.index] = Seitenstruktur::marke(absatz, z.reihe);
+    }
+    letzte += int(nummern.size());
+  }
+  _neuerText = letzte + 1;
+  if (marken.empty()) return;
+  // One around several objects, as long as it ends in the text object and the state in which it began.
+  const auto zusammen = [&](int davor, int index) {
+    if (davor + 1 != index || marken.at(davor) != marken.at(index)) return false;
+    const size_t von = objekte[size_t(davor)].befehl.bis, bis = objekte[size_t(index)].befehl.von;
+    PdfParser dazwischen(std::string_view(_s.strom->inhalt).substr(von, bis - von));
+    for (PdfBefehl b; dazwischen.befehl(b);)
+      if (b.name[0] != 'T' && b.name != "g" && b.name != "rg" && b.name != "k" && b.name != "gs") return false;
+    return true;
+  };
+  std::vector<InhaltErsatz> ersatz;
+  for (auto m = marken.begin(); m != marken.end(); ++m) {
+    const PdfBefehl& b = objekte[size_t(m->first)].befehl;
+    if (m == marken.begin() || !zusammen(std::prev(m)->first, m->first))
+      ersatz.push_back({{b.von, b.von}, m->second});
+    else
+      ersatz.pop_back();
+    ersatz.push_back({{b.bis, b.bis}, "EMC"});
+  }
+  _ungemerkt = std::exchange(_s.strom, _lauf.markieren(_s.index, std::move(ersatz)));
+}
+
 // The same change of the only cell that it concerns, if the line has several.
 std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const Textstuecke& zeile) {
   const Seitenaufbau& seite = aufbau(zeile[0].richtung);
@@ -395,7 +451,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
-        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege},
+        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, &_neuerText},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -529,7 +585,11 @@ void Seitentext::beruehrt(const std::set<int>& objekte) {
 const Seitenaufbau& Seitentext::aufbau(int richtung) {
   if (const auto ort = _aufbau.find(richtung); ort != _aufbau.end()) return ort->second;
   const auto lesen = [&](const Textstuecke& alle) -> const Seitenaufbau& {
-    return _aufbau.try_emplace(richtung, _s.griff.get(), alle, _texte, richtung, _versteckt).first->second;
+    const auto ort = _lauf.strukturen.find(_s.index);
+    return _aufbau
+        .try_emplace(richtung, _s.griff.get(), alle, _texte, richtung, _versteckt,
+                     ort == _lauf.strukturen.end() || !ort->second ? Seitenstruktur() : *ort->second)
+        .first->second;
   };
   return _versteckt.empty() ? lesen(_alle) : lesen(sichtbare());
 }
@@ -706,6 +766,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
                   std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege) {
   Seitentext seite(lauf, schriften, index);
   if (seite.zerlegen(wartende, zerlegte)) return;
+  seite.lesungMerken();
   for (; !wartende.empty(); wartende.pop_front()) {
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());
