@@ -94,6 +94,9 @@ struct Wortlaut {
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
     satz = alle.size() > 2;
+    constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
+    angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
+                         [](const std::string& wort) { return wort.ends_with(':'); });
     constexpr size_t ANSCHRIFT = 5;  // words: "Straße des 18. Oktober 112"
     const auto ziffern = [](std::string_view wort) {
       return std::min(wort.find_first_not_of("0123456789"), wort.size());
@@ -133,6 +136,7 @@ struct Wortlaut {
   bool komma = false;   // at its end
   bool frage = false;   // ends with a colon
   bool satz = false;    // has more words than a name
+  bool angabe = false;  // says what it tells: "Name: Weber"
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
 };
@@ -462,7 +466,7 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
     return k + 1 < kette.size() && wortlaut(_a._zeilen[size_t(kette[k])]).strasse &&
            wortlaut(_a._zeilen[size_t(kette[k + 1])]).ort;
   };
-  if (!rand && (anschrift(i) || anschrift(i + 1))) return true;
+  if (!rand && (anschrift(i) || anschrift(i + 1) || (oben.angabe && unten.angabe))) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
   if (a.reihe)
@@ -1402,7 +1406,8 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
   for (const int k : gleiche) _a._zeilen[size_t(k)].rand = rand;
   nebenBildern(gleiche);
   // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
-  // five have to end at the edge.
+  // five have to end at the edge, and few of them do so by chance, unless their gaps tell that they were stretched.
+  constexpr int WENIGE = 3;
   int gebrochene = 0, volle = 0;
   for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
     const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
@@ -1410,7 +1415,8 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
     ++gebrochene;
     volle += reichtBis(z, *z.rand);
   }
-  for (const int k : gleiche) _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
+  const bool block = gebrochene > 1 && 5 * volle > 4 * gebrochene && (gebrochene > WENIGE || gedehnt(gleiche, *rand));
+  for (const int k : gleiche) _a._zeilen[size_t(k)].block = block;
   return true;
 }
 
@@ -1600,6 +1606,8 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
   constexpr size_t WENIGSTE = 5;  // lines
   constexpr double VIELE = 0.65;  // of the lines that are like the one above, and more of them in a table
   constexpr size_t AUSREISSER = 8;
+  constexpr double ENG =
+      1.6;  // font sizes from line to line in a cell: further down a letter goes on behind its greeting
   std::vector<Spalte>& spalten = _a._spalten;
   if (spalten.size() > MEISTE) return;
   std::vector<double> links, gleiche;
@@ -1642,7 +1650,8 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
       rand = z.groesse;
       if (k + 1 == s.zeilen.size()) continue;
       const Zeile& danach = _a._zeilen[size_t(s.zeilen[k + 1])];
-      gebrochen = gebrochen || (anschluss(z, danach) && (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
+      gebrochen = gebrochen || (z.grundlinie - danach.grundlinie < ENG * z.groesse && anschluss(z, danach) &&
+                                (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
   }
@@ -1972,7 +1981,15 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
-  if (spalte.zellen) rand.reset();
+  // The street of an address and its town are lines of their own, however narrow a label is.
+  const auto anschrift = [&](size_t k) {
+    return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
+           wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
+  };
+  bool adresse = false;
+  for (size_t k = 0; k < nummern.size(); ++k) adresse = adresse || anschrift(k);
+  for (const int i : nummern) adresse = adresse && !wortlaut(_a._zeilen[size_t(i)]).mitten;
+  if (spalte.zellen || adresse) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
   std::vector<int> teil;
   double breiteste = 0;
@@ -1993,7 +2010,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
-    const double r = std::min({a.rechts, rand.value_or(1e9), a.rand.value_or(1e9), spalte.grenze});
+    const double r = std::min({a.rechts, rand.value_or(1e9), adresse ? 1e9 : a.rand.value_or(1e9), spalte.grenze});
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
     if (!vonRechts && !rand && wortlaut(a).offen) frei -= ZELLENRAND * a.groesse;
     if (!linksBuendig) {
@@ -2024,12 +2041,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
-    // The street of an address and its town are lines of their own, however narrow a label is.
-    const auto anschrift = [&](size_t k) {
-      return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
-             wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
-    };
-    if (!rand && (anschrift(i) || anschrift(i + 1))) ende = true;
+    if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

@@ -1191,6 +1191,21 @@ TEST(Seitenaufbau, VolleSeite) {
   EXPECT_NE(viel.hinweise[0].find("no room"), std::string::npos) << viel.hinweise[0];
 }
 
+// Above a table with narrow cells, too.
+TEST(Seitenaufbau, AngabenSindEigeneTexte) {
+  EXPECT_EQ(alle(seite({{50, 372, "Name: K. B."},
+                        {50, 360, "Frei ab: 1. Juni 2026"},
+                        {50, 348, "Satz: 95,00 Euro"},
+                        {50, 320, "seit 03/2025"},
+                        {170, 320, "Lagersteuerung"},
+                        {50, 304, "01/2024 bis 02/2025"},
+                        {170, 304, "Zollschnittstelle"},
+                        {50, 288, "06/2022 bis 12/2023"},
+                        {170, 288, "Tourenplanung"}}))
+                .substr(0, 50),
+            "Name: K. B.|Frei ab: 1. Juni 2026|Satz: 95,00 Euro");
+}
+
 // ---------------------------------------------------------------- what the file says
 
 // Each group of lines is one "P".

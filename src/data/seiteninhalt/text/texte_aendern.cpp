@@ -293,12 +293,13 @@ void Seitentext::lesungMerken() {
   int letzte = 0;  // number of a text
   std::set<int> offene, richtungen;
   for (const Textstueck& s : sichtbare()) {
-    const Malobjekt& o = objekte[size_t(s.index)];
-    const auto da = std::ranges::find_if(
-        o.offen, [&](const Malobjekt::Marke& m) { return Seitenstruktur::gemerkt(_s.strom->text(m.ort)).has_value(); });
-    if (da != o.offen.end()) {
-      letzte = std::max(letzte, Seitenstruktur::gemerkt(_s.strom->text(da->ort))->absatz);
-    } else if (!s.leer()) {
+    bool gemerkt = false;
+    for (const Malobjekt::Marke& m : objekte[size_t(s.index)].offen)
+      if (const auto ort = Seitenstruktur::gemerkt(_s.strom->text(m.ort))) {
+        letzte = std::max(letzte, ort->absatz);
+        gemerkt = true;
+      }
+    if (!gemerkt && !s.leer()) {
       offene.insert(s.index);
       richtungen.insert(s.richtung);
     }
