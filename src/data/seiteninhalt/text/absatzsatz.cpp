@@ -442,7 +442,8 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
   const auto marken = [&](int i) {  // but texts that stand in for what they hold, as joined letters have them
     std::vector<std::string_view> aus;
     for (const Malobjekt::Marke& m : objekte[size_t(i)].offen)
-      if (std::ranges::none_of(objekte[size_t(i)].textmarken,
+      if (!Seitenstruktur::gemerkt(_w.seite.strom->text(m.ort)) &&
+          std::ranges::none_of(objekte[size_t(i)].textmarken,
                                [&](int t) { return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von; }))
         aus.push_back(_w.seite.strom->text(m.ort));
     return aus;

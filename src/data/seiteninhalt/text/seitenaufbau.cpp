@@ -325,13 +325,19 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
 // Whether another line begins before the text `bis`, behind those from `von` on.
 bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
-  if (const std::optional<bool> eins = einText(davor, s)) {
-    if (!*eins) return true;
-    if (_orte.at(s.index).gemerkt) return false;
+  const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
+  const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
+  const auto letzter =
+      std::find_if(std::reverse_iterator(hier), std::reverse_iterator(zeile.begin() + long(von)), bekannt);
+  if (!_orte.empty() && letzter.base() != zeile.begin() + long(von)) {
+    const bool selbst = naechster == hier;
+    if (!selbst && s.leer()) return false;
+    const bool eins = naechster != zeile.end() && *einText(*letzter, *naechster);
+    if (selbst && !eins) return true;
+    if (eins && _orte.at(naechster->index).gemerkt) return false;
     // A paragraph can hold columns, behind tabs, and the sign of its entry.
-    const Textstuecke bisher{zeile.begin() + long(von), zeile.begin() + long(bis)};
-    if (s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse &&
-        !istListenzeichen(zuUtf32(getrimmt(_texte.zeile(bisher)))))
+    if (selbst && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse &&
+        !istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), hier})))))
       return false;
   }
   return zellgrenze(davor, s) || korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) ||

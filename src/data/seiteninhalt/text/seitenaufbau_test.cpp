@@ -1274,6 +1274,18 @@ TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
   EXPECT_EQ(nachher, vorher);
 }
 
+// Browsers set small capitals letter by letter, each with a mark that says what it stands for. The notes on how a page
+// was read must not hide these words.
+TEST(Seitenaufbau, ErsatztexteBleibenLesbar) {
+  std::string inhalt = "BT /F1 10 Tf 50 340 Td (K) Tj 7 0 Td";
+  for (const char* c : {"a", "t", "j", "a"})
+    inhalt += std::string(" /Span <</ActualText (") + c + ")>> BDC (" + gross(c) + ") Tj EMC 7 0 Td";
+  const Bytes pdf = testPdf({{inhalt + " ET BT /F1 10 Tf 50 300 Td (Anderes) Tj ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(mit(pdf, "Anderes", "Neues").pdf), ersetzt(alle(pdf), "Anderes", "Neues"));
+  EXPECT_EQ(ausgabe("pdftotext {} -", mit(pdf, "Anderes", "Neues").pdf),
+            ersetzt(ausgabe("pdftotext {} -", pdf), "Anderes", "Neues"));
+}
+
 // Behind "Enter" another text begins.
 TEST(Seitenaufbau, NeueAbsaetzeSindEigeneTexte) {
   const Bytes neu = mit(seite(BRIEF), "Haus. Wir", "Haus.\nWir").pdf;

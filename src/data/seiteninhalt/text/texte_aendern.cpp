@@ -27,6 +27,49 @@ namespace {
 
 using Wartende = std::deque<const TextAenderung*>;  // the changes of a page
 
+// What a mark goes around.
+struct Textbereich {
+  InhaltOrt ort{};
+  std::string marke{};
+};
+
+// Where the marked content ends in which this place is; nothing when more is painted there.
+std::optional<size_t> markenende(const std::string& inhalt, size_t von) {
+  constexpr size_t WEIT = 500;  // bytes
+  PdfParser parser(std::string_view(inhalt).substr(von, WEIT));
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "EMC") return von + b.bis;
+    if (b.name == "BDC" || b.name == "BMC" || b.name == "Do" || b.name == "Tj" || b.name == "TJ") return {};
+  }
+  return {};
+}
+
+// One goes around several texts, as long as it ends in the text object and the state in which it began. Programs find
+// words that stand in for others by the innermost mark around these: ours goes around that.
+void textbereichDazu(std::vector<Textbereich>& alle, const Inhaltsstrom& strom, const Malobjekt& o,
+                     const std::string& marke) {
+  Textbereich neu{{o.befehl.von, o.befehl.bis}, marke};
+  if (!o.textmarken.empty()) {
+    const std::optional<size_t> ende = markenende(strom.inhalt, o.befehl.bis);
+    neu.ort.von = strom.textmarken[size_t(o.textmarken.back())].von;
+    if (!ende || o.textmarken.size() > 1 || o.offen.back().ort.von != neu.ort.von ||
+        (!alle.empty() && alle.back().ort.bis > neu.ort.von))
+      return;
+    neu.ort.bis = *ende;
+  }
+  const auto schliesstAn = [&](const Textbereich& davor) {
+    if (davor.marke != marke || davor.ort.bis > neu.ort.von) return false;
+    PdfParser dazwischen(std::string_view(strom.inhalt).substr(davor.ort.bis, neu.ort.von - davor.ort.bis));
+    for (PdfBefehl b; dazwischen.befehl(b);)
+      if (b.name[0] != 'T' || b.name == "Tj" || b.name == "TJ") return false;
+    return true;
+  };
+  if (!alle.empty() && schliesstAn(alle.back()))
+    alle.back().ort.bis = neu.ort.bis;
+  else
+    alle.push_back(std::move(neu));
+}
+
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
  public:
@@ -299,10 +342,9 @@ void Seitentext::lesungMerken() {
         letzte = std::max(letzte, ort->absatz);
         gemerkt = true;
       }
-    if (!gemerkt && !s.leer()) {
-      offene.insert(s.index);
-      richtungen.insert(s.richtung);
-    }
+    if (gemerkt) continue;
+    offene.insert(s.index);
+    if (!s.leer()) richtungen.insert(s.richtung);
   }
   std::map<int, std::string> marken;  // by object
   for (const int richtung : richtungen) {
@@ -318,23 +360,12 @@ void Seitentext::lesungMerken() {
   }
   _neuerText = letzte + 1;
   if (marken.empty()) return;
-  // One around several objects, as long as it ends in the text object and the state in which it began.
-  const auto zusammen = [&](int davor, int index) {
-    if (davor + 1 != index || marken.at(davor) != marken.at(index)) return false;
-    const size_t von = objekte[size_t(davor)].befehl.bis, bis = objekte[size_t(index)].befehl.von;
-    PdfParser dazwischen(std::string_view(_s.strom->inhalt).substr(von, bis - von));
-    for (PdfBefehl b; dazwischen.befehl(b);)
-      if (b.name[0] != 'T' && b.name != "g" && b.name != "rg" && b.name != "k" && b.name != "gs") return false;
-    return true;
-  };
+  std::vector<Textbereich> bereiche;
+  for (const auto& [index, marke] : marken) textbereichDazu(bereiche, *_s.strom, objekte[size_t(index)], marke);
   std::vector<InhaltErsatz> ersatz;
-  for (auto m = marken.begin(); m != marken.end(); ++m) {
-    const PdfBefehl& b = objekte[size_t(m->first)].befehl;
-    if (m == marken.begin() || !zusammen(std::prev(m)->first, m->first))
-      ersatz.push_back({{b.von, b.von}, m->second});
-    else
-      ersatz.pop_back();
-    ersatz.push_back({{b.bis, b.bis}, "EMC"});
+  for (const Textbereich& b : bereiche) {
+    ersatz.push_back({{b.ort.von, b.ort.von}, b.marke});
+    ersatz.push_back({{b.ort.bis, b.ort.bis}, "EMC"});
   }
   _ungemerkt = std::exchange(_s.strom, _lauf.markieren(_s.index, std::move(ersatz)));
 }
