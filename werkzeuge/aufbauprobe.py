@@ -4,7 +4,8 @@ Makes tables, labels, catalogues, forms, letters and columns of which it knows a
 programs write them, and lets wortprobe (see wortprobe.cpp) make texts longer, shorter and a line higher, each in a copy,
 and then ten times the same document, which is saved and opened again in between. Everything else must still be there,
 look the same and stand in its row, and what need not move must not have moved; and what opened as it was meant has to do
-so after all these changes ("lost": it does not).
+so after all these changes ("lost": it does not). Chains of changes, each saved and opened again, end with the first
+words: what does not stand then where it stood at first has "drifted".
 Prints each harm with its copy, then the rates of each kind and writer. "moved" spoils the look of a page, "refused" and
 "no room" are told, all else falsifies it. SEEDS is a number or a range ("1-5"). Needs poppler-utils; with libcairo and soffice these write, too."""
 import collections
@@ -627,9 +628,31 @@ def schaeden(vor, nach, texte, t, probe):
     return aus
 
 
+def hin_und_zurueck(auftrag, vor, texte, zufall):
+    """Changes some texts one after the other, then brings the old words back in another order. Answers what does not
+    stand then where it stood at first."""
+    da = [t for t in texte if vor.eigene(t)]
+    blatt, davor, offen = vor, '', []
+    for t in zufall.sample(da, min(len(da), 5)):
+        _, alt, neu = zufall.choice([a for a in aenderungen(t, vor.eigene(t)) if a[1] != a[2]])
+        offen.append((t.text, neu.join(t.text.rsplit(alt, 1))))
+    schritte = offen + [(neu, alt) for alt, neu in zufall.sample(offen, len(offen))]
+    for alt, neu in schritte:
+        hier = Text(alt, [], None)
+        probe = auftrag(blatt, hier, alt, neu, davor) if blatt.eigene(hier) else {}
+        if 'kopie' not in probe:
+            return 'stuck', {'kopie': blatt.pdf, 'neu': alt, 'wer': probe.get('text', '')}
+        davor, blatt = '+', Blatt(probe['kopie'])
+    weg = [(n.links - w.links, n.oben - w.oben, w.text) for w in vor.orte.values()
+           for n in [blatt.orte.get(w.text)] if n and (abs(n.links - w.links) > 1 or abs(n.oben - w.oben) > .7)]
+    probe['wer'] = f'{len(weg)} words, {weg[0][2]} {weg[0][0]:.0f} {weg[0][1]:.0f}' if weg else ''
+    return 'drifted' if weg else 'back', probe
+
+
 def pruefen(programm, pdf, ziel, texte, zufall):
     """Answers for each text what of it opens, and for each change its harm. The last changes follow each other."""
     vor = Blatt(pdf)
+    anfang = texte
     da = [t for t in texte if vor.eigene(t)]
     with subprocess.Popen([programm, pdf, '', ziel, '-'], stdin=subprocess.PIPE, stdout=subprocess.PIPE) as lauf:
         def auftrag(blatt, t, alt, neu, davor=''):
@@ -676,6 +699,9 @@ def pruefen(programm, pdf, ziel, texte, zufall):
         for t in sorted((t for t in ganze if vor.eigene(t)), key=lambda t: t.text):
             wie, probe = oeffnen(vor, t, davor)
             yield t, 'kept' if wie == 'exact' else 'lost', probe
+        vor = Blatt(pdf)
+        for _ in range(2):
+            yield anfang[0], *hin_und_zurueck(auftrag, vor, anfang, zufall)
         lauf.stdin.close()
 
 
@@ -709,21 +735,25 @@ def main():
     for (art, schreiber, *_), liste in zip(blaetter, ergebnisse):
         for t, was, probe in liste:
             for zaehler in (raten[art], raten[schreiber], raten['']):
+                if was in ('back', 'drifted', 'stuck'):
+                    zaehler.update(['rounds', was])
+                    continue
                 if isinstance(was, str):
                     zaehler.update(['again' if was in ('kept', 'lost') else 'texts', was])
                     continue
                 schlimm = was - {'moved', 'refused'} and not probe['ohnePlatz']
                 zaehler.update(['changes', 'false' if schlimm else 'sound', *was] + ['no room'] * probe['ohnePlatz'])
-            if was in ('exact', 'kept') or not was:
+            if was in ('exact', 'kept', 'back') or not was:
                 continue
             print(art, schreiber, t.text[:50], was if isinstance(was, str) else ', '.join(sorted(was)),
-                  probe.get('kopie', '') or probe['text'][:90], probe['neu'][-40:], probe.get('wer', ''), sep='\t')
-    spalten_ = ['exact', 'more', 'less', 'lost', 'false', 'gone', 'text over text', 'torn', 'looks', 'outside', 'moved', 'refused', 'no room']
+                  probe.get('kopie', '') or probe.get('text', '')[:90], probe['neu'][-40:], probe.get('wer', ''), sep='\t')
+    von = {'exact': 'texts', 'more': 'texts', 'less': 'texts', 'lost': 'again', 'drifted': 'rounds', 'stuck': 'rounds'}
+    spalten_ = [*von, 'false', 'gone', 'text over text', 'torn', 'looks', 'outside', 'moved', 'refused', 'no room']
     print(f'{"percent":22}', *(f'{s:>{max(6, len(s))}}' for s in spalten_))
     for art, z in raten.items():
         print(f'{art or "all":22}', *(
-            f'{100 * z[s] / max(1, z["texts" if i < 3 else "again" if i == 3 else "changes"]):{max(6, len(s))}.1f}'
-            for i, s in enumerate(spalten_)))
+            f'{100 * z[s] / max(1, z[von.get(s, "changes")]):{max(6, len(s))}.1f}'
+            for s in spalten_))
     print(raten['']['texts'], 'texts opened,', raten['']['changes'], 'changes,', raten['']['false'], 'of them false')
 
 

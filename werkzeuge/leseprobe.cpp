@@ -5,7 +5,7 @@
 // leseprobe FILE --muster: what the patterns for redaction find, each with its page and its line.
 // leseprobe FILE --schwaerzen WORD TARGET: the file without this word, and the pages that have something like it.
 // leseprobe.py judges all of them.
-// leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, and TARGET.xlsx; for tabellenprobe.py.
+// leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, TARGET.xlsx and TARGET.docx; for tabellenprobe.py.
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -14,6 +14,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/export/excel_export.h"
+#include "data/export/word_export.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/tabellenraster.h"
@@ -115,6 +116,7 @@ Aufgabe<> tabellen(std::string pfad, std::string ziel) {
     kopiert += zuUtf8(mitTabulatoren(*co_await seite->loadStructuredText())) + "\f";
   dateiSicherErsetzen(ziel + ".txt", Bytes(kopiert));
   dateiSicherErsetzen(ziel + ".xlsx", co_await pdfAlsExcel(pdf));
+  dateiSicherErsetzen(ziel + ".docx", (co_await pdfAlsWord(pdf, "")).daten);
 }
 
 }  // namespace

@@ -30,6 +30,7 @@ void TextSuche::leeren() {
   ++_lauf;
   _treffer.clear();
   _geteilte.clear();
+  _liegende.clear();
   _ungelesene.clear();
   _andereAkzente.clear();
   _aktuell.reset();
@@ -57,6 +58,27 @@ void TextSuche::dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten) {
   }
 }
 
+std::shared_ptr<const PdfPageText> TextSuche::liegend(int seite, const std::string& text, const PdfRechteck& ort) {
+  const auto aus = std::make_shared<PdfPageText>();
+  aus->pageNumber = seite + 1;
+  aus->fullText = zuUtf16(text);
+  aus->charRects.assign(aus->fullText.size(), ort);
+  aus->tinte = aus->charRects;
+  aus->fragments = {{0, int(aus->fullText.size()), ort, PdfTextDirection::ltr}};
+  return aus;
+}
+
+std::vector<PdfPageTextRange> TextSuche::aufliegende(int seite, const Suchbegriff& begriff) {
+  std::vector<PdfPageTextRange> aus;
+  if (!darauf || begriff.art().zumErsetzen) return aus;
+  for (const Seitentext& text : darauf(seite))
+    for (const auto& [von, bis] : begriff.in(text->fullText)) {
+      aus.push_back({text, von, bis});
+      _liegende.insert(text);
+    }
+  return aus;
+}
+
 // From the current page to the end, then what lies before it, so that the first hit is a near one.
 Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, bool zumErsten, int lauf) {
   struct Funde {
@@ -79,6 +101,7 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
     const Seitentext davor = index > 0 ? vorige : nullptr, danach = index + 1 == anfang ? erste : nullptr;
     vorige = hier;
     if (n == 0) erste = hier;
+    dazu(aufliegende(index, begriff), zumErsten);
     if (!hier) continue;
     Funde funde;
     try {
@@ -92,6 +115,11 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
           return aus;
         }
         aus.zellen = inZellen(*hier, spalten, finden);
+        std::erase_if(aus.stellen, [&](const auto& s) {  // the first part of a number that goes on in its cell
+          return std::ranges::any_of(aus.zellen, [&](const Zellentreffer& z) {
+            return int(z.teile[0].von) <= s.first && s.second <= int(z.teile[0].bis);
+          });
+        });
         if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
         if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
         return aus;

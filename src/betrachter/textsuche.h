@@ -32,7 +32,11 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
     std::u16string text;
   };
   const std::multimap<int, Geteilter>& geteilte() const { return _geteilte; }  // by the page of `rest`
-  const std::set<int>& ungelesene() const { return _ungelesene; }              // pages whose text could not be read
+  // What lies on the pages and is no text of theirs, such as typed words and filled-in fields; asked for each page.
+  std::function<std::vector<std::shared_ptr<const PdfPageText>>(int seite)> darauf;
+  static std::shared_ptr<const PdfPageText> liegend(int seite, const std::string& text, const PdfRechteck& ort);
+  bool liegtDarauf(const PdfPageTextRange& treffer) const { return _liegende.contains(treffer.pageText); }
+  const std::set<int>& ungelesene() const { return _ungelesene; }  // pages whose text could not be read
   // Where the term only stands in another spelling than it was typed in.
   const std::set<int>& andereAkzente() const { return _andereAkzente; }
   std::optional<int> aktuell() const { return _aktuell; }
@@ -45,12 +49,14 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void geaendert();
   using Seitentext = std::shared_ptr<const PdfPageText>;
   Aufgabe<> suchen(Suchbegriff begriff, AndereSchreibweisen andere, bool zumErsten, int lauf);
+  std::vector<PdfPageTextRange> aufliegende(int seite, const Suchbegriff& begriff);
   void dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten);  // of one page, in its order
 
   BetrachterSteuerung _steuerung;
   std::vector<PdfPageTextRange> _treffer;
   std::multimap<int, Geteilter> _geteilte;
   std::set<int> _ungelesene, _andereAkzente;
+  std::set<Seitentext> _liegende;  // in which there are hits
   std::optional<int> _aktuell;
   bool _laeuft = false;
   int _lauf = 0;

@@ -57,9 +57,12 @@ enum Art : uint8_t { bleibt, weg, verirrt };  // the last: an accent that did no
 
 void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool gedreht) {
   size_t n = 0;
-  const auto dazu = [&](char16_t c, const PdfRechteck& r) {
+  const auto dazu = [&](char16_t c, const PdfRechteck& r, size_t i) {  // never before `n`
     roh.fullText[n] = c;
-    roh.charRects[n++] = r;
+    roh.charRects[n] = r;
+    if (!roh.drehung.empty()) roh.drehung[n] = roh.drehung[i];
+    if (!roh.angaben.empty()) roh.angaben[n] = roh.angaben[i];
+    ++n;
   };
   const auto nebenVerirrtem = [&](size_t i) {
     return (i > 0 && arten[i - 1] == verirrt) || (i + 1 < arten.size() && arten[i + 1] == verirrt);
@@ -74,14 +77,14 @@ void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool ge
       continue;
     }
     const bool imText = luft && n > 0 && roh.fullText[n - 1] > u' ' && c > u' ';
-    if (imText && getrennt(roh.charRects[n - 1], hier, gedreht)) dazu(u' ', *luft);
+    if (imText && getrennt(roh.charRects[n - 1], hier, gedreht)) dazu(u' ', *luft, i);
     luft.reset();
-    dazu(c, hier);
-    if (!roh.drehung.empty()) roh.drehung[n - 1] = roh.drehung[i];
+    dazu(c, hier, i);
   }
   roh.fullText.resize(n);
   roh.charRects.resize(n);
   if (!roh.drehung.empty()) roh.drehung.resize(n);
+  if (!roh.angaben.empty()) roh.angaben.resize(n);
 }
 
 }  // namespace

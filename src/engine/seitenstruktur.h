@@ -15,22 +15,28 @@ class Seitenstruktur {
   struct Ort {
     int absatz = 0;                           // texts with another number are another paragraph, entry or cell
     int tabelle = -1, reihe = 0, spalte = 0;  // the innermost table around it; -1: none. Rows count on over tables
-    bool gemerkt = false;                     // noted by this program: see `marke`
+    int spalten = 1, reihen = 1;              // that its cell covers
+    bool benannt =
+        false;  // by a tag for paragraphs or cells: those for sections say nothing, browsers use them for all
   };
   Seitenstruktur() = default;
   explicit Seitenstruktur(FPDF_PAGE seite);
 
-  // Nothing where the file says nothing. Ask for objects of the page alone: those of a form have marks of their own.
-  std::optional<Ort> von(FPDF_PAGEOBJECT objekt) const;
+  bool leer() const { return _orte.empty(); }
+  const Ort* von(FPDF_PAGEOBJECT objekt) const;  // null where the file says nothing
+  // How many columns this row has. Some programs leave out cells that are empty.
+  int breite(int reihe) const;
 
   // A changed text alters how places tell the rest of its page. So before the first change this program notes around
   // each text how it has read it, with marks that say nothing to other programs and hold no words. This one begins a
   // text; those without a row have 0, and so have signs that are no text of their own.
   static std::string marke(int absatz, int reihe);
   static std::optional<Ort> gemerkt(std::string_view marke);  // the operator, or the mark's name; nothing: another mark
+  static std::optional<Ort> gemerkt(FPDF_PAGEOBJECT objekt);
 
  private:
-  std::unordered_map<int, Ort> _orte{};  // by the number of the marked content
+  std::unordered_map<int, Ort> _orte{};     // by the number of the marked content
+  std::unordered_map<int, int> _breiten{};  // of rows
 };
 
 }  // namespace ostrel

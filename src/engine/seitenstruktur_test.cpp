@@ -22,8 +22,10 @@ std::vector<std::string> gelesen(const Bytes& datei) {
   std::map<int, int> namen;  // paragraphs in the order in which they come
   std::vector<std::string> alle;
   for (int i = 0; i < FPDFPage_CountObjects(seite.get()); ++i) {
-    const auto ort = struktur.von(FPDFPage_GetObject(seite.get(), i));
-    if (!ort) {
+    const FPDF_PAGEOBJECT objekt = FPDFPage_GetObject(seite.get(), i);
+    std::optional<Seitenstruktur::Ort> ort = Seitenstruktur::gemerkt(objekt);
+    if (const Seitenstruktur::Ort* tag = struktur.von(objekt); tag && !ort) ort = *tag;
+    if (!ort || !ort->benannt || ort->absatz == 0) {
       alle.emplace_back("-");
       continue;
     }

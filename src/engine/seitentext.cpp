@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "engine/akzente_verbinden.h"
+#include "engine/dateitabellen.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/textlesung.h"
 #include "engine/von_rechts.h"
@@ -148,7 +149,8 @@ void woerterStrecken(std::vector<Buchstabe>& b) {
 }  // namespace
 
 PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocument* dokument, int index,
-                               const std::unordered_set<FPDF_PAGEOBJECT>& ohne) {
+                               const std::unordered_set<FPDF_PAGEOBJECT>& ohne,
+                               std::unordered_set<FPDF_PAGEOBJECT>* inZellen) {
   const auto leser = dokument ? Buchstabenleser::von(*dokument) : nullptr;
   const TextseitenGriff text = leser && leser->zuVielText(index) ? nullptr : textLaden(seite);
   if (!text && !leser) return {};
@@ -158,7 +160,11 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   const bool erkannt =
       2 * std::ranges::count_if(*buchstaben, unsichtbar) > std::ssize(*buchstaben) || untermBild(seite);
   if (erkannt) woerterStrecken(*buchstaben);
-  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben));
+  std::vector<Dateizelle> zellen = erkannt ? std::vector<Dateizelle>() : zellenZuordnen(seite, *buchstaben);
+  for (const Buchstabe& b : *buchstaben)
+    if (inZellen && b.zelle > 0) inZellen->insert(b.objekt);
+  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben), erkannt);
+  aus.zellen = std::move(zellen);
   aus.erkannt = erkannt;
   for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
   akzenteVerbinden(aus, akzentRichtung(text.get()));

@@ -16,10 +16,24 @@ namespace ostrel {
 class Muster;
 struct NativeDocument;
 
+// A paragraph in a cell, where the file itself says what its tables are (dateitabellen.h).
+struct Dateizelle {
+  int tabelle = 0, reihe = 0, spalte = 0, absatz = 0;
+  bool operator==(const Dateizelle&) const = default;
+};
+
+struct Zeichenangabe {  // what is known of a character beside its place
+  int zelle = 0;        // of the text's `zellen`, counted from 1; 0: in no table
+  float luecke = 0;     // how wide a gap is that is read as this blank, in font sizes; 0: the file has a blank there
+  bool operator==(const Zeichenangabe&) const = default;
+};
+
 // The letters with their own boxes, line by line.
 struct PdfPageRawText {
   std::u16string fullText;
   std::vector<PdfRechteck> charRects;
+  std::vector<Zeichenangabe> angaben{};  // of each; empty: nothing is known
+  std::vector<Dateizelle> zellen{};
   std::vector<uint8_t> drehung{};  // where the line of each runs: quarter turns to the left; empty: not known
   bool erkannt = false;            // on a scan: where a letter stands in its word is only guessed
   bool operator==(const PdfPageRawText&) const = default;
@@ -41,7 +55,9 @@ struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
   int pageNumber = 0;
   std::u16string fullText;
   std::vector<PdfRechteck> charRects;
-  std::vector<PdfRechteck> tinte{};  // the letters' own boxes
+  std::vector<PdfRechteck> tinte{};      // the letters' own boxes
+  std::vector<Zeichenangabe> angaben{};  // as those of PdfPageRawText
+  std::vector<Dateizelle> zellen{};
   std::vector<PdfPageTextFragment> fragments;
   bool erkannt = false;  // as that of PdfPageRawText
 
@@ -84,8 +100,9 @@ void inLesefolge(PdfPageRawText& roh, bool gedreht);
 void vonRechtsOrdnen(PdfPageRawText& roh, const std::vector<double>& orte);
 
 // What people read on a page. For the worker. `ursprung` is the lower left corner of the page's bounding box, which
-// becomes the origin; `ohne`: objects that nobody sees.
+// becomes the origin; `ohne`: objects that nobody sees. `inZellen` gets those that stand in the text's `zellen`.
 PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocument* dokument = nullptr, int index = 0,
-                               const std::unordered_set<FPDF_PAGEOBJECT>& ohne = {});
+                               const std::unordered_set<FPDF_PAGEOBJECT>& ohne = {},
+                               std::unordered_set<FPDF_PAGEOBJECT>* inZellen = nullptr);
 
 }  // namespace ostrel

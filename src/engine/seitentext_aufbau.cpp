@@ -32,6 +32,8 @@ PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
   const auto anhaengen = [&](int von, int bis, bool hinab) {
     aus.fullText.append(roh.fullText, von, bis - von);
     aus.charRects.insert(aus.charRects.end(), roh.charRects.begin() + von, roh.charRects.begin() + bis);
+    if (!roh.angaben.empty())
+      aus.angaben.insert(aus.angaben.end(), roh.angaben.begin() + von, roh.angaben.begin() + bis);
     if (roh.drehung.empty()) return;
     aus.drehung.insert(aus.drehung.end(), roh.drehung.begin() + von, roh.drehung.begin() + bis);
     if (hinab) std::fill(aus.drehung.end() - (bis - von), aus.drehung.end(), HINAB);
@@ -82,7 +84,7 @@ double winkel(PdfPunkt u, PdfPunkt v) {
 class Aufbau {
  public:
   Aufbau(const PdfPageRawText& roh, PdfPageText& ziel)
-      : _text(roh.fullText), _kaesten(roh.charRects), _drehung(roh.drehung), _ziel(ziel) {}
+      : _text(roh.fullText), _kaesten(roh.charRects), _drehung(roh.drehung), _angaben(roh.angaben), _ziel(ziel) {}
 
   void alles() {
     int a = 0;
@@ -200,6 +202,7 @@ class Aufbau {
         r.oben = zeile.oben, r.unten = zeile.unten;
       _ziel.charRects.push_back(r);
       _ziel.tinte.push_back(_kaesten[i]);
+      if (!_angaben.empty()) _ziel.angaben.push_back(_angaben[i]);
     }
     _ziel.fullText.append(_text, von, bis - von);
     stueck(richtung, bis - von);
@@ -229,6 +232,7 @@ class Aufbau {
     }
     _ziel.charRects.push_back(r);
     _ziel.tinte.push_back(sichtbar ? r : PdfRechteck{});
+    if (!_angaben.empty()) _ziel.angaben.push_back(_angaben[von]);
     _ziel.fullText += u' ';
     stueck(richtung, 1);
   }
@@ -266,12 +270,14 @@ class Aufbau {
   void stueck(PdfTextDirection richtung, int laenge) {
     const int von = int(_ziel.fullText.size()) - laenge;
     _ziel.tinte.resize(_ziel.charRects.size(), _ziel.charRects.back());
+    if (!_angaben.empty()) _ziel.angaben.resize(_ziel.charRects.size());
     _ziel.fragments.push_back({von, laenge, boundingRect(std::span(_ziel.charRects).subspan(von, laenge)), richtung});
   }
 
   const std::u16string& _text;
   const std::vector<PdfRechteck>& _kaesten;
   const std::vector<uint8_t>& _drehung;
+  const std::vector<Zeichenangabe>& _angaben;
   PdfPageText& _ziel;
 };
 
@@ -281,6 +287,7 @@ std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh,
   auto ziel = std::make_shared<PdfPageText>();
   ziel->pageNumber = pageNumber;
   ziel->erkannt = roh.erkannt;
+  ziel->zellen = roh.zellen;
   const PdfPageRawText verbunden = spaltenVerbunden(roh);
   Aufbau(verbunden, *ziel).alles();
   return ziel;

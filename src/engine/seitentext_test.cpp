@@ -667,6 +667,25 @@ TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
                                                hoch + hoch + drei + drei + unten + unten);
 }
 
+// A "1" begins further right than the "2" below it: its text of several lines belongs to its row all the same.
+TEST(Seitentext, UmbruchInDerErstenReihe) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 14 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  for (int i = 0, y = 700; i < 4; ++i, y -= 48) {
+    zelle(50, y, std::to_string(i + 1).c_str());
+    for (int z = 0; z < 3; ++z)
+      if (i == 0 || z == 1) zelle(100, y + 16 - 16 * z, "Farbe");
+    zelle(250, y, "850,00");
+    zelle(340, y, "1.240,10");
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string werte = "\t850,00\t1.240,10";
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "1\tFarbe Farbe Farbe" + werte + "\n2\tFarbe" + werte + "\n3\tFarbe" + werte + "\n4\tFarbe" + werte);
+}
+
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.
 TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
   std::string inhalt;
@@ -827,6 +846,17 @@ TEST(Seitentext, ZellenAusTabellenkalkulationen) {
 }
 
 // PDFium takes such codes for Korean.
+// A cell that is too narrow has a frame, and the next one begins right behind it.
+TEST(Seitentext, ZuSchmaleZellenEndenAnIhremRahmen) {
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"q 50 90 88 20 re W n BT /F1 10 Tf 51 99 Td (DE893704004405) Tj ET Q "
+                "BT /F1 10 Tf 138.5 99 Td (0341 5551234) Tj ET "
+                "q 250 90 300 20 re W n BT /F1 10 Tf 251 99 Td (Strom) Tj ET Q q 250 90 300 20 re W n "
+                "BT /F1 10 Tf 277.7 99 Td (preis) Tj ET Q"}})));
+  EXPECT_EQ(zuUtf8(abwarten(dokument->pages()[0]->loadStructuredText())->fullText),
+            "DE893704004405 0341 5551234 Strompreis");
+}
+
 TEST(Seitentext, KyrillischInUtf8) {
   EXPECT_EQ(gelesen(testPdf(
                 {{"BT /F2 10 Tf 50 50 Td <D09FD180D0B8D0B2D0B5D182> Tj ET",

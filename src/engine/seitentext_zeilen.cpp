@@ -41,7 +41,7 @@ constexpr size_t ZURUECK = 40;  // so many lines may still get letters
 
 class Zeilenbau {
  public:
-  explicit Zeilenbau(std::vector<Buchstabe>& b) : _b(b) {}
+  Zeilenbau(std::vector<Buchstabe>& b, bool erkannt) : _b(b), _erkannt(erkannt) {}
 
   std::vector<Zeile> zeilen() {
     std::optional<Lauf> lauf;
@@ -124,7 +124,7 @@ class Zeilenbau {
       eng = eng || nah < 0.2 * gross;
       (s.von < von ? links : rechts) |= nah < 1.0 * gross;
     }
-    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts);
+    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts) || (_erkannt && (links || rechts));
     if (klein > 0.85 * gross) return false;
     // A raised number; a small bullet stands in the middle of its line.
     const double mitte = (l.groesse < z.groesse ? hinauf : -hinauf) + 0.35 * klein;
@@ -180,6 +180,7 @@ class Zeilenbau {
   }
 
   std::vector<Buchstabe>& _b;
+  const bool _erkannt;
   std::vector<Zeile> _zeilen{};
   std::vector<size_t> _leere{};
   size_t _hier = 0;
@@ -309,6 +310,7 @@ class Zeilentext {
   struct Stueck {
     std::u16string text{};
     PdfRechteck kasten{};
+    Zeichenangabe angabe{};
     char32_t zeichen() const { return text.empty() ? 0 : text[0]; }
   };
 
@@ -340,6 +342,18 @@ class Zeilentext {
       if (gehoben) b.text[0] = hochgestellt(b.text[0]);
       davor = b.leer() ? nullptr : &b;
     }
+  }
+
+  // Spreadsheets frame each cell that is too narrow for its text: the next one begins without a gap.
+  static bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
+    constexpr double GLEICH = 0.5;  // points
+    if (a.objekt == b.objekt) return false;
+    const auto kanten = [&](const PdfRechteck& r) {
+      const auto [p, q] = r.ecken();
+      return std::minmax({skalar(p, b.richtung), skalar(q, b.richtung)});
+    };
+    return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen).second - GLEICH) ||
+           (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen).first + GLEICH);
   }
 
   std::vector<Stueck> mitLuecken(const Zeile& z) const {
@@ -398,11 +412,14 @@ class Zeilentext {
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
       const Buchstabe& b = _b[sichtbare[k]];
-      if (k > 0 && (leere[k] || naechstesWort(k))) {
+      if (k > 0 && (leere[k] || naechstesWort(k) || andereZelle(_b[sichtbare[k - 1]], b))) {
         const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
-        aus.push_back({u" ", leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y}});
+        const int zelle = _b[sichtbare[k - 1]].zelle == b.zelle ? b.zelle : 0;
+        aus.push_back({u" ",
+                       leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
+                       {zelle, leere[k] ? 0 : float(luecken[k])}});
       }
-      aus.push_back({b.text, b.tinte});
+      aus.push_back({b.text, b.tinte, {b.zelle}});
     }
     return aus;
   }
@@ -424,10 +441,10 @@ class Zeilentext {
     if (stuecke.empty()) return;
     if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen())) {
       const PdfRechteck kante = _aus.charRects.back();
-      dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back());
+      dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back(), {});
     }
     const int drehung = (int(std::lround(std::atan2(richtung.y, richtung.x) * 2 / std::numbers::pi)) + 4) % 4;
-    for (const Stueck& s : stuecke) dazu(s.text, s.kasten, uint8_t(drehung));
+    for (const Stueck& s : stuecke) dazu(s.text, s.kasten, uint8_t(drehung), s.angabe);
   }
 
   // A word that goes on in the next line: the hyphen becomes a mark, as PDFium sets it.
@@ -439,10 +456,11 @@ class Zeilentext {
     return true;
   }
 
-  void dazu(std::u16string_view text, const PdfRechteck& kasten, uint8_t drehung) {
+  void dazu(std::u16string_view text, const PdfRechteck& kasten, uint8_t drehung, const Zeichenangabe& angabe) {
     _aus.fullText += text;
     _aus.charRects.resize(_aus.fullText.size(), kasten);
     _aus.drehung.resize(_aus.fullText.size(), drehung);
+    _aus.angaben.resize(_aus.fullText.size(), angabe);
   }
 
   std::vector<Buchstabe>& _b;
@@ -494,12 +512,14 @@ void anfuehrungenHeben(std::vector<Buchstabe>& b) {
 
 }  // namespace
 
-PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben) {
+PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkannt) {
   PdfPageRawText aus;
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);
-  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben).zeilen()).getrennt()) text.zeile(z);
+  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben, erkannt).zeilen()).getrennt()) text.zeile(z);
+  if (std::ranges::all_of(aus.angaben, [](const Zeichenangabe& a) { return a == Zeichenangabe(); }))
+    aus.angaben.clear();
   return aus;
 }
 

@@ -13,6 +13,7 @@
 #include <unordered_set>
 
 #include "data/modell/text/trennstriche.h"
+#include "engine/dateitabellen.h"
 #include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
 #include "engine/zellenfolge.h"
@@ -112,11 +113,22 @@ bool istListenmarke(std::u16string_view wort) {
   return !wort.empty() && wort.size() <= LAENGSTE && (nummer || ENDEN.find(wort.back()) != ENDEN.npos);
 }
 
+constexpr double GENAU = 0.02;  // font sizes, of a gap between words
+
+// Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
+bool leerzeichenInTexten(const PdfPageText& text) {
+  size_t eigene = 0, andere = 0;
+  for (size_t i = 1; i + 1 < text.fullText.size(); ++i)
+    if (text.fullText[i] == u' ' && u_isalpha(text.fullText[i - 1]) && u_isalpha(text.fullText[i + 1]))
+      ++(text.tinte[i].leer() ? andere : eigene);
+  return schreibtLeerzeichen(text) || eigene > andere;
+}
+
 // The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
 class Zeilenlagen {
  public:
   explicit Zeilenlagen(const PdfPageText& text)
-      : _text(text), _leerzeichen(leerzeichenInTexten()), _gruppiert(gruppiert()) {}
+      : _text(text), _leerzeichen(leerzeichenInTexten(text)), _gruppiert(gruppiert()), _wortluecke(wortluecke(text)) {}
 
   std::vector<Rasterzeile> zeilen() {
     std::array<size_t, 5> gezaehlt{};
@@ -264,7 +276,19 @@ class Zeilenlagen {
   std::optional<double> zahlAb(size_t i) const {
     std::u16string_view wort = wortAb(i);
     if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) wort = wortAb(i += wort.size() + 1);
-    return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
+    if (!istZahl(wort)) return {};
+    size_t bis = i + wort.size();
+    while (bis + 1 < _text.fullText.size() && _text.fullText[bis] == u' ' && istLeerzeichen(bis)) {  // "1 234,50"
+      const size_t danach = bis + 1 + wortAb(bis + 1).size();
+      if (!betragLesen(zuUtf8(std::u16string_view(_text.fullText).substr(i, danach - i)))) break;
+      bis = danach;
+    }
+    return lage(bis - 1).rechts;
+  }
+
+  // No gap between two cells.
+  bool istLeerzeichen(size_t i) const {
+    return !_text.tinte[i].leer() || (_wortluecke > 0 && std::fabs(_text.angaben[i].luecke - _wortluecke) < GENAU);
   }
 
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
@@ -312,15 +336,6 @@ class Zeilenlagen {
     return t.substr(von, std::min(t.find_first_of(u" \n", luecke + 1), t.size()) - von);
   }
 
-  // Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
-  bool leerzeichenInTexten() const {
-    size_t eigene = 0, andere = 0;
-    for (size_t i = 1; i + 1 < _text.fullText.size(); ++i)
-      if (_text.fullText[i] == u' ' && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]))
-        ++(_text.tinte[i].leer() ? andere : eigene);
-    return schreibtLeerzeichen(_text) || eigene > andere;
-  }
-
   // Whether thousands are written otherwise than with a blank.
   bool gruppiert() const {
     static const Muster muster("\\d(?:[.'’]\\d{3},|[,'’]\\d{3}\\.|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
@@ -330,7 +345,9 @@ class Zeilenlagen {
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
-    if (_mitLuecken && engeZiffern(i) && eineZahl(i)) return;
+    const double luecke = _wortluecke > 0 ? _text.angaben[i].luecke : 0;
+    if (luecke > 0 && std::fabs(luecke - _wortluecke) < GENAU) return;
+    if (luecke == 0 && _mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
     const double weit = b.links - a.rechts, g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
@@ -343,6 +360,9 @@ class Zeilenlagen {
     if (schritt > 0) {
       f.gewicht = leere >= 2 ? 1 : 0.4;
       f.sicher = leere >= 3;
+    } else if (luecke > 0) {
+      f.gewicht = luecke > _wortluecke ? 1.5 : 1;
+      f.sicher = luecke > WEITER * _wortluecke;
     } else if (eigenes) {
       f.gewicht = weit > g ? 1 : 0;
       f.sicher = weit > 1.5 * g;
@@ -364,6 +384,8 @@ class Zeilenlagen {
 
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
+  static constexpr double WEITER = 1.3;  // than a gap between words: that is none
+  const double _wortluecke;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false, _mitLuecken = false;
   std::vector<double> _schritte{};
@@ -537,13 +559,15 @@ class Raster {
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
       const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
       const Tabellenreihen reihen(zeilen);
+      while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
+        t.bis = t.von + reihen.ende(t.bis + 1 - t.von) - 1;
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
         bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
         for (size_t z = von; z < bis; ++z) {
           const size_t erste = _zellen.size();
           schreiben(t, z, bis > von + 1 ? _reihen : 0);
-          for (size_t i = 0; z > von && i < zeilen[z - t.von].zellen.size(); ++i)
+          for (size_t i = 0; bis > von + 1 && i < zeilen[z - t.von].zellen.size(); ++i)
             _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
         }
       }
@@ -558,13 +582,13 @@ class Raster {
   // The first values of a table may stand beside a text of several lines that comes before them.
   void ersteReiheGanz(Tabelle& t, size_t frei) const {
     constexpr size_t MEISTE = 12;
-    constexpr double GLEICH = 1;  // points
+    constexpr double GLEICH = 1, ZIFFER = 0.25;  // points; font sizes: a "1" begins further right than a "4"
     double links = std::numeric_limits<double>::max();
     for (size_t z = t.von; z <= t.bis; ++z) links = std::min(links, _zeilen[z].links);
     const Rasterzeile& erste = _zeilen[t.von];
     for (size_t z = t.von; z > frei && t.von - z < MEISTE; --z)
       if (const Rasterzeile& davor = _zeilen[z - 1];
-          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < GLEICH) {
+          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < ZIFFER * davor.groesse) {
         t.von = z - 1;
         return;
       }
@@ -874,7 +898,7 @@ class Raster {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
       // Lines that go on in a list are no cells.
       if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
-      z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
+      z.tabelle = t.von, z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
       constexpr double WEIT = 3;  // font sizes: what stands further away has another heading
       const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
       if (const auto [links, rechts] = kopf ? t.spalten[orte[i]] : std::pair(0.0, 0.0);
@@ -892,6 +916,22 @@ class Raster {
 
 }  // namespace
 
+double wortluecke(const PdfPageText& text) {
+  constexpr size_t GENUG = 3;
+  constexpr float WEITESTE = 0.5;
+  std::vector<float> luecken;
+  if (text.angaben.empty() || leerzeichenInTexten(text)) return 0;  // there, gaps part cells
+  for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
+    if (const float l = text.angaben[i].luecke;
+        l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))
+      luecken.push_back(l);
+  if (luecken.size() < GENUG) return 0;
+  std::ranges::sort(luecken);
+  const double mitte = luecken[luecken.size() / 2];
+  const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
+  return 3 * size_t(gleiche) > 2 * luecken.size() ? mitte : 0;
+}
+
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text) { return Raster(text).fertig(); }
 
 namespace {
@@ -902,13 +942,6 @@ struct GanzeReihe {  // of several lines, in one
   size_t bis = 0;
   std::u16string text{};
 };
-
-// "Frankfurt|am Main" are words, "Ge|bühr" is one.
-void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
-  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
-    zelle += u' ';
-  zelle += zeile;
-}
 
 // Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
@@ -1055,9 +1088,11 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
           text.fullText.find_first_of(UMBRUECHE, danach) < i) {
         aus.fullText += u'\n';
         aus.charRects.emplace_back();
+        if (!text.angaben.empty()) aus.angaben.emplace_back();
       }
       aus.fullText += text.fullText[i];
       aus.charRects.push_back(text.tinte[i]);
+      if (!text.angaben.empty()) aus.angaben.push_back(text.angaben[i]);
       danach = i + 1;
     }
   }
@@ -1113,11 +1148,67 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   return betraegeFuerTabellen(aus);
 }
 
+std::u16string nachPlaetzen(const PdfPageText& text, const Textteil& teil) {
+  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
+  return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
+}
+
+// What stands around the tables of a tagged file: those must not tell the columns of anything else.
+std::u16string danebenGelesen(const PdfPageText& text, const Textteil& teil) {
+  PdfPageRawText roh = ausschnitt(text, teil);
+  if (roh.fullText.empty()) return zeilenweise(text, teil);
+  roh.drehung.assign(roh.fullText.size(), 0);
+  return nachPlaetzen(*seitentextAufbauen(roh, text.pageNumber), {});
+}
+
+// A row of which only some cells were selected alone begins with the first of them.
+std::u16string alsReihen(const Dateitabelle& tabelle) {
+  std::vector<std::string> reihen;
+  for (std::vector<std::u16string> zellen : tabelle.reihen) {
+    if (tabelle.reihen.size() == 1)
+      zellen.erase(zellen.begin(), std::ranges::find_if_not(zellen, &std::u16string::empty));
+    std::vector<std::string> reihe;
+    for (std::u16string& z : zellen) {
+      std::ranges::replace(z, u'\n', u' ');
+      reihe.push_back(zuUtf8(z));
+    }
+    reihen.push_back(verbunden(reihe, "\t"));
+  }
+  return betraegeFuerTabellen(zuUtf16(verbunden(reihen, "\n")));
+}
+
+std::u16string mitDateitabellen(const PdfPageText& text, const Textteil& teil) {
+  const size_t bis = std::min(teil.bis, text.fullText.size());
+  const std::vector<Dateitabelle> tabellen = dateitabellen(
+      text, [&](size_t i) { return i >= teil.von && i < bis && !(i < teil.ohne.size() && teil.ohne[i]); });
+  std::set<int> offen;
+  for (const Dateitabelle& t : tabellen) offen.insert(t.nummer);
+  std::vector<std::string> aus;
+  size_t von = teil.von;  // behind the last cell
+  const auto daneben = [&](size_t ende) {
+    const std::u16string_view hier = std::u16string_view(text.fullText).substr(von, ende - von);
+    if (hier.find_first_not_of(u" \n") == hier.npos) return;
+    von += hier.find_first_not_of(u" \n");
+    ende -= hier.size() - hier.find_last_not_of(u" \n") - 1;
+    aus.push_back(zuUtf8(danebenGelesen(text, {.von = von, .bis = ende, .ohne = teil.ohne})));
+  };
+  for (size_t i = teil.von; i < bis; ++i) {
+    if (text.angaben[i].zelle == 0) continue;
+    daneben(i);
+    von = i + 1;
+    const int nummer = text.zellen[size_t(text.angaben[i].zelle) - 1].tabelle;
+    if (offen.erase(nummer) > 0)
+      aus.push_back(zuUtf8(alsReihen(*std::ranges::find(tabellen, nummer, &Dateitabelle::nummer))));
+  }
+  daneben(bis);
+  return zuUtf16(verbunden(aus, "\n"));
+}
+
 }  // namespace
 
 std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
-  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
-  return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
+  const bool hatZellen = std::ranges::any_of(text.angaben, [](const Zeichenangabe& a) { return a.zelle > 0; });
+  return hatZellen ? mitDateitabellen(text, teil) : nachPlaetzen(text, teil);
 }
 
 }  // namespace ostrel

@@ -18,11 +18,15 @@ struct Tabellenzelle {
   // Where cells are centred or too narrow for their values, a row has several lines: these have the same number here;
   // 0: it has one.
   size_t reihe = 0;
+  size_t tabelle = 0;
   size_t spalte = 0;
   double hoehe = 0;          // of the baseline
   bool fortsetzung = false;  // of the value above it
 };
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text);
+
+// How wide all gaps between words are, in font sizes, where programs leave them in place of blanks; 0: they differ.
+double wortluecke(const PdfPageText& text);
 
 // For spreadsheets, with a tab for each column. Of a single line only what stands there.
 struct Textteil {

@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "grund/betrag.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
@@ -41,13 +43,104 @@ bool istKreuz(std::u16string_view wort) {
 bool istMinus(std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; }
 
 bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
-  constexpr size_t CENT = 3, JAHR = 5;  // with their marks
+  constexpr size_t CENT = 2, GRUPPE = 3, JAHR = 4;  // digits
+  if (oben.empty() || unten.empty()) return false;
+  if (istMinus(oben)) return istZahl(unten) && istZiffer(unten.front());
+  if (istMinus(unten)) return istZahl(oben) && istZiffer(oben.front());
+  if (!istZahl(oben) || !istZahl(unten)) return false;
   const size_t marke = oben.find_last_of(u".,");
-  const size_t ende = marke == oben.npos ? 0 : oben.size() - marke + unten.size();
-  const bool ziffern = !unten.empty() && unten.size() <= 2 && std::ranges::all_of(unten, istZiffer) && istZahl(oben);
-  return (ziffern && (ende == CENT || (ende == JAHR && std::ranges::count(oben, u'.') == 2))) ||
-         (istMinus(oben) && istZahl(unten) && istZiffer(unten.front())) ||
-         (istMinus(unten) && istZahl(oben) && istZiffer(oben.front()));
+  if (unten[0] == u'.' || unten[0] == u',')
+    return unten.size() > CENT && istZiffer(unten[CENT]) && istZiffer(oben.back()) && oben.find(unten[0]) == oben.npos;
+  if (marke == oben.npos) return false;
+  if (!istZiffer(oben.back()) && marke + 1 != oben.size()) return false;
+  const size_t ziffern = size_t(std::ranges::find_if_not(unten, istZiffer) - unten.begin()),
+               zusammen = oben.size() - marke - 1 + ziffern;
+  const std::u16string_view rest = unten.substr(ziffern);
+  if (ziffern == 0 || ziffern >= GRUPPE) return false;
+  if (rest.empty() || istMinus(rest) || rest == u"+")
+    return zusammen == CENT || (zusammen == JAHR && rest.empty() && std::ranges::count(oben, u'.') == 2);
+  return zusammen == GRUPPE && rest[0] != oben[marke] && (rest[0] == u'.' || rest[0] == u',') && rest.size() > CENT;
+}
+
+void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
+  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
+    zelle += u' ';
+  zelle += zeile;
+}
+
+Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) { geteilteFinden(); }
+
+void Tabellenreihen::geteilteFinden() {
+  constexpr double ENGSTE = 0.8, ZEILE = 1.7;  // font sizes
+  for (size_t i = 0; i < _zeilen.size(); ++i)
+    for (size_t k = i - std::min(i, MEISTE); k < std::min(_zeilen.size(), i + MEISTE); ++k) {
+      if (tiefer(i, k) < ENGSTE || tiefer(i, k) > ZEILE) continue;
+      for (const Zeilenzelle& a : _zeilen[i].zellen)
+        if (const Zeilenzelle* b = istWert(a) ? in(k, a.spalte) : nullptr; b && gehoertZusammen(i, a, k, *b))
+          _geteilte.push_back({i, k, a.spalte});
+    }
+  // What fills its cell has no room for its sign beside it.
+  for (size_t g = 0, n = _geteilte.size(); g < n; ++g) {
+    const size_t zeile = _geteilte[g].oben, spalte = _geteilte[g].spalte;
+    for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
+      if (const Zeilenzelle* z = in(i, spalte);
+          z && istMinus(z->text) && tiefer(i, zeile) > ENGSTE && tiefer(i, zeile) < ZEILE)
+        _geteilte.push_back({i, zeile, spalte});
+  }
+  for (Geteilter& g : _geteilte)
+    for (const Geteilter& a : _geteilte) {
+      if (a.spalte != g.spalte) continue;
+      if (a.unten == g.oben) g.erste = a.oben;
+      if (a.oben == g.unten) g.letzte = a.unten;
+    }
+}
+
+// Signs alone may say "nothing": `setztWertFort` knows.
+bool Tabellenreihen::gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const {
+  if (!buendig(a, b) || istMinus(a.text) || istMinus(b.text)) return false;
+  const size_t marke = a.text.find_last_of(u".,");
+  const bool cent = istGeteilterWert(a.text, b.text) && a.text.size() - marke <= 2 && b.text.size() <= 3;
+  if (cent) return true;
+  // "1|234,50", where amounts are written like that; rows of their own would both say what they are.
+  const std::optional<Betrag> ganz = betragLesen(zuUtf8(a.text) + " " + zuUtf8(b.text));
+  const bool luecke = marke == a.text.npos && ganz && ganz->stellen == 2 && mitLuecken(a.spalte);
+  return (luecke || istGeteilterWert(a.text, b.text)) && !(beschriftet(oben, a.spalte) && beschriftet(unten, a.spalte));
+}
+
+// Whether texts or whole amounts stand beside this cell.
+bool Tabellenreihen::beschriftet(size_t zeile, size_t spalte) const {
+  constexpr double GLEICH = 0.3;  // font sizes
+  for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
+    if (std::fabs(tiefer(i, zeile)) < GLEICH &&
+        std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) { return z.spalte != spalte && !istWert(z); }))
+      return true;
+  return false;
+}
+
+bool Tabellenreihen::mitLuecken(size_t spalte) const {
+  return std::ranges::any_of(_zeilen, [&](const Tabellenzeile& zeile) {
+    return std::ranges::any_of(zeile.zellen, [&](const Zeilenzelle& z) {
+      return (z.spalte == spalte || istWert(z)) && z.text.find(u' ') != z.text.npos && betragLesen(zuUtf8(z.text));
+    });
+  });
+}
+
+const Tabellenreihen::Geteilter* Tabellenreihen::geteilter(size_t zeile, size_t spalte) const {
+  const auto da = std::ranges::find_if(
+      _geteilte, [&](const Geteilter& g) { return g.spalte == spalte && (g.oben == zeile || g.unten == zeile); });
+  return da == _geteilte.end() ? nullptr : &*da;
+}
+
+// Whether the row that begins with this line stands beside the one half, the other, or the middle of both.
+bool Tabellenreihen::neben(const Geteilter& wert, size_t reihe) const {
+  constexpr double GLEICH = 0.3;  // font sizes
+  return tiefer(wert.erste, reihe) > -GLEICH && tiefer(reihe, wert.letzte) > -GLEICH;
+}
+
+bool Tabellenreihen::hatGeteilte(size_t von) const {
+  const size_t bis = ende(von);
+  return std::ranges::any_of(_geteilte,
+                             [&](const Geteilter& g) { return g.oben >= von && g.oben < bis && g.unten < bis; });
 }
 
 size_t Tabellenreihen::ende(size_t von) const {
@@ -118,8 +211,13 @@ bool Tabellenreihen::gehtTextWeiter(size_t zeile) const {
 // The rest of a value stands below it, and nothing else begins there.
 bool Tabellenreihen::gehtWeiter(size_t reihe, size_t zeile) const {
   const std::vector<Zeilenzelle>& zellen = _zeilen[zeile].zellen;
-  return zellen.front().spalte > 0 && zellen.front().spalte >= _zeilen[reihe].zellen.front().spalte &&
-         !fremderWert(reihe, zeile) &&
+  // Where cells end at the bottom, the name of the row may come last.
+  const bool nurAnfaenge = std::ranges::all_of(_zeilen[reihe].zellen, [&](const Zeilenzelle& z) {
+    const Geteilter* g = geteilter(reihe, z.spalte);
+    return g && g->oben == reihe;
+  });
+  const bool rest = zellen.front().spalte > 0 && zellen.front().spalte >= _zeilen[reihe].zellen.front().spalte;
+  return (rest || nurAnfaenge) && !fremderWert(reihe, zeile) &&
          std::ranges::any_of(zellen, [&](const Zeilenzelle& z) { return setztWertFort(reihe, zeile, z); });
 }
 
@@ -127,12 +225,17 @@ bool Tabellenreihen::gehtWeiter(size_t reihe, size_t zeile) const {
 bool Tabellenreihen::fremderWert(size_t reihe, size_t zeile) const {
   return std::ranges::any_of(_zeilen[zeile].zellen, [&](const Zeilenzelle& z) {
     const Zeilenzelle* oben = darueber(reihe, zeile, z.spalte, HOECHSTE);
+    if (const Geteilter* g = geteilter(zeile, z.spalte); g && neben(*g, reihe)) return false;
     return istWert(z) && !(oben && !istWert(*oben)) && !setztWertFort(reihe, zeile, z);
   });
 }
 
 bool Tabellenreihen::setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const {
   constexpr double ZEILE = 1.7;  // font sizes
+  if (std::ranges::any_of(_geteilte, [&](const Geteilter& g) {
+        return g.unten == zeile && g.spalte == zelle.spalte && neben(g, reihe);
+      }))
+    return true;
   const Zeilenzelle* oben = darueber(reihe, zeile, zelle.spalte, ZEILE);
   if (!oben || !buendig(*oben, zelle) || !istGeteilterWert(oben->text, zelle.text) || endeMittig(reihe) > reihe + 1)
     return false;

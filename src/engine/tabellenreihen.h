@@ -1,6 +1,7 @@
 // Which lines of a table are one row. Text processors write cell by cell, with all lines of the one before the next;
 // cells are centred; and what is too wide for its cell goes on below: "-|59,50".
 #pragma once
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -10,8 +11,11 @@ namespace ostrel {
 bool istZahl(std::u16string_view wort);
 bool istMinus(std::u16string_view text);
 bool istKreuz(std::u16string_view wort);  // "x", "✓", "☒", also in fonts that have signs in place of letters
-// "-|59,50", "59,50|-", "1.250,0|0" and "12.03.202|6" are one value that its cell was too narrow for.
+// "-|59,50", "59,50|-", "1.250,0|0-", "1.2|50,00" and "12.03.202|6" are one value that its cell was too narrow for.
 bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten);
+
+// The next line of a cell: "Frankfurt|am Main" are words, "Ge|bühr" is one.
+void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile);
 
 struct Zeilenzelle {  // what a line has of a cell
   size_t spalte = 0;
@@ -28,13 +32,24 @@ struct Tabellenzeile {
 
 class Tabellenreihen {
  public:
-  explicit Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) {}
+  explicit Tabellenreihen(std::vector<Tabellenzeile> zeilen);
 
-  size_t ende(size_t von) const;  // behind the last line of the row that begins there
+  size_t ende(size_t von) const;      // behind the last line of the row that begins there
+  bool hatGeteilte(size_t von) const;  // whether that row has values that their cells have broken
   // Whether this cell is the rest of a value above it in its row.
   bool setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const;
 
  private:
+  struct Geteilter {  // two parts of a value
+    size_t oben = 0, unten = 0, spalte = 0;
+    size_t erste = oben, letzte = unten;  // the lines of the whole
+  };
+  void geteilteFinden();
+  bool gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const;
+  bool beschriftet(size_t zeile, size_t spalte) const;
+  bool mitLuecken(size_t spalte) const;
+  const Geteilter* geteilter(size_t zeile, size_t spalte) const;
+  bool neben(const Geteilter& wert, size_t reihe) const;
   size_t endeMittig(size_t von) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
@@ -46,6 +61,7 @@ class Tabellenreihen {
   double tiefer(size_t von, size_t zeile) const;  // in font sizes
 
   std::vector<Tabellenzeile> _zeilen;
+  std::vector<Geteilter> _geteilte{};
 };
 
 }  // namespace ostrel

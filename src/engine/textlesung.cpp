@@ -211,6 +211,7 @@ class Seitengang {
     if (!(laenge > 0) || !std::isfinite(laenge) || o.grad == 0) return true;  // nothing to be seen
     Buchstabe muster;
     muster.objekt = p;
+    if (o.rahmen) muster.rahmen = hin.rahmen(*o.rahmen);
     muster.richtung = PdfPunkt{m.a, m.b} * (vorzeichen / laenge);
     muster.groesse = std::fabs(o.grad) * std::hypot(m.c, m.d);
     if (const int marke = ersetzung(strom, o); marke >= 0) return ersetzt(o, m, hier, muster, {&strom, marke}), true;

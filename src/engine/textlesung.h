@@ -25,6 +25,8 @@ struct Buchstabe {
   double weite = 0, groesse = 0;    // without what programs put between letters; of the font, as it appears
   PdfRechteck tinte{};              // where it is drawn, as PDFium tells it
   FPDF_PAGEOBJECT objekt = nullptr;
+  std::optional<PdfRechteck> rahmen{};  // of its cell, or of the page: it is clipped there
+  int zelle = 0;                        // as that of Zeichenangabe
   bool leer() const { return text == u" "; }
 };
 
@@ -54,7 +56,8 @@ class Buchstabenleser {
   std::unique_ptr<Kern> _kern;
 };
 
-// Lines out of letters, in reading order, as PDFium would tell them.
-PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben);
+// Lines out of letters, in reading order, as PDFium would tell them. `erkannt`: by text recognition, which takes the
+// columns of tables for texts of their own, and parts of words, too.
+PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkannt = false);
 
 }  // namespace ostrel

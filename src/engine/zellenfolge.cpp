@@ -145,6 +145,7 @@ class Zellenfolge {
     }
     _aus.fullText.pop_back();
     _aus.charRects.pop_back();
+    if (!_aus.angaben.empty()) _aus.angaben.pop_back();
     _aus.drehung.assign(_aus.fullText.size(), 0);
     _aus.erkannt = _text.erkannt;
     return std::move(_aus);
@@ -242,7 +243,7 @@ class Zellenfolge {
         if (davor < worte[k].von && _text.fullText.find_first_not_of(u' ', davor) == worte[k].von)
           dazu(davor, worte[k].von);
         else if (k > 0)
-          zeichen(u' ');
+          zeichen(u' ', float(std::max(0.0, worte[k].links - worte[k - 1].rechts) / _zeilen[reihe].groesse));
         dazu(worte[k].von, worte[k].bis);
       }
     }
@@ -252,10 +253,14 @@ class Zellenfolge {
     _aus.fullText.append(_text.fullText, von, bis - von);
     const auto kaesten = _text.charRects.begin();
     _aus.charRects.insert(_aus.charRects.end(), kaesten + long(von), kaesten + long(bis));
+    if (_text.angaben.empty()) return;
+    const auto angaben = _text.angaben.begin();
+    _aus.angaben.insert(_aus.angaben.end(), angaben + long(von), angaben + long(bis));
   }
-  void zeichen(char16_t c) {
+  void zeichen(char16_t c, float luecke = 0) {
     _aus.fullText += c;
     _aus.charRects.emplace_back();
+    if (!_text.angaben.empty()) _aus.angaben.push_back({.luecke = luecke});
   }
   void umbrechen() {
     if (_aus.fullText.back() == TRENNMARKE) _aus.fullText.back() = u'-';

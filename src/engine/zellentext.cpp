@@ -130,11 +130,15 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
     if (hochGeschrieben(aus[i])) hoch = std::max(hoch, hier);
     if (aus[i] != u' ') hoechstes = std::max(hoechstes, hier);
     if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
-    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
-    zeile.push_back(
-        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts),
-         std::fabs(quer ? a.mitte().y - b.mitte().y : a.mitte().x - b.mitte().x)});
+    const double weit =
+        quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts);
+    if (text.tinte[i].leer() && weit < 0.1) {  // nothing between them, and yet another cell
+      aus[i] = u'\t';
+      continue;
+    }
+    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
+    zeile.push_back({i, weit, std::fabs(quer ? a.mitte().y - b.mitte().y : a.mitte().x - b.mitte().x)});
   }
   fertig(aus.size());
   reihenTrennen(text, aus);
@@ -249,6 +253,38 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   return aus;
 }
 
+namespace {
+
+bool endetZelle(const PdfPageText& text, std::u16string_view spalten, size_t i) {  // and no line
+  return i < spalten.size() && (spalten[i] == u'\t' || (spalten[i] == u'\n' && text.fullText[i] == u' '));
+}
+
+}  // namespace
+
+std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten) {
+  constexpr size_t WEIT = 60;   // cells between two rows
+  constexpr double HINAUF = 3;  // heights, to the row above
+  std::vector<Zelle> zellen = zellenVon(text, spalten);
+  std::erase_if(zellen, [&](const Zelle& z) {
+    return !endetZelle(text, spalten, z.bis) && (z.von == 0 || !endetZelle(text, spalten, z.von - 1));
+  });
+  std::vector<Spaltenzelle> aus;
+  for (size_t i = 0; i < zellen.size(); ++i) {
+    const PdfRechteck& hier = zellen[i].kasten;
+    aus.push_back({{zellen[i].von, zellen[i].bis}});
+    double naechster = HINAUF * hier.hoehe();
+    for (size_t k = i; k-- > 0 && k + WEIT > i;) {
+      const PdfRechteck& oben = zellen[k].kasten;
+      const double luecke = oben.unten - hier.oben;
+      if (luecke < -0.5 * hier.hoehe() || luecke >= naechster || oben.links >= hier.rechts || hier.links >= oben.rechts)
+        continue;
+      naechster = luecke;
+      aus.back().darueber = k;
+    }
+  }
+  return aus;
+}
+
 bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff) {
   if (begriff.genau().leer()) return false;
   std::u16string rest = text.fullText, zellen(spalten);
@@ -260,9 +296,8 @@ bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, con
   for (const Zellentreffer& t : inZellen(text, spalten, genau))
     for (const TextStelle& s : t.teile) weg(s.von, s.bis);
   for (const auto& [von, bis] : genau(rest)) weg(size_t(von), size_t(bis));
-  const auto istTab = [&](size_t i) { return i < spalten.size() && spalten[i] == u'\t'; };
   for (const Zelle& z : zellenVon(text, spalten))
-    if ((istTab(z.bis) || (z.von > 0 && istTab(z.von - 1))) &&
+    if ((endetZelle(text, spalten, z.bis) || (z.von > 0 && endetZelle(text, spalten, z.von - 1))) &&
         begriff.abgeschnittenIn(std::u16string_view(zellen).substr(z.von, z.bis - z.von)))
       return true;
   return begriff.stehenIn(rest, text.erkannt) ||

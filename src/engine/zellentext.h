@@ -2,6 +2,7 @@
 // between them in the file.
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,13 @@ struct Zellentreffer {
 };
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden);
+
+// The cells of tables, each with the one above it in its column (by its place here).
+struct Spaltenzelle {
+  TextStelle stelle{};
+  std::optional<size_t> darueber{};
+};
+std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten);
 
 // Whether the term stands there in another spelling, also in the lines of a cell.
 bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff);

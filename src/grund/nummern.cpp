@@ -273,6 +273,16 @@ std::string langeNummer(std::string_view begriff) {
   return rein && ziffern >= WENIGSTE && 2 * ziffern >= nummer.size() ? nummer : "";
 }
 
+// "DE89 3704 0044 0532 01" at the end of a narrow cell: hardly anybody else's account begins so.
+std::string abgeschnitten(std::string_view nummer) {
+  constexpr size_t KONTO = 18;  // characters
+  if (nummer.size() < KONTO) return {};
+  const size_t genug = nummer.size() * 3 / 4 + 1;
+  std::string rest;
+  for (size_t i = nummer.size() - 1; i >= genug; --i) rest = "(?:" + LUECKE + nummer[i] + rest + ")?";
+  return ganze(inGruppen(nummer.substr(0, genug)) + rest);
+}
+
 std::optional<Muster> musterAus(const std::vector<std::string>& arten) {
   const std::string alle = einsVon(arten);
   return alle.empty() ? std::nullopt : std::optional(Muster(alle));
@@ -332,10 +342,11 @@ std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen)
   const auto telefon = telefonLesen(text);
   if (telefon) ziffern.push_back(zuUtf16(telefon->nummer));
   const std::string nummer = langeNummer(text);
-  std::u16string nur = zuUtf16(nummer);
+  const std::string teil = zumErsetzen ? "" : abgeschnitten(nummer);
+  std::u16string nur = zuUtf16(teil.empty() ? nummer : nummer.substr(0, nummer.size() * 3 / 4 + 1));
   std::erase_if(nur, [](char16_t c) { return c < u'0' || c > u'9'; });
   if (!nur.empty()) ziffern.push_back(std::move(nur));
-  return mit({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer))},
+  return mit({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer)), teil},
              std::move(ziffern));
 }
 

@@ -115,26 +115,27 @@ bool alleinIn(const std::u16string& text, const Suchbegriff& name) {
   });
 }
 
-// Whether the text ends within the name's last word, or within its only one, and enough of it is left.
-bool endetIn(std::u16string_view text, std::u16string_view name) {
+// How much of the name's beginning the text ends with: it must reach into its last word, or be enough of its only one.
+size_t endetIn(std::u16string_view text, std::u16string_view name) {
   constexpr size_t GENUG = 4;  // letters
   const size_t luecke = name.rfind(u' '), letztes = luecke == name.npos ? 0 : luecke + 1;
-  for (size_t n = std::max({GENUG, letztes + 1, (name.size() + 1) / 2}); n < name.size(); ++n)
-    if (text.ends_with(name.substr(0, n)) && (text.size() == n || !u_isalnum(text[text.size() - n - 1]))) return true;
-  return false;
+  for (size_t n = std::max({GENUG, letztes + 1, (name.size() + 2) / 3}); n < name.size(); ++n)
+    if (text.ends_with(name.substr(0, n)) && (text.size() == n || !u_isalnum(text[text.size() - n - 1]))) return n;
+  return 0;
 }
 
-// Accounts and telephone numbers of which only a few digits are missing.
-bool nummerEndetIn(std::u16string_view text, std::u16string_view nummer) {
+// Accounts and telephone numbers of which only a few digits are missing: how much is there.
+size_t nummerEndetIn(std::u16string_view text, std::u16string_view nummer) {
   constexpr size_t GENUG = 8;  // digits
   const auto kurz = [](std::u16string_view t) {
     return size_t(std::ranges::count_if(t, [](char16_t c) { return u_isdigit(c); })) < GENUG;
   };
-  if (kurz(nummer) || kurz(text)) return false;
+  if (kurz(nummer) || kurz(text)) return 0;
   const std::u16string soll = Lesbild(nummer, false).zeichen, hier = Lesbild(text, false).zeichen;
-  for (size_t n = std::max(GENUG, soll.size() * 3 / 4); n < soll.size(); ++n)
-    if (hier.ends_with(soll.substr(0, n))) return true;
-  return false;
+  constexpr size_t KONTO = 18, LAND_UND_BANK = 12;  // characters
+  for (size_t n = std::max(GENUG, soll.size() < KONTO ? soll.size() * 3 / 4 : LAND_UND_BANK); n < soll.size(); ++n)
+    if (hier.ends_with(soll.substr(0, n))) return n;
+  return 0;
 }
 
 }  // namespace
@@ -174,11 +175,12 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
 
 bool AndereSchreibweisen::abgeschnittenIn(std::u16string_view zelle) const {
   if (_genau.leer()) return false;
-  if (!_auchVertippt) return nummerEndetIn(zelle, _namen[0]);
+  if (std::ranges::any_of(_namen[0], [](char16_t c) { return u_isdigit(c); }))
+    return nummerEndetIn(zelle, _namen[0]) > 0;
   const auto endet = [&](std::u16string_view text) {
     while (!text.empty() && !u_isalnum(text.back())) text.remove_suffix(1);  // "Ada Lovel…"
     return std::ranges::any_of(_namen, [&](const std::u16string& name) {
-      return endetIn(schlicht(gefaltet(text)), schlicht(gefaltet(name)));
+      return endetIn(schlicht(gefaltet(text)), schlicht(gefaltet(name))) > 0;
     });
   };
   const auto beginnt = [&](size_t i) {  // the next cell: "Ada LovelRechnung", "ADA LOVELRechnung", "ADA LOVEL12,50"
@@ -189,6 +191,23 @@ bool AndereSchreibweisen::abgeschnittenIn(std::u16string_view zelle) const {
   for (size_t i = 1; i < zelle.size(); ++i)
     if (u_isalpha(zelle[i - 1]) && beginnt(i) && endet(zelle.substr(0, i))) return true;
   return endet(zelle);
+}
+
+std::optional<size_t> AndereSchreibweisen::abgeschnittenAb(std::u16string_view zelle) const {
+  if (_genau.leer()) return {};
+  if (std::ranges::any_of(_namen[0], [](char16_t c) { return u_isdigit(c); })) {
+    size_t von = zelle.size(), noch = nummerEndetIn(zelle, _namen[0]);
+    if (noch == 0) return {};
+    while (noch > 0) noch -= u_isalnum(zelle[--von]) ? 1 : 0;
+    return von;
+  }
+  const std::u16string name = schlicht(gefaltet(_namen[0]));
+  const size_t da = endetIn(schlicht(gefaltet(zelle)), name);
+  const auto luecken = std::count(name.begin(), name.begin() + long(da), u' ');
+  if (da == 0 || (luecken == 0 && 5 * da < 3 * name.size())) return {};
+  size_t von = zelle.size();
+  for (auto noch = luecken; von > 0 && (zelle[von - 1] != u' ' || noch-- > 0);) --von;
+  return von;
 }
 
 Stellenliste AndereSchreibweisen::umgestellt(std::u16string_view text) const {

@@ -19,6 +19,8 @@ class AndereSchreibweisen {
   bool stehenIn(std::u16string_view text, bool erkannt = false) const;
   // Whether a narrow cell cuts it off: "Ada Lovel", also close to the next one, "Ada LovelRechnung".
   bool abgeschnittenIn(std::u16string_view zelle) const;
+  // Where the term begins there, when most of it is left, or its first name and more.
+  std::optional<size_t> abgeschnittenAb(std::u16string_view zelle) const;
   // With the last name first, as in lists.
   Stellenliste umgestellt(std::u16string_view text) const;
 

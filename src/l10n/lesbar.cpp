@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <utility>
-#include <vector>
 
 #include "grund/papier.h"
 #include "grund/text.h"
@@ -42,6 +41,13 @@ std::string seitenNummern(const std::set<int>& indizes) {
 
 std::string ohnePdf(std::string_view name) {
   return std::string(name.substr(0, name.size() - (kleinAscii(name).ends_with(".pdf") ? 4 : 0)));
+}
+
+std::string aufgezaehlt(std::vector<std::string> namen) {
+  constexpr size_t MEISTE = 10;
+  const size_t mehr = namen.size() > MEISTE + 1 ? namen.size() - MEISTE : 0;
+  if (mehr) namen.resize(MEISTE);
+  return verbunden(namen, ", ") + (mehr ? " " + tr("und {0} weitere", {std::to_string(mehr)}) : "");
 }
 
 }  // namespace ostrel

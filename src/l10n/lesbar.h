@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace ostrel {
 
@@ -18,5 +19,7 @@ std::string mmText(double punkte, int nachkommastellen = 0);
 std::string seitenNummern(const std::set<int>& indizes);  // 0, 1, 2 and 6: "1–3, 7"
 
 std::string ohnePdf(std::string_view name);
+
+std::string aufgezaehlt(std::vector<std::string> namen);  // in a message: no more than people read
 
 }  // namespace ostrel

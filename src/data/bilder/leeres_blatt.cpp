@@ -122,6 +122,13 @@ class Blatt {
 
 }  // namespace
 
+bool einfarbig(const Bildpunkte& seite) {
+  constexpr int GLEICH = 2;
+  for (size_t i = 0; i < seite.pixel.size(); ++i)
+    if (std::abs(seite.pixel[i] - seite.pixel[i % size_t(seite.kanaele)]) > GLEICH) return false;
+  return true;
+}
+
 bool ohneSchrift(const Bildpunkte& seite) {
   const int lang = std::max(seite.breite, seite.hoehe);
   if (lang <= HOCH) return !Blatt(seite).beschrieben();

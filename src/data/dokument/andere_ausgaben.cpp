@@ -7,6 +7,7 @@
 #include "data/dokument/nur_sichtbares.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/stumme_kommentare.h"
+#include "data/dokument/verborgene_feldtexte.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
@@ -38,6 +39,7 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz,
   if (hinweis && !summen.empty())
     hinweis(tr("Dort fehlen Felder, deshalb rechnet nicht mehr: {0}",
                {verbunden(std::vector(summen.begin(), summen.end()), ", ")}));
+  if (const std::string vorgaben = vorgabenHinweis(liste); hinweis && !vorgaben.empty()) hinweis(vorgaben);
   if (hinweis && !anhaenge().empty() && _i->bringtERechnung(quellen().front()))
     hinweis(tr("Die E-Rechnung ist nicht dabei. Buchhaltungsprogramme brauchen die ursprüngliche Datei."));
   co_return co_await _i->auszug(std::move(liste), mitSchutz);

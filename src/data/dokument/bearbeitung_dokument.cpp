@@ -448,18 +448,26 @@ std::map<std::string, std::string> feldnamenOhne(const SeitenListe& seiten, cons
   return aus;
 }
 
-// Values go, choices, captions and names get bars in the text's place.
+// Values and presets go; choices, captions and names get bars in the text's place.
 FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, const Bereinigung& was,
                      const std::map<std::string, std::string>& namen) {
   return feld->kopie([&](FeldDaten& f) {
     if ((feld->zuSehen() ? was.ausSichtbarem : was.ausFeldern) && f.typ != FeldTyp::bild && !feld->istAuswahl() &&
-        text.stehtIn(f.wert))
+        text.stehtIn(feld->auswahlText(f.wert)))
       f.wert.clear();
     if (!was.ausFeldern) return;
-    for (std::string* teil : {&f.standardwert, &f.hinweis, &f.beschriftung})
+    if (text.stehtIn(f.standardwert) || text.stehtIn(feld->auswahlText(f.standardwert))) f.standardwert.clear();
+    for (std::string* teil : {&f.hinweis, &f.beschriftung})
       if (text.stehtIn(*teil)) *teil = text.getilgt(*teil);
     for (std::string& o : f.optionen)
       if (text.stehtIn(o)) o = text.getilgt(o);
+    for (std::string& code : f.codes)  // of the chosen one it is the value, too
+      if (text.stehtIn(code)) {
+        const std::string neu = text.getilgterName(code);
+        for (std::string* wert : {&f.wert, &f.standardwert})
+          if (*wert == code) *wert = neu;
+        code = neu;
+      }
     if (text.stehtIn(f.aktion)) f.aktion.clear();
     const auto umbenennen = [&](std::string& name) {
       const auto neu = namen.find(name);
@@ -469,7 +477,7 @@ FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, con
     umbenennen(f.name);
     if (f.berechnung) std::ranges::for_each(f.berechnung->felder, umbenennen);
     const bool mehr = f.standardwert != feld->standardwert || f.hinweis != feld->hinweis ||
-                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen ||
+                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen || f.codes != feld->codes ||
                       f.aktion != feld->aktion || f.name != feld->name || f.berechnung != feld->berechnung;
     f.umgebaut = f.umgebaut || (mehr && !f.neu);
   });

@@ -12,13 +12,14 @@ namespace ostrel {
 
 namespace {
 
-std::optional<SeitenGroesse> groesseFuer(const PdfPage& seite, double breite, double hoehe, double ax = 0.5,
+// In points: the page has no unit of its own any more.
+std::optional<SeitenGroesse> groesseFuer(const PdfPagePtr& seite, double breite, double hoehe, double ax = 0.5,
                                          double ay = 0.5, bool skalieren = true) {
-  const Seitenmasse m = ungedrehteGroesse(seite);
-  const int r = int(seite.rotation());
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  const int r = int(seite->rotation());
   if (r % 2) std::swap(breite, hoehe);
   if (!(m.breite > 0 && m.hoehe > 0 && breite >= 10 && hoehe >= 10)) return std::nullopt;
-  const double f = skalieren ? std::min(breite / m.breite, hoehe / m.hoehe) : 1;
+  const double f = skalieren ? std::min(breite / m.breite, hoehe / m.hoehe) : punkteJeEinheit(seite);
   const PdfPunkt lage = sichtbarZuInhalt(ax, ay, {1, 1}, r);
   return SeitenGroesse{breite, hoehe, f, (breite - m.breite * f) * lage.x, (hoehe - m.hoehe * f) * lage.y};
 }
@@ -86,7 +87,11 @@ Aufgabe<int> PdfBearbeitung::zuschneiden(SeitenWahl seiten, std::map<int, PdfRec
     const PdfPagePtr& seite = eintraege().at(size_t(i))->seite;
     const auto eigene = boxen.find(i);
     if (eigene == boxen.end() && !rand) continue;
-    const PdfRechteck box = eigene != boxen.end() ? eigene->second : sichtbarerRandZuBox(*seite, *rand);
+    const double k = 1 / punkteJeEinheit(seite);
+    const PdfRechteck box =
+        eigene != boxen.end()
+            ? eigene->second
+            : sichtbarerRandZuBox(*seite, {k * rand->links, k * rand->oben, k * rand->rechts, k * rand->unten});
     if (box.breite() >= 10 && box.hoehe() >= 10) o.zuschnitt[i] = box;
   }
   std::vector<int> welche = schluessel(o.zuschnitt);
@@ -113,7 +118,7 @@ Aufgabe<int> PdfBearbeitung::groesseAendern(SeitenWahl seiten, double ausrichtun
   SchreibOptionen o;
   for (const int i : seiten)
     if (const auto g =
-            groesseFuer(*eintraege().at(size_t(i))->seite, breite, hoehe, ausrichtungX, ausrichtungY, skalieren))
+            groesseFuer(eintraege().at(size_t(i))->seite, breite, hoehe, ausrichtungX, ausrichtungY, skalieren))
       o.groesse[i] = *g;
   std::vector<int> welche = schluessel(o.groesse);
   const int anzahl = int(welche.size());
@@ -125,11 +130,12 @@ Aufgabe<int> PdfBearbeitung::seitenNormalisieren(double breite, double hoehe, bo
   SchreibOptionen o;
   const auto [kurz, lang] = std::minmax(breite, hoehe);
   for (int i = 0; i < seitenzahl(); ++i) {
-    const PdfPage& seite = *eintraege()[size_t(i)]->seite;
-    const bool quer = seite.width() > seite.height();
+    const PdfPagePtr& seite = eintraege()[size_t(i)]->seite;
+    const double einheit = punkteJeEinheit(seite), breit = einheit * seite->width(), hoch = einheit * seite->height();
+    const bool quer = breit > hoch;
     const double b = lageBeibehalten ? (quer ? lang : kurz) : breite,
                  h = lageBeibehalten ? (quer ? kurz : lang) : hoehe;
-    if (std::fabs(seite.width() - b) < 1 && std::fabs(seite.height() - h) < 1) continue;
+    if (std::fabs(breit - b) < 1 && std::fabs(hoch - h) < 1) continue;
     if (const auto g = groesseFuer(seite, b, h)) o.groesse[i] = *g;
   }
   std::vector<int> welche = schluessel(o.groesse);

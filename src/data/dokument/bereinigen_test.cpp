@@ -4,6 +4,7 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/inhalt/cff.h"
@@ -104,6 +105,9 @@ TEST(Bereinigen, RedactedTextStaysNowhere) {
       {"names of fonts",
        {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj /F2 12 Tf ( ) Tj ET", "/Font << /F1 3 0 R /F2 9 0 R >>"}},
       {"a picture's description", {"/I Do BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/XObject << /I 8 0 R >>"}},
+      {"a screen's colours",
+       {"/P cs 1 0 0 sc 9 9 9 9 re f BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
+        "/ColorSpace << /P [/ICCBased 11 0 R] >>"}},
   };
   for (const auto& [ort, seite] : seiten) {
     const auto b = geoeffnet(testPdf(
@@ -115,7 +119,10 @@ TEST(Bereinigen, RedactedTextStaysNowhere) {
                "/Alt (Wolkenstein)"),
          "<< /Type /Font /Subtype /Type1 /BaseFont /WolkensteinSans-Bold /FontDescriptor << /Type /FontDescriptor "
          "/FontName /WolkensteinSans-Bold /FontFamily (Wolkenstein Sans) /Flags 32 /FontFile3 10 0 R >> >>",
-         strom("WolkensteinSans-Bold Wolkenstein Sans", "/Subtype /Type1C")}));
+         strom("WolkensteinSans-Bold Wolkenstein Sans", "/Subtype /Type1C"),
+         strom(std::string(131, '\0') + "\1desc" + std::string("\0\0\0\x90\0\0\0\x22text\0\0\0\0", 16) +
+                   "iMac von Wolkenstein 2020.",
+               "/N 3 /Alternate /DeviceRGB")}));
     EXPECT_GT(abwarten(b->entfernbares({"Wolkenstein"})).geschwaerztes, 0) << ort;
     abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
     const Bytes pdf = abwarten(b->speichern());
@@ -164,6 +171,43 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
     abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}}));
     EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wolkenstein")) << ort;
   }
+}
+
+// The page shows none of it, so that nothing there is blackened.
+TEST(Bereinigen, RedactedTextStaysInNoPartOfAField) {
+  for (const char* feld :
+       {"/FT /Tx /V (Meier) /TM (wolkenstein) /TU (An Wolkenstein)", "/FT /Tx /V (Meier) /RV (<p>Wolkenstein</p>)",
+        "/FT /Btn /Ff 65536 /MK << /CA (OK) /AC (Wolkenstein) /RC (Wolkenstein) >>",
+        "/FT /Ch /Ff 131072 /V (1) /DV (2) /Opt [[(1) (Fritz)] [(2) (Frau Wolkenstein)]]",
+        "/FT /Ch /Ff 131072 /V (wolkenstein) /Opt [[(wolkenstein) (Meier)] [(2) (Fritz)]]",
+        "/FT /Ch /Ff 131072 /V (Meier) /DV (Wolkenstein) /Opt [(Meier) (Wolkenstein)]",
+        "/FT /Tx /V () /DV (Wolkenstein) /AA << /F << /S /JavaScript /JS (AFDate_FormatEx\\(\"dd.mm.yyyy\"\\);) >> >>",
+        "/FT /Btn /V /Off /DV /Wolkenstein /AS /Off /AP << /N << /Wolkenstein 7 0 R /Off 7 0 R >> >>"}) {
+    const auto b = geoeffnet(
+        testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /F 4 /T (a) /Rect [50 50 150 70] " + std::string(feld) + " >>",
+                 strom("", "/Type /XObject /Subtype /Form /BBox [0 0 9 9]")},
+                "/AcroForm << /Fields [6 0 R] >>"));
+    const std::string gezeigt = gezeigterWert(*b->alleFelder().at(0).second);
+    abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}, .ausFeldern = true}));
+    const Bytes pdf = abwarten(b->speichern());
+    for (const char* name : {"Wolkenstein", "wolkenstein"}) EXPECT_FALSE(enthaelt(pdf, name)) << feld;
+    EXPECT_EQ(gezeigterWert(*geoeffnet(pdf)->alleFelder().at(0).second), gezeigt) << feld;
+  }
+}
+
+// Other programs take pages out and leave the answers that stood there.
+TEST(Bereinigen, AnswersThatNoPageShowsGo) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R]"}},
+                                   {"<< /FT /Tx /T (Gehalt) /V (Wien-4711) /DV (Wien) >>",
+                                    "<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /V (Ada) /RV (<p>Wien</p>) /Rect "
+                                    "[50 50 150 70] >>"},
+                                   "/AcroForm << /Fields [6 0 R 7 0 R] >>"));
+  EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 2);
+  abwarten(b->bereinigen({}));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "Wien"));
+  EXPECT_EQ(geoeffnet(pdf)->alleFelder().at(0).second->wert, "Ada");
 }
 
 // Contents still find what they paint, also where the name stands in another stream than its operator.

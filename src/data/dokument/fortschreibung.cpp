@@ -15,6 +15,7 @@
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/dokument/pdf_seitenbeschriftung.h"
+#include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
@@ -246,6 +247,7 @@ void fremdeAngabenTilgen(PdfRoh& roh, bool ohneTitel) {
 // Pages that wait in the file to be added by scripts, where they came from, and what other programs note about all.
 void fremdesTilgen(PdfRoh& roh, const Fortschreibung& f) {
   artikelStutzen(roh);
+  ungezeigtesTilgen(roh);
   fremdeAngabenTilgen(roh, f.alteMetadaten.contains("Title") && !f.metadaten.contains("Title"));
   if (roh.dict(roh.katalog()["/OpenAction"])["/S"].istName("/JavaScript")) roh.katalogSetzen("/OpenAction", {});
   for (const char* angabe : {"/PieceInfo", "/SpiderInfo"}) roh.katalogSetzen(angabe, {});

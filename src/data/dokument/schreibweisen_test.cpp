@@ -126,6 +126,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       // accounts and other numbers
       {gleich, "DE89370400440532013000", "IBAN: DE89 3704 0044 0532 0130 00.", "DE89 3704 0044 0532 0130 00"},
       {gleich, "de89 3704 0044 0532 0130 00", "DE89-3704-0044-0532-0130-00", "DE89-3704-0044-0532-0130-00"},
+      {nichtErsetzt, "DE89370400440532013000", "Miete DE89 3704 0044 0532 01\tMai", "DE89 3704 0044 0532 01"},
+      {anders, "DE89370400440532013000", "DE02 3704 0044 0532 01\tMai", ""},
       {gleich, "47110815-22", "Kd4711 0815 22", "4711 0815 22"},
       {aehnlich, "DE89370400440532013000", "Kto. 0532 013 000, BLZ 370 400 44", ""},
       {aehnlich, "47 11 08", "Nr. 4711-08", ""},

@@ -4,6 +4,7 @@
 #include <array>
 #include <optional>
 
+#include "data/dokument/nummernname.h"
 #include "grund/nummern.h"
 #include "grund/suchbegriff.h"
 #include "grund/text.h"
@@ -130,6 +131,31 @@ Stellen ibans(std::u16string_view text) {
   return aus;
 }
 
+// "DE89 3704 0044 0532 01": what a narrow cell cuts off tells nearly all of an account.
+Stellen abgeschnittene(std::u16string_view text) {
+  constexpr size_t GENUG = 12, BENANNT = 4;  // digits; numbers for taxes have fewer than the first
+  static const Muster NAME("IBAN[: \\t]{0,3}$", {.ohneGrossKlein = true});
+  Stellen aus;
+  for (size_t i = 0; i + BENANNT + 2 <= text.size(); ++i) {
+    if (!grossbuchstabe(text[i]) || !grossbuchstabe(text[i + 1]) || !ziffer(text[i + 2])) continue;
+    const auto laenge = ibanLaenge(std::string{char(text[i]), char(text[i + 1])});
+    if (!laenge || (i > 0 && grossbuchstabe(text[i - 1]))) continue;
+    // What is written without blanks ends with the first one.
+    const size_t anfang = std::min(text.find_first_not_of(u"0123456789", i + 2), text.size());
+    const size_t grenze = anfang > i + GENUG ? anfang : std::min(text.find_first_of(u"\t\n", i), text.size());
+    const Kette k = kette(text.substr(0, grenze), i + 2, *laenge, false, false);
+    const size_t davor = std::min<size_t>(i, 8);
+    if (k.zeichen.size() < (NAME.suchen(text.substr(i - davor, davor)) ? BENANNT : GENUG) ||
+        k.zeichen.size() + 2 >= *laenge || k.zeichen < "02" || k.zeichen >= "99")
+      continue;
+    const size_t ende = k.enden.back();
+    if (ende < text.size() && (text[ende] == '/' || text[ende] == '-')) continue;
+    aus.push_back({i, ende});
+    i = ende - 1;
+  }
+  return aus;
+}
+
 // On scans digits may be misread or missing, so that the check fails: "DE75 5121 0800 1245 wi". The rest of its place
 // goes, too.
 Stellen verleseneIbans(std::u16string_view text) {
@@ -137,11 +163,13 @@ Stellen verleseneIbans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + WENIGSTE_ZIFFERN < text.size(); ++i) {
     // Behind a full cell of a table there is no blank.
-    const bool anfang =
-        grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !grossbuchstabe(text[i - 1]));
+    const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) &&
+                        (i == 0 || !grossbuchstabe(text[i - 1]) || (i > 1 && ziffer(text[i - 2])));  // a misread digit
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
-    constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"
+    const std::u16string_view pruefziffern = text.substr(i + 2, 2);
+    if (pruefziffern == u"00" || pruefziffern == u"01" || pruefziffern == u"99") continue;  // no account has them
+    constexpr size_t UMSATZSTEUER = 9;                                                      // digits of "DE123456789"
     if (std::min(text.find_first_not_of(u"0123456789", i + 2), text.size()) == i + 2 + UMSATZSTEUER) continue;
     size_t ende = i + 2, ziffern = 0;
     for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {
@@ -213,6 +241,7 @@ Stellen karten(std::u16string_view text) {
     std::optional<size_t> kurz;
     for (size_t n = 13; n <= k.zeichen.size(); ++n) {
       const size_t ende = k.enden[n - 1];
+      if (n == 14 && text[i] != '3') continue;  // the French number of a company passes the same check
       if ((ende < text.size() && wortzeichen(text[ende])) || !luhn(std::string_view(k.zeichen).substr(0, n))) continue;
       aus.push_back({i, ende});
       if (!kurz) kurz = ende;
@@ -224,7 +253,7 @@ Stellen karten(std::u16string_view text) {
 
 // ---------------------------------------------------------------- telephones
 
-constexpr int WENIGSTE = 7, WENIGSTE_AUSLAND = 10, MEISTE = 15;  // digits
+constexpr int WENIGSTE = 7, WENIGSTE_AUSLAND = 10, WENIGSTE_AMERIKA = 13, MEISTE = 15;  // digits
 
 // A number goes on in the next line only when it is not whole yet: "0176 / 98 76 54|32" has eleven digits at least.
 bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
@@ -263,8 +292,16 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
   int ziffern = 0;
   bool offen = true;
   const auto fertig = [&] {
-    const bool ausland = text.substr(start, 2) == u"00";  // "0034 5521" is a member
-    if (ziffern >= (ausland ? WENIGSTE_AUSLAND : WENIGSTE)) aus.push_back({start, ende});
+    // "0180 5 555 012 (14 ct/min)"
+    if (const size_t auf = text.substr(start, ende - start).rfind(u'('); auf != text.npos && auf > 0)
+      if (text.substr(start + auf, ende - start - auf).find(u')') == text.npos) {
+        const size_t davor = text.find_last_of(u"0123456789", start + auf);
+        ziffern -= int(std::ranges::count_if(text.substr(davor + 1, ende - davor - 1), ziffer));
+        ende = davor + 1;
+      }
+    const std::u16string_view anfang = text.substr(start, 3);  // "0034 5521" is a member, "0012345678" a meter
+    const int wenigste = anfang == u"001" ? WENIGSTE_AMERIKA : anfang.starts_with(u"00") ? WENIGSTE_AUSLAND : WENIGSTE;
+    if (ziffern >= wenigste) aus.push_back({start, ende});
     ziffern = 0;
   };
   for (size_t i = reihe.von; i < reihe.bis; ++i) {
@@ -285,7 +322,9 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
       offen = false;
     }
     if (!offen || !ziffer(z)) continue;
-    if (ziffern == MEISTE) {  // something else stands behind it
+    if (ziffern == MEISTE) {  // something else stands behind it, or it is none
+      while (ende > start && ziffer(text[ende - 1])) --ende, --ziffern;
+      while (ende > start && !ziffer(text[ende - 1])) --ende;
       fertig();
       offen = false;
       continue;
@@ -296,28 +335,35 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
   if (offen) fertig();
 }
 
-// "Kundennummer 0815 4711": in the languages of the program, what numbers are called that nobody can ring up.
-bool heisstAnders(std::u16string_view text, size_t von) {
-  constexpr size_t DAVOR = 40;
-  static const Muster ANDERE(
-      "(?:(?:Kunden|Rechnungs|Steuer|Proben?|Labor|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|"
-      "Lieferschein|Artikel|"
-      "Material|Beleg|Mitglieds|Matrikel|Personal|Patienten|Fall|Schadens?|Policen|Versicherungs|Versicherungsschein|"
-      "Versicherten|Mieter|Nutzer|Wohnungs|Objekt|Liegenschafts|Referenz|Serien|Geräte|Zähler|Ausweis|Register|"
-      "Angebots|Sendungs|Paket|Ticket|Vorgangs|Buchungs|"
-      "Transaktions|Akten|Inventar|Gläubiger|Mandats|Mandanten|Kto\\.)[- ]?(?:nummer|Nr\\.?|No\\.?|ID)|"
-      "(?:customer|client|invoice|order|account|contract|policy|member|membership|reference|serial|tax|case|claim|"
-      "ticket|item|part|employee|patient|tracking) (?:number|no\\.?|nr\\.?|ID|#)|"
-      "(?:n[º°o]|n\\.|numéro|número|numero|codice)\\.? ?(?:d['aeiou]{1,2} ?)?(?:client|cliente|facture|factura|fattura|"
-      "fatura|commande|pedido|ordine|encomenda|contrat|contrato|contratto|compte|cuenta|conto|conta|police|póliza|"
-      "polizza|apólice|dossier|expediente|pratica|processo|série|serie)|"
-      "(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası)|"
-      "(?<!\\p{L})(?:Aktenzeichen|Az\\.|Zähler(?:stand)?|Vertragskonto|Artikel|Réf\\.|Ref\\.|SKU|ISBN|EAN|BLZ|PZN|"
-      "Acct\\.?|Routing|P\\. ?IVA|Partita "
-      "IVA|NIF|"
-      "SIRET|SIREN|NIP|REGON|PESEL))[ :\\n\\t]*$",
-      {.ohneGrossKlein = true});
-  return text[von] != '+' && !alle(ANDERE, text.substr(von - std::min(von, DAVOR), std::min(von, DAVOR))).empty();
+// "Kundennummer 0815 4711"; the tax number "048/815/08155", "4711/24", and "0100-0200": behind an area code no number
+// begins with 0.
+bool heisstAnders(std::u16string_view text, const TextStelle& t) {
+  static const Muster GETEILT("^(?:\\+|\\(|0\\d{2,4}[ /\\-]+[1-9]\\d|0\\d(?:[ .]\\d\\d){4}$|01[567]\\d{8,9}$)"),
+      KEINE(
+          "^(?:\\d{2,3}/\\d{3,4}/\\d{4,5}|0\\d{2,5}/(?:19|20)?\\d\\d|0\\d+/(?:19|20)\\d\\d/.*)$|"
+          "^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0");
+  static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
+  const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
+  // In a column all have the name of the first.
+  size_t anfang = t.von;
+  const auto form = [](std::u16string_view zeile) {
+    std::u16string aus(zeile);
+    std::ranges::replace_if(aus, ziffer, u'0');
+    return aus;
+  };
+  while (anfang > nummer.size() + 1 && text[anfang - 1] == '\n' && text[anfang - nummer.size() - 2] == '\n' &&
+         form(text.substr(anfang - nummer.size() - 1, nummer.size())) == form(nummer))
+    anfang -= nummer.size() + 1;
+  return nummer[0] != '+' &&
+         (KENNUNG.suchen(text.substr(t.von - std::min<size_t>(t.von, 4), std::min<size_t>(t.von, 4))) ||
+          KEINE.suchen(nummer) || nenntAndereNummer(text.substr(0, anfang), GETEILT.suchen(nummer).has_value()));
+}
+
+// "1 85 05 78 006 084 36" is one number: in the middle of another one only a whole one begins, with its area code.
+bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
+  static const Muster GANZ("^(?:\\+|0\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");
+  const bool davor = t.von > 1 && (text[t.von - 1] == ' ' || text[t.von - 1] == '\t') && ziffer(text[t.von - 2]);
+  return davor && alle(GANZ, text.substr(t.von, t.bis - t.von)).empty();
 }
 
 // "Teléfono 912 345 678", "Tel. 55123": numbers without a code, where the text says what they are.
@@ -343,14 +389,16 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
 
 // "0341 555-120, Fax -121": what is dialled in place of the last digits.
 void durchwahlen(std::u16string_view text, Stellen& aus) {
-  constexpr size_t NAH = 25;
+  constexpr size_t NAH = 45;
   static const Muster BENANNT(
       "(?<!\\p{L})(?:(?:Tel|Telefon|Telefax|Fax|Fon|Phone)(?!\\p{L})[.: \\t\\n]{0,3}(?=-|\\d{3,4}-\\d)|"
       "(?:Durchwahl|DW|App\\.|Apparat|ext\\.?|extension)(?!\\p{L})[: \\t\\n]{0,3})"
       "((?:\\d{3,4})?-?\\d{1,5})(?![\\d/\\-]|[.,]\\d)",
       {.ohneGrossKlein = true}),
       DANACH(
-          "^(?:[ \\n]{0,2}(?:[,;/]|und|oder|bis|bzw\\.|u\\.|o\\.|or|and))[ \\n]{0,2}(-\\d{1,5})(?![\\d/\\-]|[.,]\\d)");
+          "^(?:(?:[ \\n]{0,2}(?:[,;/]|und|oder|bis|bzw\\.|u\\.|o\\.|or|and))[ "
+          "\\n]{0,2}|\\)[^\\d\\t]{1,35}\\((?=-\\d{1,5}\\)))"
+          "(-\\d{1,5})(?![\\d/\\-]|[.,]\\d)");
   const auto dazu = [&](const MusterTreffer& t) { aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second}); };
   for (const MusterTreffer& t : BENANNT.alle(text)) dazu(t);
   for (size_t i = 0; i < aus.size(); ++i)  // with those that are added here
@@ -371,20 +419,24 @@ Stellen telefone(std::u16string_view text) {
   static const Muster PUNKTE(
       "(?<![\\w+.,])(?!\\d\\d\\.[01]\\d\\.\\d{1,4}(?![.\\d]))(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-"
       "\\d{1,5})?)(?!\\w|,\\d)");
-  // "08/2014 – 02/2019", the postcodes "08001-08010", and "14:03"
+  // "08/2014 – 02/2019", the postcodes "08001-08010" and "MA 02139-4307", and "14:03"
   static const Muster SPANNE(
       "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)|"
+      "(?<=(?<!\\p{L})[A-Z]{2} )0\\d{4}-\\d{4}(?!\\d)|"
       "(?<![\\d:])(?:[01]?\\d|2[0-3]):[0-5]\\d(?![\\d:/\\-])");
   std::u16string nurNummern(text);
-  for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text), konten(text)})
+  for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text), konten(text), abgeschnittene(text)})
     for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, nurNummern);
   for (const Muster* muster : {&REIHE, &PUNKTE})
     for (const TextStelle& reihe : alle(*muster, nurNummern)) reiheTeilen(nurNummern, reihe, aus);
   benannteTelefone(nurNummern, aus);
   std::erase_if(aus, [&](const TextStelle& t) {
-    return heisstAnders(text, t.von) || text.substr(t.von, t.bis - t.von).find(u"//") != text.npos;
+    return heisstAnders(text, t) || mittenInAnderer(text, t) ||
+           text.substr(t.von, t.bis - t.von).find(u"//") != text.npos;
   });
+  for (TextStelle& t : aus)  // "(0341) 555 0123"
+    if (t.von > 0 && text[t.von - 1] == '(' && text.substr(t.von, t.bis - t.von).find(u')') != text.npos) --t.von;
   durchwahlen(nurNummern, aus);
   return aus;
 }
@@ -396,8 +448,9 @@ Stellen daten(std::u16string_view text) {
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
                            NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
   static const std::array<Muster, 7> DATUM{
-      Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4})\\." + ENG + "\\d{4}(?!\\d)"),
-      Muster(ANFANG + TAG + "\\.(?:(?:" + MONAT + "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
+      Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4}) ?\\." + ENG + "\\d{4}(?!\\d)"),
+      Muster("(?<!Wohnung )(?<!WE )(?<!Version )(?<!Nr\\. )(?<!Ziffer )" + ANFANG + TAG + "\\.(?:(?:" + MONAT +
+             "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
       Muster("(?<!\\d)\\d{4}([-/.])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
@@ -471,7 +524,8 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
       return telefone(text);
     case SchwaerzMuster::iban: {
       Stellen aus = ibans(text);
-      std::ranges::copy(konten(text), std::back_inserter(aus));
+      for (const Stellen& weitere : {konten(text), abgeschnittene(text)})
+        std::ranges::copy(weitere, std::back_inserter(aus));
       return aus;
     }
     case SchwaerzMuster::kreditkarte: {
@@ -535,7 +589,9 @@ bool adresseGehtWeiter(std::u16string_view text, size_t umbruch) {
   const auto grenze = [](char16_t z) { return z == '\n' || z == '\t'; };
   size_t von = umbruch;
   while (von > 0 && !grenze(text[von - 1])) --von;
-  const std::u16string_view davor = text.substr(von, umbruch - von);
+  const std::u16string_view davor = text.substr(von, umbruch - von), dahinter = text.substr(umbruch + 1);
+  if (davor.ends_with(u'.') && dahinter.size() > 1 && grossbuchstabe(dahinter[0]) && !grossbuchstabe(dahinter[1]))
+    return false;  // with the address a sentence ends
   const auto ende = std::find_if(text.begin() + long(umbruch) + 1, text.end(), grenze);
   const size_t danach = size_t(ende - text.begin()) - umbruch - 1;
   return danach <= davor.size() && !alle(TEIL, davor).empty() && alle(GANZ, davor).empty();
@@ -581,6 +637,17 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
     else
       aus.push_back(s);
   }
+  return aus;
+}
+
+std::vector<TextStelle> musterBereiche(std::u16string_view text, const MusterSuche& suche, std::u16string_view name) {
+  if (name.empty()) return musterBereiche(text, suche);
+  std::u16string ganz(name);
+  const size_t anfang = (ganz += u": ").size();
+  ganz += text;
+  Stellen aus;
+  for (const TextStelle& s : musterBereiche(ganz, suche))
+    if (s.bis > anfang) aus.push_back({std::max(s.von, anfang) - anfang, s.bis - anfang});
   return aus;
 }
 

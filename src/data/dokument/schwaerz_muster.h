@@ -25,6 +25,8 @@ struct MusterSuche {
 
 // Sorted, and those that overlap are one. Blanks of every kind and ends of lines may stand inside of numbers.
 std::vector<TextStelle> musterBereiche(std::u16string_view text, const MusterSuche& suche);
+// The same for a text whose heading or field says what its numbers are: `name` as `nummernname` answers it.
+std::vector<TextStelle> musterBereiche(std::u16string_view text, const MusterSuche& suche, std::u16string_view name);
 
 // Whether one of them stands in the lines of a cell, or in fields that follow one another.
 bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche);

@@ -97,7 +97,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
        "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
       {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
-       "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|0212) 555 01 23"},
+       "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|(0212) 555 01 23"},
       {datum, "12th of March 2024, 12 March, 2024, 12-03-2024, 2024/03/12, 555-12-03-2024",
        "12th of March 2024|12 March, 2024|12-03-2024|2024/03/12"},
       {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
@@ -185,7 +185,18 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   const auto nummern = abwarten(
       PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Miete DE89370400440532013) Tj 160 0 Td (12,50) Tj ET"},
                                      {"BT /F1 9 Tf 9 99 Td (Miete DE89370400441111111) Tj 160 0 Td (12,50) Tj ET"}})));
-  EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), "DE89 3704 0044 0532 0130 00")), std::set<int>{0});
+  // Close beside the next cell, what is left of a name is marked, too.
+  const auto enge = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Frau Ada Lovel) Tj 66 0 Td (4711) Tj 90 0 Td (12,50) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 99 0 Td (4711) Tj 90 0 Td (12,50) Tj ET"}})));
+  const MusterFunde teile = abwarten(musterSuchen(enge->pages(), {.begriff = "Ada Lovelace"}));
+  ASSERT_EQ(teile.flaechen.size(), 1u);
+  EXPECT_GT(teile.flaechen.at(0).at(0).links, 25) << "without \"Frau\"";
+  EXPECT_EQ(teile.andereAkzente, std::set<int>{1});
+  const std::string ganzes = "DE89 3704 0044 0532 0130 00";
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), ganzes)), std::set<int>{});
+  EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.begriff = ganzes})).flaechen.size(), 1u);
+  EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.muster = {iban}})).treffer, 2);
   // Fonts that number their letters only: one reads a name, and no search finds it.
   const std::string seite = "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>";
   const auto stumm = abwarten(PdfDocument::openData(testPdf(
@@ -228,6 +239,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("Mail\nkatharina.breitenbacher@example.d\ne\nOrt", {.muster = {email}}),
             "katharina.breitenbacher@example.d/e");
   EXPECT_EQ(gefunden("Kontakt\nada@example.org\nTelefon", {.muster = {email}}), "ada@example.org");
+  EXPECT_EQ(gefunden("Mail\nada@example.org.\nPaul", {.muster = {email}}), "ada@example.org");
 }
 
 TEST(SchwaerzMuster, AreasCoverEachLine) {

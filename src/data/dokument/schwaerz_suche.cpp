@@ -2,6 +2,7 @@
 #include <cmath>
 #include <optional>
 
+#include "data/dokument/nummernname.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -57,6 +58,30 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
   return aus;
 }
 
+// Text recognition writes short letters smaller in places: each is as high as those beside it, but not as the whole
+// line, for that of a scan that lies askew reaches into its neighbours.
+std::vector<PdfRechteck> wieDaneben(const PdfPageText& text, const TextStelle& s) {
+  constexpr double WEIT = 4;  // heights
+  std::vector<PdfRechteck> aus(text.charRects.begin() + long(s.von), text.charRects.begin() + long(s.bis));
+  for (size_t i = s.von; i < s.bis; ++i) {
+    const PdfRechteck& hier = text.tinte[i];
+    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
+    if (hier.leer() || richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf) continue;
+    PdfRechteck r = hier;
+    const auto dazu = [&](size_t k) {
+      const PdfRechteck& n = text.tinte[k];
+      if (text.fullText[k] == u'\n' || std::fabs(n.mitte().x - hier.mitte().x) > WEIT * hier.hoehe()) return false;
+      if (!n.leer() && text.fullText[k] != u' ')
+        r.unten = std::min(r.unten, n.unten), r.oben = std::max(r.oben, n.oben);
+      return true;
+    };
+    for (size_t k = i; k > 0 && dazu(k - 1);) --k;
+    for (size_t k = i + 1; k < text.tinte.size() && dazu(k);) ++k;
+    aus[i - s.von] = r;
+  }
+  return aus;
+}
+
 }  // namespace
 
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
@@ -66,9 +91,10 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
     while (s.von > 0 && text.fullText[s.von - 1] > u' ') --s.von;
     while (s.bis < text.fullText.size() && text.fullText[s.bis] > u' ') ++s.bis;
   }
-  const std::vector<PdfRechteck>& kaesten = text.erkannt ? text.charRects : text.tinte;
-  const SeitenZeichen zeichen = zeilenhoch(
-      {text.fullText.substr(s.von, s.bis - s.von), {kaesten.begin() + long(s.von), kaesten.begin() + long(s.bis)}});
+  const SeitenZeichen zeichen =
+      zeilenhoch({text.fullText.substr(s.von, s.bis - s.von),
+                  text.erkannt ? wieDaneben(text, s)
+                               : std::vector(text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis))});
   std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
   for (PdfRechteck& r : aus) r = mitRand(r, text, s);
   return aus;
@@ -317,6 +343,49 @@ std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16str
   return aus;
 }
 
+// Cells of a table whose heading or first cell says what their numbers are, each with the hits in it.
+struct BenannteZelle {
+  TextStelle zelle;
+  Stellen treffer;
+};
+std::vector<BenannteZelle> benannteZellen(const PdfPageText& text, std::u16string_view spalten,
+                                          const MusterSuche& suche) {
+  std::vector<BenannteZelle> aus;
+  if (!suche.muster.contains(SchwaerzMuster::telefon) && !suche.muster.contains(SchwaerzMuster::iban)) return aus;
+  const auto teil = [&](const TextStelle& s) { return spalten.substr(s.von, s.bis - s.von); };
+  std::vector<std::u16string_view> namen;  // of each column, down to its cell
+  const std::vector<Spaltenzelle> zellen = spaltenzellen(text, spalten);
+  for (size_t i = 0; i < zellen.size(); ++i) {
+    const std::u16string_view hier = teil(zellen[i].stelle);
+    const std::u16string_view oben = zellen[i].darueber ? namen[*zellen[i].darueber] : std::u16string_view();
+    const bool zahlen = std::ranges::any_of(hier, ziffer);
+    const std::u16string_view eigener = zahlen ? std::u16string_view() : nummernname(hier);
+    namen.push_back(eigener.empty() ? oben : eigener);
+    const bool daneben = i > 0 && zellen[i - 1].stelle.bis + 1 == zellen[i].stelle.von &&
+                         !nummernname(teil(zellen[i - 1].stelle)).empty();  // a label of its own
+    if (!zahlen || oben.empty() || daneben) continue;
+    BenannteZelle z{zellen[i].stelle, {}};
+    for (const TextStelle& s : musterBereiche(hier, suche, oben))
+      z.treffer.push_back({z.zelle.von + s.von, z.zelle.von + s.bis});
+    aus.push_back(std::move(z));
+  }
+  return aus;
+}
+
+// "Ada Lovel" close beside the next cell: the rest did not fit in.
+Stellen abgeschnitteneNamen(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& name) {
+  Stellen aus;
+  if (name.genau().leer()) return aus;
+  for (const Spaltenzelle& z : spaltenzellen(text, spalten)) {
+    const TextStelle& s = z.stelle;
+    if (s.bis + 1 >= spalten.size() || text.fullText[s.bis] != u' ') continue;
+    const PdfRechteck &letzter = text.tinte[s.bis - 1], &danach = text.tinte[s.bis + 1];
+    if (danach.links - letzter.rechts > text.charRects[s.von].hoehe() || danach.mitte().x < letzter.links) continue;
+    if (const auto ab = name.abgeschnittenAb(spalten.substr(s.von, s.bis - s.von))) aus.push_back({s.von + *ab, s.bis});
+  }
+  return aus;
+}
+
 }  // namespace
 
 bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche) { return !ueberZeilen(zeilen, suche).empty(); }
@@ -347,7 +416,15 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
       suche.erkannt = hier.text->erkannt;
       if (suche.erkannt) aus.erkannt.insert(int(i));
-      if (andersGeschrieben(*hier.text, hier.spalten, andere)) aus.andereAkzente.insert(int(i));
+      const Stellen abgeschnitten = abgeschnitteneNamen(*hier.text, hier.spalten, andere);
+      PdfPageText uebrig = *hier.text;
+      std::u16string uebrigeSpalten = hier.spalten;
+      for (const TextStelle& s : abgeschnitten) {
+        aus.treffer += dazu(i, *hier.text, s);
+        verdecken(uebrig.fullText, s.von, s.bis);
+        verdecken(uebrigeSpalten, s.von, s.bis);
+      }
+      if (andersGeschrieben(uebrig, uebrigeSpalten, andere)) aus.andereAkzente.insert(int(i));
       if (vorige.text)
         for (const Seitenwechsel& w :
              geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
@@ -366,6 +443,11 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         for (const TextStelle& s : t.teile) da = dazu(i, *hier.text, s) || da;
         aus.treffer += da;
         std::ranges::copy(t.teile, std::back_inserter(teile));
+      }
+      const std::vector<BenannteZelle> benannte = benannteZellen(*hier.text, hier.spalten, suche);
+      for (const BenannteZelle& b : benannte) {
+        for (const TextStelle& s : b.treffer) aus.treffer += dazu(i, *hier.text, s);
+        teile.push_back(b.zelle);
       }
       for (const TextStelle& s : musterBereiche(hier.spalten, suche))
         if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))

@@ -74,8 +74,18 @@ std::vector<std::string> Gesagtes::alles() const {
 Gesagtes gesagtesVon(const FormFeld& f) {
   Gesagtes aus{.verborgen = {f.standardwert, f.hinweis, f.beschriftung, f.aktion}};
   if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
-    aus.verborgen.insert(aus.verborgen.end(), f.optionen.begin(), f.optionen.end());
-  if (f.typ != FeldTyp::bild && !f.istAuswahl()) (f.zuSehen() ? aus.gezeigt : aus.verborgen).push_back(f.wert);
+    for (const auto* texte : {&f.optionen, &f.codes})
+      aus.verborgen.insert(aus.verborgen.end(), texte->begin(), texte->end());
+  if (f.typ != FeldTyp::bild && !f.istAuswahl())
+    (f.zuSehen() ? aus.gezeigt : aus.verborgen).push_back(f.auswahlText(f.wert));
+  return aus;
+}
+
+std::vector<std::string> worteAufSeite(const FormFeld& f) {
+  std::vector<std::string> aus = gesagtesVon(f).gezeigt;
+  if (f.typ == FeldTyp::liste) aus.insert(aus.end(), f.optionen.begin(), f.optionen.end());
+  if (f.typ == FeldTyp::schaltflaeche || f.typ == FeldTyp::barcode)
+    for (const std::string& text : {f.beschriftung, f.aktion}) aus.push_back(text);
   return aus;
 }
 
@@ -154,7 +164,7 @@ std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite) {
     const Flaechen zeilen = zeigtZeilen(f->typ) ? zeilenkaesten(*f, drehung) : Flaechen{f->rechteck};
     const bool ganz = std::ranges::all_of(zeilen, [&](const PdfRechteck& z) { return verdeckt(weiter, z); });
     std::vector<std::string> texte;
-    if (zeigtZeilen(f->typ)) texte = {f->wert};
+    if (zeigtZeilen(f->typ)) texte = {f->auswahlText(f->wert)};
     aus.push_back(
         {benannt(tr("Formularfeld"), f->name), std::move(texte), ganz, genauVorgemerkt(flaechen, f->rechteck)});
   }

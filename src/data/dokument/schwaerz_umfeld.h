@@ -18,6 +18,8 @@ struct Gesagtes {
 Gesagtes gesagtesVon(const FormFeld& feld);
 Gesagtes gesagtesVon(const Anmerkung& a);
 Gesagtes gesagtesVon(const FremdeAnmerkung& f);
+// Of a field that can be seen, the words on its page: not its preset, its hint, or the choices of a closed menu.
+std::vector<std::string> worteAufSeite(const FormFeld& feld);
 
 // What signatures and stamps of other programs show stands only in their pictures, whose letters may be words or parts
 // of them.

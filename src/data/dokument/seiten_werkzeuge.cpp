@@ -7,6 +7,7 @@
 
 #include "data/bilder/leeres_blatt.h"
 #include "data/pdfium/bildpunkte_aus.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
@@ -29,16 +30,31 @@ struct PixelBox {
   int links = 0, oben = 0, rechts = 0, unten = 0;
 };
 
-std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
+// `weiss`: what is at least as light is nothing.
+std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild, int weiss) {
   PixelBox box{bild.width, bild.height, 0, 0};
   for (int y = 0; y < bild.height; ++y) {
     const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride();
     for (int x = 0; x < bild.width; ++x, p += 4) {
-      if (p[0] >= 235 && p[1] >= 235 && p[2] >= 235) continue;
+      if (p[0] >= weiss && p[1] >= weiss && p[2] >= weiss) continue;
       box = {std::min(box.links, x), std::min(box.oben, y), std::max(box.rechts, x + 1), std::max(box.unten, y + 1)};
     }
   }
   return box.rechts ? std::optional(box) : std::nullopt;
+}
+
+bool hatBilder(FPDF_PAGE seite) {
+  std::vector<FPDF_PAGEOBJECT> offen;
+  for (int i = FPDFPage_CountObjects(seite); i-- > 0;) offen.push_back(FPDFPage_GetObject(seite, i));
+  while (!offen.empty()) {
+    const FPDF_PAGEOBJECT objekt = offen.back();
+    offen.pop_back();
+    if (FPDFPageObj_GetType(objekt) == FPDF_PAGEOBJ_IMAGE) return true;
+    if (FPDFPageObj_GetType(objekt) != FPDF_PAGEOBJ_FORM) continue;
+    for (int i = FPDFFormObj_CountObjects(objekt); i-- > 0;)
+      offen.push_back(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)));
+  }
+  return false;
 }
 
 }  // namespace
@@ -116,19 +132,25 @@ Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand)
   const Seitenmasse m = ungedrehteGroesse(*seite);
   const double s = 900 / std::max({m.breite, m.hoehe, 1.0});
   const auto bild = co_await ungedrehtesBild(seite, s);
-  const auto box = bild ? inhaltInPixeln(*bild) : std::nullopt;
+  constexpr int PAPIER = 235, GEMALT = 253;  // scans are never quite white
+  const auto box = bild ? inhaltInPixeln(*bild, co_await aufSeite(seite, hatBilder) ? PAPIER : GEMALT) : std::nullopt;
   if (!box) co_return std::nullopt;
   co_return PdfRechteck{std::max(box->links / s - rand, 0.0), std::max(m.hoehe - box->unten / s - rand, 0.0),
                         std::min(box->rechts / s + rand, m.breite), std::min(m.hoehe - box->oben / s + rand, m.hoehe)};
 }
 
+// Dust and folds are only on scans: a short thin line that a program has drawn belongs to its drawing.
 Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return false;
   const Seitenmasse m = ungedrehteGroesse(*seite);
   const auto bild = co_await ungedrehtesBild(seite, 1414 / std::max({m.breite, m.hoehe, 1.0}));
   if (!bild) co_return false;
-  co_return co_await imHintergrund([&] { return ohneSchrift(bildpunkteAus(*bild)); });
+  const bool gescannt = co_await aufSeite(seite, hatBilder);
+  co_return co_await imHintergrund([&] {
+    const Bildpunkte punkte = bildpunkteAus(*bild);
+    return gescannt ? ohneSchrift(punkte) : einfarbig(punkte);
+  });
 }
 
 }  // namespace ostrel

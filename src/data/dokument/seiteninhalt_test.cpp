@@ -170,6 +170,18 @@ TEST(Schwaerzung, SeitenAlsBildTragenFarbeTextUndGrobesBild) {
   EXPECT_EQ(text(*grob, 0), "");
 }
 
+// The corner of a pattern's piece is thinner and shorter than the fold of a scan, and yet nobody may throw it away.
+TEST(Seiteninhalt, FeineLinienSindKeineLeereSeite) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(testPdf({{""},
+                                              {"1 1 0.9 rg 0 0 900 900 re f"},
+                                              {"0.3 w 0.5 G 0 5 m 60 0 l S"},
+                                              {"0.25 w 0.8 0.8 1 RG [2 4] 0 d 0 400 m 595 420 l S"}})));
+  std::vector<bool> leer;
+  for (const PdfPagePtr& seite : dokument->pages()) leer.push_back(abwarten(seiteLeer(seite)));
+  EXPECT_EQ(leer, (std::vector<bool>{true, true, false, false}));
+}
+
 // Page 1 is a scan that lies 2 degrees off, page 2 the same text set straight.
 TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
   std::string inhalt = "BT /F1 12 Tf 14 TL 50 780 Td";

@@ -1,6 +1,7 @@
 // Pages that move or are written anew: links, marks and labels follow, and edits made meanwhile are kept.
 #include <gtest/gtest.h>
 
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_ziele.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
@@ -78,6 +79,24 @@ TEST(Umbau, LesezeichenBleibenAnIhrerStelle) {
   EXPECT_DOUBLE_EQ(oben(), 100);
   b->rueckgaengig();
   EXPECT_DOUBLE_EQ(oben(), 200);
+}
+
+// A unit of a plotter's sheet is longer than a point.
+TEST(Umbau, RaenderWerdenAufDemPapierGemessen) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 400 500] /UserUnit 2"}, {"", "/MediaBox [0 0 400 500]"}}));
+  abwarten(b->zuschneiden({0, 1}, {}, Raender{.links = 100}));
+  EXPECT_NEAR(b->seiten()[0]->width(), 350, 0.1);
+  EXPECT_NEAR(b->seiten()[1]->width(), 300, 0.1);
+}
+
+// What keeps its size is as large on paper as before.
+TEST(Umbau, InhaltBehaeltSeineGroesseAufDemPapier) {
+  const auto b = geoeffnet(testPdf({{"0 g 0 0 100 100 re f", "/MediaBox [0 0 400 500] /UserUnit 2"}}));
+  abwarten(b->groesseAendern({0}, 0, 0, false, 1000, 1200));
+  EXPECT_NEAR(b->seiten()[0]->width(), 1000, 0.1);
+  const auto rahmen = abwarten(inhaltsRahmen(b->seiten()[0], 0));
+  ASSERT_TRUE(rahmen);
+  EXPECT_NEAR(rahmen->rechts, 200, 2);
 }
 
 TEST(Umbau, EigeneLinksFolgenIhrerSeite) {

@@ -26,7 +26,8 @@ struct Leseblock {  // a paragraph, or the row of a table
   bool laufend = false;        // of a column of running text …
   bool amRand = false;         // … above or below all of it: the heading of a page, or of a table that follows
   double oben = 0, unten = 0;  // of the running text
-  bool liste = false;          // of a column with a list; `oben`: where that begins
+  const Seitentabelle* tabelle = nullptr;
+  bool liste = false;  // of a column with a list; `oben`: where that begins
 };
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
@@ -302,7 +303,7 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     angekreuzt |= kreuz;
     return kreuz || (b && (b->dezimal != 0 || angekreuzt));  // below crosses: how many there are
   };
-  for (; i < bloecke.size(); ++i) {
+  for (; i < bloecke.size() && !bloecke[i].tabelle; ++i) {
     const PdfRechteck& hier = bloecke[i].box;
     std::vector<TextZeile> zellen = zellenVon(bloecke[i], stuecke);
     const double hoehe = zellen.front().rechteck.hoehe();
@@ -310,7 +311,11 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     if (bloecke[i].spalte < 0 || (bloecke[i].zeilen.size() == 1 && zellen.size() > 1)) {
       std::ranges::stable_sort(zellen, {}, [](const TextZeile& z) { return z.rechteck.links; });
       if (mitWert == 0 && istLangerPunkt(zellen)) return {von, std::max(i, von + 1)};
-      if (std::any_of(zellen.begin() + 1, zellen.end(), istWert)) {
+      // Of values that their cells have broken, the row may have its name in the line below.
+      const bool nebenWert = std::ranges::any_of(reihe, [&](const TextZeile& z) {
+        return istWert(z) && std::fabs(z.rechteck.oben - zellen.front().rechteck.oben) < 1;
+      });
+      if (std::any_of(zellen.begin() + 1, zellen.end(), istWert) || nebenWert) {
         ++mitWert;
         bis = i + 1;
       }
@@ -326,8 +331,10 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
   return {mitWert > 1 ? bis : von, i};
 }
 
-WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
-  WordAbsatz aus{.text = {}, .tabelle = tabelleAusZeilen(zellen)};
+}  // namespace
+
+WordAbsatz alsAbsatz(ZellenTabelle tabelle) {
+  WordAbsatz aus{.text = {}, .tabelle = std::move(tabelle)};
   for (const std::vector<std::string>& reihe : aus.tabelle) {
     std::string text;
     for (const std::string& zelle : reihe) text += (text.empty() || zelle.empty() ? "" : " ") + zelle;
@@ -336,9 +343,8 @@ WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
   return aus;
 }
 
-}  // namespace
-
-GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
+GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
+                               const std::vector<Seitentabelle>& tabellen) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
   for (size_t i = 0; i < zeilen.size(); ++i) {
@@ -356,6 +362,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
   };
   std::vector<WordAbsatz> aus;
   std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, weg);
+  for (const Seitentabelle& t : tabellen) ungeordnete.push_back({.box = t.ort, .tabelle = &t});
   std::vector<Satzspiegel> spiegel = satzspiegel(ungeordnete);
   const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), spiegel);
   std::set<int> punkte;
@@ -368,11 +375,16 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
   Tabellensuche tabelle{};
   for (size_t i = 0; i < bloecke.size(); ++i) {
     const Leseblock& block = bloecke[i];
+    if (block.tabelle) {
+      aus.push_back(alsAbsatz(block.tabelle->zellen));
+      davorige = nullptr;
+      continue;
+    }
     if (i >= tabelle.gelesen) tabelle = tabelleAb(bloecke, i, stuecke);
     if (tabelle.ende > i) {
       std::vector<TextZeile> alle;
       for (; i < tabelle.ende; ++i) std::ranges::move(zellenVon(bloecke[i], stuecke), std::back_inserter(alle));
-      aus.push_back(alsTabelle(alle));
+      aus.push_back(alsAbsatz(tabelleAusZeilen(alle)));
       davorige = nullptr;
       --i;
       continue;

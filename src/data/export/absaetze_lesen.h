@@ -16,7 +16,9 @@ struct GeleseneAbsaetze {
   std::vector<WordAbsatz> absaetze{};
   std::vector<Satzspiegel> spiegel{};
 };
-// `stuecke`: what each line of the layout says. Hyphens at line ends stay open until `stricheAufloesen`.
-GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke);
+// `stuecke`: what each line of the layout says, without those of the tables. Hyphens at line ends stay open until
+// `stricheAufloesen`.
+GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
+                               const std::vector<Seitentabelle>& tabellen = {});
 
 }  // namespace ostrel

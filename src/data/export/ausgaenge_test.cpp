@@ -120,6 +120,18 @@ TEST(Ausgaenge, OtherFormatsHoldWhatTheWindowShows) {
   }
 }
 
+// Spreadsheets put a frame around each cell and the whole text into it: other formats have no frames.
+TEST(Ausgaenge, WhatCellsCutOffIsTold) {
+  for (const char* breite : {"80", "280"}) {
+    std::string hinweis;
+    abwarten(
+        fuerTextExport(geoeffnet(testPdf({{"q 50 300 " + std::string(breite) +
+                                           " 20 re W n BT /F1 12 Tf 52 305 Td (Ada Lovelace Schweigegeld) Tj ET Q"}})),
+                       &hinweis));
+    EXPECT_EQ(hinweis.empty(), std::string_view(breite) == "280") << hinweis;
+  }
+}
+
 // Sheets and templates have no layers of their own: what is hidden must not come along.
 TEST(Ausgaenge, SheetsAndTemplatesLeaveOutWhatIsHidden) {
   const Bytes seite = abwarten(nurSichtbares(abwarten(dokument()->speichernAbgeflacht({.mitSchutz = false}))));
@@ -158,6 +170,54 @@ TEST(Ausgaenge, WhatStaysADocumentKeepsAllOfItHidden) {
     for (const Stelle& s : GEHEIM)
       if (std::string_view(s.text) != "Eigengeheim") EXPECT_TRUE(enthaelt(pdf, s.text)) << s.text;
   }
+}
+
+// The open document was not saved since: all ways out begin with what it had.
+TEST(Ausgaenge, WhatWasRedactedGoesOutByNoWay) {
+  const std::string name = "Wolkenstein", form =
+                                              "/Type /XObject /Subtype /Form /BBox [0 0 200 20] /Resources << /Font "
+                                              "<< /F1 3 0 R >> >>";
+  const Dokument b = geoeffnet(testPdf(
+      {{"/Span << /ActualText (Frau Wolkenstein) >> BDC BT /F1 12 Tf 50 650 Td (Wolkenstein) Tj ET EMC BT /F1 12 Tf 50 "
+        "600 Td (Offen) Tj ET",
+        "/MediaBox [0 0 600 800] /Annots [7 0 R 8 0 R 9 0 R 10 0 R] /Resources << /Font << /F1 3 0 R >> >>"}},
+      {"<< /Type /OCG /Name (Wolkenstein) >>",
+       "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /V (Meier) /DV (Wolkenstein) /Rect [50 500 250 520] /AP "
+       "<< /N 13 0 R /D 14 0 R >> >>",
+       "<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /Ff 131072 /T (b) /V (Fritz) /Opt [(Fritz) (Wolkenstein)] /Rect "
+       "[50 450 250 470] >>",
+       "<< /Type /Annot /Subtype /Link /Rect [50 400 250 420] /A << /S /URI /URI (mailto:wolkenstein@example.org) >> "
+       ">>",
+       "<< /Type /Annot /Subtype /Text /F 4 /Rect [50 350 70 370] /T (Wolkenstein) /Contents (Frist) >>",
+       "<< /Type /Outlines /First 12 0 R /Last 12 0 R /Count 1 >>",
+       "<< /Title (Akte Wolkenstein) /Parent 11 0 R /Dest [4 0 R /Fit] >>",
+       strom("BT /F1 9 Tf 2 5 Td (Meier) Tj ET", form), strom("BT /F1 9 Tf 2 5 Td (Wolkenstein) Tj ET", form)},
+      "/Outlines 11 0 R /OCProperties << /OCGs [6 0 R] /D << >> >> /PageLabels << /Nums [0 << /P (Wolkenstein) >>] >> "
+      "/AcroForm << /Fields [7 0 R 8 0 R] >>"));
+  b->metadaten["Title"] = name;
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{45, 645}, {150, 665}}}));
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  abwarten(b->bereinigen({.geschwaerzt = {name}, .ausKommentaren = true, .ausLesezeichen = true, .ausFeldern = true}));
+  const std::pair<const char*, Aufgabe<Bytes> (*)(Dokument)> wege[] = {
+      {"saved", [](Dokument d) -> Aufgabe<Bytes> { co_return co_await d->speichern(); }},
+      {"extracted", [](Dokument d) -> Aufgabe<Bytes> { co_return co_await d->extrahieren({0}); }},
+      {"shown", [](Dokument d) -> Aufgabe<Bytes> { co_return co_await d->gezeigt(); }},
+      {"flattened", [](Dokument d) -> Aufgabe<Bytes> { co_return co_await d->speichernAbgeflacht(); }},
+      {"PDF/A", [](Dokument d) -> Aufgabe<Bytes> { co_return (co_await d->speichernAlsPdfA()).pdf; }},
+      {"a template", [](Dokument d) -> Aufgabe<Bytes> {
+         const auto ziel = co_await PdfBearbeitung::oeffnen(textSeiten(1), "a.pdf");
+         co_await ziel->ueberlagern(co_await d->speichern(), false, {}, true, "erste");
+         co_return co_await ziel->speichern();
+       }}};
+  for (const auto& [weg, gehen] : wege) {
+    const Bytes pdf = abwarten(gehen(b));
+    for (const char* wort : {"Wolkenstein", "wolkenstein"}) EXPECT_FALSE(enthaelt(pdf, wort)) << weg;
+    EXPECT_NE(ausgabe("pdftotext {} -", pdf).find("Offen"), std::string::npos) << weg;
+  }
+  const Bytes text = abwarten(fuerTextExport(b));
+  for (const Bytes& datei : {abwarten(pdfAlsWord(text, "x")).daten, abwarten(pdfAlsExcel(text))})
+    for (const char* teil : {"word/document.xml", "docProps/core.xml", "xl/worksheets/sheet1.xml", "xl/workbook.xml"})
+      EXPECT_EQ(zipLesen(datei, teil, 1 << 24, false).text().find("olkenstein"), std::string::npos) << teil;
 }
 
 TEST(Ausgaenge, CleaningFindsWhatNobodySees) {

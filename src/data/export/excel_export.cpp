@@ -47,6 +47,8 @@ std::vector<std::string> blattNamen(const std::vector<std::pair<std::string, Zel
   return aus;
 }
 
+const std::string MEHRZEILIG = "\n";  // the look of texts that have line breaks
+
 // The looks of cells: currencies, and what else the cells ask for. The first is the usual one.
 class Formate {
  public:
@@ -61,12 +63,19 @@ class Formate {
     constexpr size_t erstes = 164;  // Excel's own end before
     std::string zahlen, zellen;
     for (size_t i = 0; i < _formate.size(); ++i) {
+      if (_formate[i] == MEHRZEILIG) {
+        zellen +=
+            "<xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\" applyAlignment=\"1\">"
+            "<alignment vertical=\"top\" wrapText=\"1\"/></xf>";
+        continue;
+      }
       const std::string nummer = std::to_string(i == 0 ? 0 : erstes + i - 1);
       if (i > 0) zahlen += "<numFmt numFmtId=\"" + nummer + "\" formatCode=\"" + xmlMaskiert(_formate[i]) + "\"/>";
       zellen += "<xf numFmtId=\"" + nummer + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"" +
                 (i == 0 ? "/>" : " applyNumberFormat=\"1\"/>");
     }
-    const std::string anzahl = std::to_string(_formate.size() - 1), alle = std::to_string(_formate.size());
+    const std::string anzahl = std::to_string(_formate.size() - 1 - size_t(std::ranges::count(_formate, MEHRZEILIG))),
+                      alle = std::to_string(_formate.size());
     return "<styleSheet xmlns=\"" + std::string(EXCEL) + "\"><numFmts count=\"" + anzahl + "\">" + zahlen +
            "</numFmts><fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/></font></fonts><fills "
            "count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill "
@@ -114,10 +123,11 @@ std::string blattXml(const ZellenTabelle& tabelle, const Werte& werte, Formate& 
       const std::string& text = tabelle[r][c];
       if (text.empty()) continue;
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
-      if (const auto wert = kennungen.contains({r, c}) ? std::nullopt : werte(text)) {
+      if (const auto wert = kennungen.contains({r, c}) ? std::nullopt : werte(ersetzt(text, "\n", " "))) {
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
+        if (text.find('\n') != std::string::npos) aus += " s=\"" + std::to_string(formate.nummer(MEHRZEILIG)) + "\"";
         aus += " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + xmlMaskiert(text) + "</t></is></c>";
       }
     }
@@ -842,24 +852,43 @@ ZellenTabelle ohneEinzug(ZellenTabelle tabelle) {
   return tabelle;
 }
 
+ZellenTabelle zeilenweise(std::vector<TextZeile> zeilen, std::vector<Seitentabelle> tabellen) {
+  ZellenTabelle aus;
+  const auto dazu = [&](ZellenTabelle t) { std::ranges::move(t, std::back_inserter(aus)); };
+  mitTabellen(
+      std::move(zeilen), std::move(tabellen),
+      [&](const std::vector<TextZeile>& z) { dazu(ohneEinzug(tabelleAusZeilen(z))); }, dazu);
+  return aus;
+}
+
 bool hatReihen(const std::vector<TextZeile>& zeilen) {
   return std::ranges::any_of(reihenBilden(zeilen), [](const Reihe& r) { return r.size() > 1 && !istListeneintrag(r); });
 }
 
 // Columns of running text follow one another, as they are read: no rows are made of a table in one of them and the text
 // beside it. Where both only have text, as in contracts of two languages, it stays side by side.
-ZellenTabelle spaltenweise(std::vector<TextZeile> zeilen, std::span<const Satzspiegel> spiegel) {
-  if (spiegel.empty() || zeilen.empty()) return ohneEinzug(tabelleAusZeilen(zeilen));
+ZellenTabelle spaltenweise(std::vector<TextZeile> zeilen, std::vector<Seitentabelle> tabellen,
+                           std::span<const Satzspiegel> spiegel) {
+  if (spiegel.empty() || zeilen.empty()) return zeilenweise(std::move(zeilen), std::move(tabellen));
   const Satzspiegel& s = spiegel.front();
-  std::array<std::vector<TextZeile>, 4> teile;  // above, left, right, below
-  for (const TextZeile& z : zeilen) {
-    const PdfPunkt p = z.rechteck.mitte();
-    teile[p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2].push_back(z);
-  }
-  if (!hatReihen(teile[1]) && !hatReihen(teile[2])) return spaltenweise(std::move(zeilen), spiegel.subspan(1));
+  struct Teil {
+    std::vector<TextZeile> zeilen{};
+    std::vector<Seitentabelle> tabellen{};
+    bool hatReihen() const { return !tabellen.empty() || ostrel::hatReihen(zeilen); }
+  };
+  std::array<Teil, 4> teile;  // above, left, right, below
+  const auto teil = [&](const PdfRechteck& r) -> Teil& {
+    const PdfPunkt p = r.mitte();
+    return teile.at(p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2);
+  };
+  for (const TextZeile& z : zeilen) teil(z.rechteck).zeilen.push_back(z);
+  for (const Seitentabelle& t : tabellen) teil(t.ort).tabellen.push_back(t);
+  if (!teile[1].hatReihen() && !teile[2].hatReihen())
+    return spaltenweise(std::move(zeilen), std::move(tabellen), spiegel.subspan(1));
   ZellenTabelle aus;
-  for (std::vector<TextZeile>& teil : teile)
-    std::ranges::move(spaltenweise(std::move(teil), spiegel.subspan(1)), std::back_inserter(aus));
+  for (Teil& t : teile)
+    std::ranges::move(spaltenweise(std::move(t.zeilen), std::move(t.tabellen), spiegel.subspan(1)),
+                      std::back_inserter(aus));
   return aus;
 }
 
@@ -875,9 +904,10 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     rahmenTilgen(zeilen.erkannt);
-    if (zeilen.scan || zeilen.gerade.empty()) std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
+    if (zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty()))
+      std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1), co_await imHintergrund([&] {
-                            return spaltenweise(std::move(zeilen.gerade), zeilen.spiegel);
+                            return spaltenweise(std::move(zeilen.gerade), std::move(zeilen.tabellen), zeilen.spiegel);
                           }));
   }
   co_await dokument->dispose();

@@ -1003,6 +1003,16 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
 }
 
+// Reports write the plain cells of a row as one text, and its bold ones behind them.
+TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
+  const Bytes pdf = testPdf({{
+      "BT /F1 10 Tf 58 758 Td [(Tier:) -22000 (Offen:) -6300 (12,50)] TJ ET BT /F1 10 Tf 148 758 Td (Bruno) Tj ET "
+      "BT /F1 10 Tf 58 743 Td [(Name:) -5900 (Ada) -10500 (Summe:) -5500 (17,00)] TJ ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const std::string zelle : {">Tier:<", ">Bruno<", ">Offen:<", "<v>12.5</v>"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+}
+
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});

@@ -6,12 +6,15 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/word_export.h"
 #include "data/modell/text/trennstriche.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -70,8 +73,12 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   for (const int i : ohne)
     if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())
       nummern.push_back(std::to_string(i + 1));
-  if (hinweis && !nummern.empty())
-    *hinweis = tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")});
+  if (!hinweis) co_return pdf;
+  if (!nummern.empty()) *hinweis = tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")});
+  const std::set<int> beschnitten = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf), true); });
+  if (!beschnitten.empty())
+    *hinweis += (hinweis->empty() ? "" : ". ") +
+                tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)});
   co_return pdf;
 }
 

@@ -13,6 +13,7 @@
 #include <unordered_set>
 
 #include "data/export/absaetze_lesen.h"
+#include "data/export/excel_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -21,9 +22,11 @@
 #include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/dateitabellen.h"
 #include "engine/tabellenraster.h"
 #include "engine/textlesung.h"
 #include "engine/zellenfolge.h"
+#include "grund/betrag.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
 
@@ -56,11 +59,15 @@ using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 // Such lines are only told rightly as a whole.
 bool hatVonRechts(const std::string& text) { return std::ranges::any_of(zuUtf32(text), buchstabeVonRechts); }
 
+bool gehoertZu(const Objekte& objekte, const Seitenaufbau::Zeile& zeile) {
+  return std::ranges::any_of(zeile.stuecke, [&](const Textstueck& s) { return objekte.contains(s.objekt); });
+}
+
 // Marks of footnotes and other raised or lowered signs that stand between the words of a line, by this line.
-std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile>& zeilen) {
+std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile>& zeilen, const Objekte& inZellen) {
   std::map<int, Textstuecke> aus;
   for (const Seitenaufbau::Zeile& z : zeilen) {
-    if (z.traeger < 0) continue;
+    if (z.traeger < 0 || gehoertZu(inZellen, z) || gehoertZu(inZellen, zeilen[size_t(z.traeger)])) continue;
     const Seitenaufbau::Zeile& zeile = zeilen[size_t(z.traeger)];
     const double x = kasten(z.stuecke).mitte().x;
     const bool imWort = std::ranges::any_of(
@@ -72,15 +79,18 @@ std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile
   return aus;
 }
 
-// The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
-std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, Objekte& fertig) {
+// The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table. Those in the
+// cells of the file's own tables count there.
+std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, const Objekte& inZellen,
+                               Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
-  const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen());
+  const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen(), inZellen);
   for (const auto& [zeile, stuecke] : zeichen)
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
   for (const Seitenaufbau::Zeile& zeile : aufbau.zeilen()) {
     const Textstuecke& stuecke = zeile.stuecke;
+    if (gehoertZu(inZellen, zeile)) continue;
     if (zeile.traeger >= 0 && fertig.contains(stuecke.front().objekt)) continue;
     const Textstueck& erstes = stuecke.front();
     if (!erstes.senkrecht() && zeile.luecken && !hatVonRechts(zeile.text)) continue;
@@ -155,9 +165,10 @@ class Zeichenzeilen {
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
     if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g ||
+    const double luecke = std::max(neu.von - _zeile.bis, _zeile.von - neu.bis);  // bold cells may come after their row
+    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || luecke > 1.5 * g ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
-      abschliessen();  // the next cell, or another line
+      abschliessen();  // another cell, or another line
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
@@ -438,7 +449,43 @@ class Tabellen {
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
     koepfeRuecken(zeilen);
+    zellenVerbinden(zeilen);
     werteVerbinden(zeilen);
+  }
+
+  // Where rows of numbers stand below one another: what two of their cells say is not one sentence.
+  std::vector<PdfRechteck> zahlentabellen(int viertel) const {
+    constexpr size_t GENUG = 3;  // rows, columns, and numbers below one another
+    struct Gezaehlt {
+      std::map<long, size_t> reihen{};                        // their cells
+      std::map<size_t, std::pair<size_t, size_t>> spalten{};  // how many numbers, and texts
+      PdfRechteck ort{};
+    };
+    std::map<size_t, Gezaehlt> tabellen;
+    for (const Tabellenzelle& z : _zellen) {
+      const auto [t, neu] = tabellen.try_emplace(z.tabelle);
+      const size_t von = ersterBuchstabe(z), bis = letzterBuchstabe(z) + 1;
+      if (von >= bis) continue;
+      const std::string text = zuUtf8(std::u16string_view(_text->fullText).substr(von, bis - von));
+      ++t->second.reihen[std::lround(z.hoehe)];
+      auto& [zahlen, texte] = t->second.spalten[z.spalte];
+      const bool zahl = betragLesen(text) || betragLesen(text.substr(0, text.rfind(' ')));  // with its unit
+      ++(zahl ? zahlen : texte);
+      for (size_t i = von; i < bis; ++i)
+        if (!_text->tinte[i].leer())
+          t->second.ort = t->second.ort.leer() ? _text->tinte[i] : t->second.ort.vereint(_text->tinte[i]);
+    }
+    std::vector<PdfRechteck> aus;
+    for (const auto& [_, t] : tabellen) {
+      const auto volle = std::ranges::count_if(t.reihen, [](const auto& r) { return r.second > 1; });
+      const auto zahlenspalte = [](const auto& s) {
+        return s.second.first >= GENUG && s.second.first > 2 * s.second.second;
+      };
+      if (t.spalten.size() >= GENUG && size_t(volle) >= GENUG && 2 * size_t(volle) > t.reihen.size() &&
+          std::ranges::any_of(t.spalten, zahlenspalte))
+        aus.push_back(aufrecht(viertel).rahmen(t.ort).erweitert(1));
+    }
+    return aus;
   }
 
   // Columns of running text have no amounts behind their gap row by row, and on both sides of it again and again.
@@ -535,10 +582,46 @@ class Tabellen {
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 
+  // "1" and "234,50" are one amount where those who copy the cell get one. Where the file writes each word by itself,
+  // all in a cell are one text.
+  void zellenVerbinden(std::vector<Zeile>& zeilen) const {
+    const bool wortweise = wortluecke(*_text) > 0;
+    for (const Tabellenzelle& z : _zellen) {
+      const size_t von = ersterBuchstabe(z), bis = letzterBuchstabe(z) + 1;
+      const std::u16string_view text = std::u16string_view(_text->fullText).substr(von, bis - std::min(von, bis));
+      if (text.find(u' ') == text.npos || !(wortweise || betragLesen(zuUtf8(text)))) continue;
+      Zeile* anfang = bei(zeilen, von);
+      for (size_t i = von + 1; anfang && i < bis; ++i) {
+        Zeile* teil = _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
+        if (!teil || teil == anfang) continue;
+        anfang->text = getrimmt(anfang->text) + " " + getrimmt(std::exchange(teil->text, {}));
+        anfang->von = std::min(anfang->von, teil->von);
+        anfang->bis = std::max(anfang->bis, teil->bis);
+        teil->bis = teil->von;
+      }
+    }
+    std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+  }
+
+  // Where the text of the row stands that is nearest to a value in several lines.
+  const Tabellenzelle* nebenWert(const Tabellenzelle& oben, const Tabellenzelle& unten) const {
+    const Tabellenzelle* aus = nullptr;
+    const auto weit = [&](const Tabellenzelle& z) { return std::fabs(z.hoehe - (oben.hoehe + unten.hoehe) / 2); };
+    for (const Tabellenzelle& z : _zellen) {
+      const bool geteilt = std::ranges::any_of(
+          _zellen, [&](const Tabellenzelle& a) { return a.reihe == z.reihe && a.spalte == z.spalte && a.fortsetzung; });
+      if (z.reihe == oben.reihe && !geteilt && (!aus || weit(z) < weit(*aus) - 1)) aus = &z;
+    }
+    return aus;
+  }
+
   // Their cells were too narrow for them.
   void werteVerbinden(std::vector<Zeile>& zeilen) const {
-    for (const Tabellenzelle& rest : _zellen) {
-      if (!rest.fortsetzung) continue;
+    std::vector<std::pair<size_t, double>> hoehen;  // of whole values: those of their rows
+    std::vector<Tabellenzelle> reste;
+    std::ranges::copy_if(_zellen, std::back_inserter(reste), &Tabellenzelle::fortsetzung);
+    std::ranges::stable_sort(reste, std::greater(), &Tabellenzelle::hoehe);
+    for (const Tabellenzelle& rest : reste) {
       const Tabellenzelle* anfang = &rest;
       for (const Tabellenzelle& z : _zellen)
         if (z.reihe == rest.reihe && z.spalte == rest.spalte && z.hoehe > anfang->hoehe) anfang = &z;
@@ -548,12 +631,23 @@ class Tabellen {
       oben->von = std::min(oben->von, unten->von);
       oben->bis = std::max(oben->bis, unten->bis);
       unten->text.clear();
+      unten->bis = unten->von;
+      const Tabellenzelle* daneben = nebenWert(*anfang, rest);
+      const Zeile* reihe = daneben ? inZelle(zeilen, *daneben) : nullptr;
+      if (reihe) hoehen.emplace_back(size_t(oben - zeilen.data()), reihe->grundlinie);
     }
+    for (const auto& [zeile, hoehe] : hoehen) zeilen[zeile].grundlinie = hoehe;
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
 
+  size_t ersterBuchstabe(const Tabellenzelle& zelle) const { return zelle.ort + (_text->fullText[zelle.ort] == u' '); }
+
   Zeile* inZelle(std::vector<Zeile>& zeilen, const Tabellenzelle& zelle) const {
-    const PdfPunkt erster = _text->tinte[zelle.ort + (_text->fullText[zelle.ort] == u' ')].mitte();
+    return bei(zeilen, ersterBuchstabe(zelle));
+  }
+
+  Zeile* bei(std::vector<Zeile>& zeilen, size_t buchstabe) const {
+    const PdfPunkt erster = _text->tinte[buchstabe].mitte();
     const auto da = std::ranges::find_if(zeilen, [&](const Zeile& z) {
       return z.viertel != SCHRAEG && z.kasten().enthaelt(aufrecht(z.viertel).punkt(erster));
     });
@@ -581,7 +675,7 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
 
 // Nothing where the layouts do not know much of the text.
 GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
-                           const Objekttexte& texte, int viertel) {
+                           const Objekttexte& texte, int viertel, const std::vector<Seitentabelle>& tabellen) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
     return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
@@ -605,7 +699,7 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
-  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke));
+  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke), tabellen);
   const bool oben = std::ranges::any_of(
       andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
@@ -613,21 +707,61 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
   return aus;
 }
 
+int haeufigsteDrehung(const PdfPageRawText& text) {
+  std::array<size_t, 4> zeichen{};
+  for (const uint8_t d : text.drehung) ++zeichen.at(d & 3);
+  return int(std::ranges::max_element(zeichen) - zeichen.begin());
+}
+
+std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel) {
+  std::vector<Seitentabelle> aus;
+  if (alles.zellen.empty()) return aus;
+  for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
+    ZellenTabelle& zellen = aus.emplace_back(Seitentabelle{aufrecht(viertel).rahmen(t.ort)}).zellen;
+    for (const std::vector<std::u16string>& reihe : t.reihen) {
+      zellen.emplace_back();
+      for (const std::u16string& zelle : reihe) zellen.back().push_back(getrimmt(ohneSymbolschrift(zuUtf8(zelle))));
+    }
+  }
+  return aus;
+}
+
+// The lines that lie in none of these; the others become tables.
+std::vector<Zeile> ohneTabellen(const std::vector<Zeile>& zeilen, const std::vector<PdfRechteck>& orte, int viertel,
+                                std::vector<Seitentabelle>& tabellen) {
+  std::vector<Zeile> aus = zeilen;
+  for (const PdfRechteck& ort : orte) {
+    std::vector<TextZeile> hier;
+    std::erase_if(aus, [&](const Zeile& z) {
+      const bool darin = z.viertel == viertel && ort.enthaelt(z.kasten().mitte());
+      if (darin) hier.push_back({z.kasten(), z.text});
+      return darin;
+    });
+    if (!hier.empty()) tabellen.push_back({ort, tabelleAusZeilen(hier)});
+  }
+  return aus;
+}
+
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   if (Buchstabenleser::zuVielText(*nutzung.native, index)) return {};
   const Objekttexte texte(seite, Objekttexte::Lesart::ganz, Buchstabenleser::verbundene(*nutzung.native, seite, index));
   const Objekte versteckt = ungesehene(seite, nutzung, index);
+  Objekte inZellen;
+  const PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;
+  fertig.insert(inZellen.begin(), inZellen.end());
   std::vector<Zeile> zeilen;
   const std::vector<Seitenaufbau> aufbauten = seitenaufbau(seite, texte, versteckt);
   for (const Seitenaufbau& aufbau : aufbauten)
-    std::ranges::move(ganzeZeilen(aufbau, texte, fertig), std::back_inserter(zeilen));
+    std::ranges::move(ganzeZeilen(aufbau, texte, inZellen, fertig), std::back_inserter(zeilen));
   std::ranges::move(uebrige(texte, fertig), std::back_inserter(zeilen));
   markenEinfuegen(zeilen, texte);
   ordnen(zeilen, texte.seite());
   std::vector<Zeile> erkannte = uebrige(texte, versteckt, true);
-  const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
-  const PdfPageRawText roh = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt);
+  const int viertel =
+      inZellen.empty() ? haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen) : haeufigsteDrehung(alles);
+  std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel);
   wieDieSeiteLesen(zeilen, roh);
   const Tabellen tabellen(roh, texte.seite());
   tabellen.trennen(zeilen);
@@ -639,7 +773,9 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
   const double bilder = bildanteil(seite);
-  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, zeilen, texte, viertel);
+  std::vector<Seitentabelle> alleTabellen = dateitabellen;
+  const std::vector<Zeile> uebrige = ohneTabellen(zeilen, tabellen.zahlentabellen(viertel), viertel, alleTabellen);
+  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, uebrige, texte, viertel, alleTabellen);
   tabellen.keineTextspalten(gelesen.spiegel, viertel);
   SichtbareZeilen aus{.absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
@@ -647,9 +783,10 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
                       .bilder = bilder > 0.04};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
     const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
-    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel).absaetze;
-    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel).absaetze;
+    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, uebrige, texte, viertel, alleTabellen).absaetze;
+    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel, {}).absaetze;
   }
+  aus.tabellen = std::move(dateitabellen);
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));

@@ -6,6 +6,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/stumme_kommentare.h"
+#include "data/dokument/verborgene_feldtexte.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/excel_export.h"
 #include "data/export/powerpoint_export.h"
@@ -76,6 +77,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       co_return co_await b->speichernAbgeflacht({.hinweis = dazu});
     case StapelAktion::bereinigen:
       co_await b->bereinigen({});
+      if (const std::string vorgaben = vorgabenHinweis(b->eintraege()); !vorgaben.empty()) dazu(vorgaben);
       break;
     case StapelAktion::pdfa: {
       PdfAErgebnis archiv = co_await b->speichernAlsPdfA();

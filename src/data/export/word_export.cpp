@@ -82,13 +82,19 @@ std::vector<WordAbsatz> vomScan(const SichtbareZeilen& zeilen) {
 
 // Of a scan first what was recognised in it, then what was written onto it. Recognised letters are of any height.
 std::vector<WordAbsatz> absaetzeVon(const SichtbareZeilen& zeilen) {
-  const auto vonSeite = [](const std::vector<WordAbsatz>& absaetze, const std::vector<TextZeile>& sonst) {
-    return absaetze.empty() ? absaetzeBilden(sonst) : absaetze;
+  const auto vonSeite = [&] {
+    if (!zeilen.absaetze.empty()) return zeilen.absaetze;
+    std::vector<WordAbsatz> alle;
+    mitTabellen(
+        zeilen.gerade, zeilen.tabellen,
+        [&](const std::vector<TextZeile>& z) { std::ranges::move(absaetzeBilden(z), std::back_inserter(alle)); },
+        [&](ZellenTabelle t) { alle.push_back(alsAbsatz(std::move(t))); });
+    return alle;
   };
   std::vector<WordAbsatz> aus;
   if (zeilen.scan) aus = vomScan(zeilen);
   for (WordAbsatz& a : aus) a.ueberschrift = false;
-  std::ranges::move(vonSeite(zeilen.absaetze, zeilen.gerade), std::back_inserter(aus));
+  std::ranges::move(vonSeite(), std::back_inserter(aus));
   std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));
   return aus;
 }
@@ -229,9 +235,10 @@ std::string tabelleXml(const ZellenTabelle& tabelle, const Papier& papier) {
   for (const std::vector<std::string>& reihe : tabelle) {
     aus += "<w:tr>";
     for (size_t c = 0; c < spalten.kleinste.size(); ++c) {
-      const std::string text = c < reihe.size() ? reihe[c] : "";
-      aus += "<w:tc><w:tcPr><w:tcW w:w=\"" + breite(c) + "\" w:type=\"dxa\"/></w:tcPr>" +
-             absatzXml({text}, {.schrift = schrift, .rechts = menge(text).has_value()}) + "</w:tc>";
+      aus += "<w:tc><w:tcPr><w:tcW w:w=\"" + breite(c) + "\" w:type=\"dxa\"/></w:tcPr>";
+      for (const std::string& text : geteilt(c < reihe.size() ? reihe[c] : "", "\n"))
+        aus += absatzXml({text}, {.schrift = schrift, .rechts = menge(text).has_value()});
+      aus += "</w:tc>";
     }
     aus += "</w:tr>";
   }

@@ -1,5 +1,7 @@
 // PDF pages as a Word document: paragraphs and headings that can be edited, and pictures of pages without text.
 #pragma once
+#include <algorithm>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -31,12 +33,19 @@ struct Satzspiegel {
   double luecke = 0, oben = 0, unten = 0;
 };
 
+// One whose cells the file itself names.
+struct Seitentabelle {
+  PdfRechteck ort{};
+  ZellenTabelle zellen{};  // line breaks part the paragraphs of one
+};
+
 // All that a page shows, in the order of the file, as it looks when most of its text runs to the right. What runs
 // otherwise is told where it begins.
 struct SichtbareZeilen {
   std::vector<TextZeile> gerade{}, andere{};
-  std::vector<TextZeile> erkannt{};  // invisible: what text recognition has found in a scan
-  // Of `gerade` and `erkannt`; none where the page does not tell: `absaetzeBilden`.
+  std::vector<Seitentabelle> tabellen{};  // in place of their lines
+  std::vector<TextZeile> erkannt{};       // invisible: what text recognition has found in a scan
+  // Of `gerade` with the tables, and of `erkannt`; none where the page does not tell: `absaetzeBilden`.
   std::vector<WordAbsatz> absaetze{}, erkannteAbsaetze{};
   std::vector<Satzspiegel> spiegel{};  // of `gerade`
   bool scan = false;                   // pictures cover most of the page
@@ -52,5 +61,21 @@ std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& z
 std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen);
 std::string textAusZeilen(const std::vector<TextZeile>& zeilen);  // in that order
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
+WordAbsatz alsAbsatz(ZellenTabelle tabelle);
+
+// From top to bottom: the lines before each table, the table, and what is left.
+template <class Zeilenweise, class Tabelle>
+void mitTabellen(std::vector<TextZeile> zeilen, std::vector<Seitentabelle> tabellen, Zeilenweise&& dazwischen,
+                 Tabelle&& tabelle) {
+  std::ranges::stable_sort(tabellen, std::greater(), [](const Seitentabelle& t) { return t.ort.oben; });
+  for (Seitentabelle& t : tabellen) {
+    const auto danach = std::stable_partition(zeilen.begin(), zeilen.end(),
+                                              [&](const TextZeile& z) { return z.rechteck.mitte().y > t.ort.oben; });
+    dazwischen(std::vector<TextZeile>(zeilen.begin(), danach));
+    zeilen.erase(zeilen.begin(), danach);
+    tabelle(std::move(t.zellen));
+  }
+  dazwischen(std::move(zeilen));
+}
 
 }  // namespace ostrel

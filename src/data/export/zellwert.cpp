@@ -209,7 +209,8 @@ std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schr
   for (const char* leer : {"\u00a0", "\u202f", "\u2009"}) text = ersetzt(text, leer, " ");
   if (const auto satz = prozent(text, schrift)) return satz;
   auto b = menge(text, schrift.klammern);
-  if (!b && schrift.luecken && mitLuecke(text)) b = menge(ersetzt(text, " ", ""));
+  // "12 345", but not the tariff number "8511 10 00".
+  if (!b && schrift.luecken && mitLuecke(text) && betragLesen(text)) b = menge(ersetzt(text, " ", ""));
   if (!b) b = mitMasseinheit(text);
   // "24.12" is a day or a section where nothing else is written like this.
   const bool unklar = b && (b->gruppiert ? schrift.dezimal == 0

@@ -7,7 +7,6 @@
 
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
-#include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
@@ -17,9 +16,9 @@
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
-#include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/schreiber.h"
+#include "data/pdfium/wertbild.h"
 #include "engine/dokument.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -320,23 +319,6 @@ bool hatBild(const PdfObjekte& roh, const PdfWert& widget) {
   return bild.istDict() && !an.istNull() && roh.aufloesen(bild[an.name()]).istStrom();
 }
 
-// Some programs write Cyrillic letters into a standard font. Others have none there, or all in one place.
-bool hatEigeneZeichen(const PdfObjekte& roh, const PdfWert& schrift) {
-  if (roh.wert(schrift, "/Encoding").istName("/WinAnsiEncoding")) return false;
-  const PdfWert art = roh.wert(schrift, "/Subtype"), angaben = roh.dict(schrift["/FontDescriptor"]);
-  if (!art.istName("/Type1") && !art.istName("/TrueType")) return true;
-  return angaben.hat("/FontFile") || angaben.hat("/FontFile2") || angaben.hat("/FontFile3");
-}
-
-// Scripts that fill in forms may write the value and leave the picture of the empty field. What a script of the form
-// hides stays hidden.
-bool zeigtNichts(const PdfObjekte& roh, const PdfWert& widget, std::string_view inhalt) {
-  const std::string format = skriptText(roh, roh.wert(roh.dict(roh.geerbt(widget, "/AA")), "/F")).value_or("AF");
-  if (getrimmt(roh.geerbt(widget, "/V").text()).empty() || !getrimmt(format).starts_with("AF")) return false;
-  return std::ranges::none_of(std::array{"Tj", "TJ", "'", "\"", "Do"},
-                              [&](std::string_view malt) { return inhalt.find(malt) != std::string_view::npos; });
-}
-
 // Some programs set the font aside within a text, for single letters: "q /F2 10 Tf (ş) Tj Q". There PDFium goes back to
 // where the text began, and all letters lie on each other. The same without that; nothing when there is no such part.
 std::optional<std::string> ohneRuecksprung(std::string_view inhalt) {
@@ -381,20 +363,6 @@ void ruecksprungEntfernen(PdfRoh& roh, int widget) {
   roh.setzen(widget, "/AP", std::move(bilder));
 }
 
-// Fonts of other programs may have no letters but those of Western Europe: "Łukasz" became "ukasz" there.
-bool zeigtAlles(const PdfObjekte& roh, const PdfWert& widget) {
-  const PdfWert wert = roh.geerbt(widget, "/V"), bild = roh.wert(roh.dict(widget["/AP"]), "/N");
-  if (!wert.istZeichenkette()) return true;
-  const auto inhalt = bild.istStrom() ? roh.stromDaten(bild) : std::nullopt;
-  if (inhalt && zeigtNichts(roh, widget, inhalt->text())) return false;
-  if (winAnsiReicht(wert.text())) return true;
-  if (!bild.istStrom()) return false;
-  const PdfWert mittel = roh.dict(bild.stromDict()["/Resources"]), schriftarten = roh.dict(mittel["/Font"]);
-  const auto schriften = schriftarten.eintraege();
-  return mittel.hat("/XObject") || schriften.empty() ||
-         std::ranges::any_of(schriften, [&](const auto& s) { return hatEigeneZeichen(roh, roh.dict(s.second)); });
-}
-
 // Formats that only a script of the form knows cannot be drawn here.
 bool eigenesFormat(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
   return !feld.wert.empty() && roh.dict(roh.geerbt(a, "/AA")).hat("/F") && !feld.hatFormat();
@@ -413,20 +381,29 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   const bool alle = roh.wert(formular, "/NeedAppearances").wahr();
   annotationenIndirekt(roh);
   Feldleser felder(roh, false);
+  Wertbild bilder(roh);
   std::vector<int> knoepfe, texte;
+  std::vector<std::pair<int, FormFeldPtr>> listen;
   jedesWidget(roh, wahl.seiten, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
-    const bool da = hatBild(roh, a) && (art.istName("/Btn") || zeigtAlles(roh, a));
+    const auto lesen = [&] { return felder.lesen(a, nummer, {}); };
+    const bool da = hatBild(roh, a) && (art.istName("/Btn") || bilder.stimmt(a, lesen));
     if (!art.istName("/Btn")) texte.push_back(nummer);
     if (art.istName("/Sig") || (da && !alle)) return;
-    const FormFeldPtr feld = felder.lesen(a, nummer, {});
+    const FormFeldPtr feld = lesen();
     if (art.istName("/Btn")) {
       if (da && feld && rahmenNurImBild(roh, a, *feld)) return zustandBenennen(roh, nummer, zustandAn(roh, a));
       return knoepfe.push_back(nummer);
     }
     if (!feld || (da && (eigenesFormat(roh, a, *feld) || !roh.geerbt(a, "/RV").istNull()))) return;
+    if (feld->typ == FeldTyp::liste && !feld->wert.empty()) listen.emplace_back(nummer, feld);
     if (auto auftrag = auftragFuer(roh, nummer, *feld)) aus.push_back(std::move(*auftrag));
   });
+  for (const auto& [n, feld] : listen) {
+    PdfWert f = roh.objekt(feldNummer(roh, n));
+    auswahlSetzen(f, *feld, feld->wert);
+    roh.setzen(feldNummer(roh, n), std::move(f));
+  }
   for (const int n : knoepfe) knopfMalen(roh, n);
   for (const int n : texte) ruecksprungEntfernen(roh, n);
   if (alle && !wahl.seiten) {
@@ -485,15 +462,23 @@ bool feldbilderFehlen(const PdfRoh& roh) {
   const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
   bool fehlt = roh.wert(formular, "/NeedAppearances").wahr();
   if (fehlt || formular.istNull()) return fehlt;
-  jedesWidget(roh, {}, [&](const PdfWert& a, int) {
-    fehlt = fehlt || !(roh.geerbt(a, "/FT").istName("/Btn") || (zeigtAlles(roh, a) && !ohneRuecksprung(roh, a)));
+  Feldleser felder(roh, false);
+  Wertbild bilder(roh);
+  jedesWidget(roh, {}, [&](const PdfWert& a, int nummer) {
+    const auto lesen = [&] { return felder.lesen(a, nummer, {}); };
+    if (fehlt) return;
+    if (!roh.geerbt(a, "/FT").istName("/Btn"))
+      fehlt = !bilder.stimmt(a, lesen) || ohneRuecksprung(roh, a);
+    else if (!hatBild(roh, a))
+      if (const FormFeldPtr f = lesen()) fehlt = f->an();
   });
   return fehlt;
 }
 
 bool wertOhneBild(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& feld) {
   if (feld.istAuswahl()) return feld.an() && !hatBild(roh, widget);
-  return !feld.wert.empty() && (!hatBild(roh, widget) || !zeigtAlles(roh, widget) || ohneRuecksprung(roh, widget));
+  const bool ohne = !feld.wert.empty() && !hatBild(roh, widget);
+  return ohne || !Wertbild(roh).stimmt(widget, [&] { return feld.shared_from_this(); }) || ohneRuecksprung(roh, widget);
 }
 
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl) {

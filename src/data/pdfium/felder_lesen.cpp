@@ -32,10 +32,11 @@ int sichtbarkeit(int64_t flags) {
   return flags & 4 ? 0 : 2;
 }
 
-std::string gezeigterText(const PdfObjekte& roh, const PdfWert& widget) {
+std::string gezeigterText(const PdfObjekte& roh, const PdfWert& widget, Schriftkunde* kunde = nullptr) {
   const PdfWert bild = roh.dict(widget["/AP"])["/N"];
   InhaltSchriften schriften;
-  return roh.aufloesen(bild).istStrom() ? gemalterText(roh, *strominhaltLesen(roh, bild, {}, schriften)) : "";
+  if (!roh.aufloesen(bild).istStrom()) return "";
+  return gemalterText(roh, *strominhaltLesen(roh, bild, {}, schriften), {}, kunde);
 }
 
 }  // namespace
@@ -63,6 +64,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   schriftLesen(feld, daten);
   daten.wert = wert(feld);
   if (auto neuer = neuererWert(feld, daten.wert)) {  // it is to stand in the field, and in all its places
+    daten.uneinig = true;
     daten.gelesenerWert = daten.wert.empty() ? " " : daten.wert;
     daten.wert = std::move(*neuer);
   }
@@ -173,15 +175,21 @@ std::string Feldleser::wert(const Feld& feld) const {
   return gewaehlte(wert, feld.hat(mehrfach));
 }
 
-// How much of what the place shows is this text: pictures of other programs may lack some letters.
-double Feldleser::gezeigterAnteil(const PdfWert& widget, const std::string& text) const {
+// How much of what a place shows is this value: pictures of other programs may lack some letters.
+double Feldleser::gezeigterAnteil(const Feld& feld, const std::string& gezeigt, const std::string& wert) const {
+  std::string text = wert;
+  if (eintrag(feld, "/FT").istName("/Ch")) {
+    FeldDaten auswahl;
+    auswahlLesen(feld, auswahl);
+    text = FormFeld(std::move(auswahl)).auswahlText(wert);
+  }
   const auto zeichen = [](const std::string& t) {
     std::u32string aus = zuUtf32(t);
     std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
     std::ranges::sort(aus);
     return aus;
   };
-  const std::u32string soll = zeichen(text), ist = zeichen(gezeigterText(_roh, widget));
+  const std::u32string soll = zeichen(text), ist = zeichen(gezeigt);
   std::u32string beide;
   std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
   return soll.empty() && ist.empty() ? 1 : 2.0 * double(beide.size()) / double(soll.size() + ist.size());
@@ -192,7 +200,14 @@ std::optional<std::string> Feldleser::hiesigerWert(const Feld& feld, const PdfWe
   if (widget.hat("/T") || !widget.hat("/V")) return {};
   const std::string oben = gewaehlte(_roh.wert(feld.stufen[1], "/V"), feld.hat(mehrfach));
   std::string hier = gewaehlte(_roh.wert(widget, "/V"), feld.hat(mehrfach));
-  const bool neuer = hier != oben && gezeigterAnteil(widget, hier) > gezeigterAnteil(widget, oben);
+  const bool nurHier =
+      std::none_of(feld.stufen.begin() + 1, feld.stufen.end(), [](const PdfWert& s) { return s.hat("/V"); });
+  if (nurHier) return hier.empty() ? std::nullopt : std::optional(std::move(hier));
+  if (hier == oben) return {};
+  Schriftkunde kunde;
+  const std::string gezeigt = gezeigterText(_roh, widget, &kunde);
+  // Who draws Cyrillic names here brings a font along that does not always tell its letters.
+  const bool neuer = !kunde.ascii || gezeigterAnteil(feld, gezeigt, hier) > gezeigterAnteil(feld, gezeigt, oben);
   return neuer ? std::optional(std::move(hier)) : std::nullopt;
 }
 
@@ -262,6 +277,7 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   // Buttons that share a field share its value, whichever of them is on.
   daten.wert = istAn(feld) ? schaltwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
   if (gruppe.widerrufen) daten.gelesenerWert = std::exchange(daten.wert, "Off");
+  daten.uneinig = gruppe.widerrufen || sagtAnderes(feld, gruppe);
   // Some programs name a state that has no picture: the box is empty on the page, and on as far as others read it. Then
   // the file is to say what the page shows.
   const PdfWert zustand = _roh.wert(feld.widget(), "/AS");
@@ -272,6 +288,15 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
   daten.bildAn = schalterbild(feld.widget(), an);
   daten.bildAus = schalterbild(feld.widget(), "/Off");
+}
+
+// The field's value is not what its buttons show: programs that read values alone would go by that.
+bool Feldleser::sagtAnderes(const Feld& feld, const Auswahl& auswahl) const {
+  const std::string an = zustandAn(feld.widget());
+  const bool einzeln = auswahl.stellen.empty();
+  const std::string gezeigt = !einzeln ? auswahl.zustand : istAn(feld) ? an : "";
+  const PdfWert wert = _roh.wert(feld.stufen[einzeln ? 0 : 1], "/V");
+  return !an.empty() && (wert.istName("/Off") ? "" : wert.name()) != gezeigt;
 }
 
 // Nothing for one that needs letters, pictures or patterns of the file.
@@ -342,7 +367,7 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
   const PdfWert kinder = _roh.array(feld.stufen[1]["/Kids"]);
   for (size_t i = 0; i < kinder.size(); ++i) auswahl.stellen.try_emplace(kinder[i].verweis(), i);
   std::map<std::string, std::string> zustaende;  // by value
-  std::string zustand;
+  std::string& zustand = auswahl.zustand;
   for (const PdfWert& kind : kinder.liste()) {
     Feld knopf = feld;
     knopf.stufen.front() = _roh.dict(kind);

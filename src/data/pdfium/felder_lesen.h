@@ -22,7 +22,7 @@ class Feldleser {
   struct Feld;                                // a widget with the fields above it
   struct Auswahl {                            // buttons of one field
     std::unordered_map<int, size_t> stellen;  // by object number
-    std::string wert;                         // what the button that is on stands for; empty: none is
+    std::string wert, zustand;                // what the button that is on stands for; empty: none is
     std::string fremderZustand;               // the field's value, where none of them has it: its button is elsewhere
     bool widerrufen = false;                  // the field is off, and some of its places have not followed
     bool nachZustand = false;                 // several buttons have one value, and are still different choices
@@ -36,9 +36,10 @@ class Feldleser {
   std::string wert(const Feld& feld) const;
   std::optional<std::string> neuererWert(const Feld& feld, const std::string& wert);
   std::optional<std::string> hiesigerWert(const Feld& feld, const PdfWert& widget) const;
-  double gezeigterAnteil(const PdfWert& widget, const std::string& text) const;
+  double gezeigterAnteil(const Feld& feld, const std::string& gezeigt, const std::string& wert) const;
   std::string gewaehlte(const PdfWert& wert, bool mehrere) const;  // entries of a list, one on each line
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
+  bool sagtAnderes(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
   std::optional<Schalterbild> schalterbild(const PdfWert& widget, const std::string& zustand) const;
   bool istAn(const Feld& feld) const;

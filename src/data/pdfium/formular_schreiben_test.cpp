@@ -291,7 +291,8 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
        {std::tuple{"<FEFF01410075>", "/WinAnsiEncoding", true},
         {"<FEFF01410075>", "/Identity-H", false},
         {"<FEFF01410075>", "<< /Differences [1 /Lslash] >> /Subtype /Type1", true},
-        {"(Anna)", "/WinAnsiEncoding", false}}) {
+        {"(Anna)", "/WinAnsiEncoding", true},
+        {"(u)", "/WinAnsiEncoding", false}}) {
     const auto roh = std::make_shared<PdfRoh>(testPdf(
         {{"", "/Annots [6 0 R]"}},
         {std::string(
@@ -316,7 +317,8 @@ TEST(Formular, LettersDoNotLieOnEachOther) {
       const auto roh = std::make_shared<PdfRoh>(testPdf(
           {{"", "/Annots [6 0 R]"}},
           {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V (Aye) /AP << /N 7 0 R >> >>",
-           strom(std::string("/Tx BMC ") + text + " EMC", "/Type /XObject /Subtype /Form /BBox [0 0 89 14]"),
+           strom(std::string("/Tx BMC ") + text + " EMC", "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << "
+                                                          "/Font << /F1 3 0 R /F2 3 0 R >> >>"),
            "<< /FT /Sig /T (s) /V << /Type /Sig >> >>"},
           std::string("/AcroForm << /Fields [6 0 R") + signatur + "] >>"));
       const auto ohneBild = [&] {

@@ -26,14 +26,16 @@ struct ZahlKern {
     _max = a.max;
     _leerErlaubt = a.leerErlaubt;
     _tausender = a.tausender;
+    _einheit = a.einheit;
     const bool neu = unberuehrt() && (a.nachkomma != _nachkomma || a.nullen != _nullen);
     _nachkomma = a.nachkomma;
     _nullen = a.nullen;
     if (neu) setzen(_wert);
   }
   std::optional<double> gelesen() const {
-    if (_nachkomma == 0) return getippteZahl(text.text(), true);
-    return getippteZahl(text.text(), _tausender, _min, _max);
+    std::string zahl = getrimmt(text.text());
+    if (!_einheit.empty() && zahl.ends_with(_einheit)) zahl.resize(zahl.size() - _einheit.size());  // "2,50 m"
+    return _nachkomma == 0 ? getippteZahl(zahl, true) : getippteZahl(zahl, _tausender, _min, _max);
   }
 
   // A text that was not touched stands for the exact number, not for the rounded one that it shows.
@@ -63,6 +65,7 @@ struct ZahlKern {
   double _min = -HUGE_VAL, _max = HUGE_VAL;
   int _nachkomma = STELLEN;
   bool _leerErlaubt = false, _tausender = false, _nullen = false;
+  std::string _einheit;
 };
 
 ZahlSteuerung::ZahlSteuerung(std::optional<double> wert) : _kern(std::make_shared<ZahlKern>()) { setzen(wert); }

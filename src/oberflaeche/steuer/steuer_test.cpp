@@ -148,7 +148,7 @@ TEST(Zahlfeld, SagtImDialogWasNichtStimmt) {
   Sprache::einstellen("de");
   const ZahlSteuerung mm(10.123), anzahl(1);
   Treiber t([&] {
-    return Spalte({Zahlfeld({.steuerung = mm, .min = -50, .max = 50, .nachkomma = 1}).als("mm"),
+    return Spalte({Zahlfeld({.steuerung = mm, .min = -50, .max = 50, .nachkomma = 1, .einheit = "mm"}).als("mm"),
                    Zahlfeld({.steuerung = anzahl, .min = 1, .max = 99}).als("anzahl")});
   });
   const auto tippen = [&](const char* feld, const char* text) {
@@ -160,6 +160,10 @@ TEST(Zahlfeld, SagtImDialogWasNichtStimmt) {
   EXPECT_EQ(mm.wert(), 10.123) << "a text that was not touched stands for the exact number";
   tippen("mm", "20.125");
   EXPECT_EQ(mm.wert(), 20.125);
+  tippen("mm", "2,5 cm");
+  EXPECT_EQ(mm.wert(), std::nullopt);
+  tippen("mm", "12,5 mm");
+  EXPECT_EQ(mm.wert(), 12.5);
   EXPECT_TRUE(zahlenGueltig({mm, anzahl}));
   const std::pair<const char*, const char*> falsche[] = {{"2x", "Bitte eine Zahl eingeben"},
                                                          {"", "Bitte eine Zahl eingeben"},

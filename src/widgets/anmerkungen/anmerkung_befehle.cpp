@@ -10,6 +10,7 @@
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/urteile.h"
 #include "data/plattform/einstellungen.h"
+#include "engine/seiteneinheit.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -217,7 +218,7 @@ Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
     const auto mm = co_await zahlErfragen(
         {.titel = tr("Abstand zwischen den Objekten (mm)"), .dahinter = "mm", .vorgabe = 5, .max = 5000});
     if (!mm || !e->gezeigt()) co_return;
-    abstand = *mm / MM_JE_PUNKT;
+    abstand = *mm / MM_JE_PUNKT / punkteJeEinheit(e->eintrag(seite)->seite);
   }
   Liste neue = ostrel::ausrichten(alte, wie, abstand, sichtAuf(*e, seite).drehung);
   gruppeAendern(seite, alte, jedesWird(alte, angekommen(seite, alte, std::move(neue))));

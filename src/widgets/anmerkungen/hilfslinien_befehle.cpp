@@ -4,6 +4,7 @@
 
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/seiten/seiten_sicht.h"
+#include "engine/seiteneinheit.h"
 #include "l10n/sprache.h"
 #include "ui/fragebogen.h"
 
@@ -127,7 +128,7 @@ Aufgabe<> HilfslinienBefehle::teilen(int seite) {
   const SeitenSicht sicht{e->ansicht.drehung, breite, hoehe};
   Aufteilung schnitte;
   for (const Hilfslinie& h : da->second) {
-    const double ort = h.mm / MM_JE_PUNKT;
+    const double ort = h.mm / MM_JE_PUNKT / punkteJeEinheit(blatt);
     const PdfRechteck linie = sicht.rechteck(h.waagrecht ? SichtRahmen{0, ort, 1, 0} : SichtRahmen{ort, 0, 0, 1});
     if (linie.breite() < linie.hoehe()) {
       schnitte.xAnteile.push_back(linie.links / breite);

@@ -192,13 +192,14 @@ Aufgabe<> MassstabBefehle::vonMessung() {
 Aufgabe<> MassstabBefehle::leitlinie() {
   if (!st().auswahl) co_return;
   const AnmerkungAufSeite a = *st().auswahl;
+  const double mmHier = MM_JE_PUNKT * einheitAuf(*e, a.seite);
   const auto mm = co_await zahlErfragen({.titel = tr("Leitlinien"),
                                          .hilfe = tr("Abstand der Maßlinie in mm, 0 = keine, negativ = andere Seite"),
                                          .dahinter = "mm",
-                                         .vorgabe = a.anmerkung->leitlinie * MM_JE_PUNKT,
+                                         .vorgabe = a.anmerkung->leitlinie * mmHier,
                                          .min = -1000,
                                          .max = 1000});
-  if (mm && e->gezeigt()) ersetzen(a.anmerkung, a.seite, [&](AnmerkungsDaten& k) { k.leitlinie = *mm / MM_JE_PUNKT; });
+  if (mm && e->gezeigt()) ersetzen(a.anmerkung, a.seite, [&](AnmerkungsDaten& k) { k.leitlinie = *mm / mmHier; });
 }
 
 void MassstabBefehle::umwandeln(MessZiel ziel) {

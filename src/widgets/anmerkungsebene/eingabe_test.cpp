@@ -662,6 +662,17 @@ TEST_F(Korrektur, ByKeyboardAsOnPaper) {
   EXPECT_EQ(da().back()->art, Art::einfuegen);
   EXPECT_NEAR(da().back()->punkte[0].x, 120, 1.5);  // the edge of the nearest letter
   EXPECT_EQ(da().back()->text, "und");
+
+  const size_t vorher = da().size();
+  tippe({122, 565});  // who clicks between two words and types inserts there, wherever the pointer is by then
+  schwebe({300, 300});
+  t->taste("O");
+  t->schreibe("der");
+  t->taste("Enter");
+  ASSERT_EQ(da().size(), vorher + 1);
+  EXPECT_EQ(da().back()->art, Art::einfuegen);
+  EXPECT_NEAR(da().back()->punkte[0].x, 120, 1.5);
+  EXPECT_EQ(da().back()->text, "oder");
 }
 
 // ---------------------------------------------------------------- form fields

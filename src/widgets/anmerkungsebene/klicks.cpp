@@ -333,7 +333,8 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
   const PdfPunkt weg = (a->punkte.back() - a->punkte[a->punkte.size() - 2]) * f;
   const SichtAchsen sicht = sichtAchsen(ebene.textDrehung(s.index));
   const PdfPunkt d{skalar(weg, sicht.x) + 0.0, 0.0 - skalar(weg, sicht.y)};  // as the page is shown; never -0
-  const auto meter = [](double x) { return zahlText(sichtbareStellen(x), x) + " m"; };
+  const auto zahl = [&](double x) { return zahlText(std::max(sichtbareStellen(x), a->messStellenWirksam()), x); };
+  const auto meter = [&](double x) { return zahl(x) + " m"; };
   const auto zeile = [](std::string name, std::string wert) { return std::move(name) + ": " + std::move(wert); };
   const bool flaeche = a->art == AnmerkungsArt::flaeche;
 
@@ -345,8 +346,7 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
                                                      : tr("Abstand"));
   aus.push_back(zeile(tr("Entfernung"), meter(laenge(d))));
   if (flaeche || a->art == AnmerkungsArt::umfang) aus.push_back(zeile(tr("Umfang"), meter(a->umfangMeter())));
-  if (flaeche && a->punkte.size() > 2)
-    aus.push_back(zeile(tr("Fläche"), zahlText(sichtbareStellen(a->flaecheQm()), a->flaecheQm()) + " m²"));
+  if (flaeche && a->punkte.size() > 2) aus.push_back(zeile(tr("Fläche"), zahl(a->flaecheQm()) + " m²"));
   if (a->art == AnmerkungsArt::polylinie) aus.push_back(zeile(tr("Gesamtlänge"), meter(a->polylinieMeter())));
   aus.push_back(zeile(tr("Winkel"), zahlText(1, std::atan2(d.y, d.x) * 180 / std::numbers::pi) + "°"));
   aus.push_back(zeile("ΔX", meter(d.x)));

@@ -39,7 +39,7 @@ bool KorrekturTeil::taste(const Taste& t) {
   }
   if (tippt || !ebene.aenderbar()) return false;
   if (const auto auswahl = st.korrekturAuswahl) return tasteMitAuswahl(t, *auswahl);
-  if (t.wert != taste::einfg || t.wiederholt || !st.korrekturZeiger) return false;
+  if (t.wert != taste::einfg || t.wiederholt || !st.korrekturZeiger) return tasteNachKlick(t);
   const auto [punkt, seite] = *st.korrekturZeiger;
   feldOeffnen(seite, einfuegeStelle(seite, punkt));
   return true;
@@ -65,6 +65,15 @@ bool KorrekturTeil::tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& a) {
   } else {
     return false;
   }
+  return true;
+}
+
+bool KorrekturTeil::tasteNachKlick(const Taste& t) {
+  const auto seite = _klick ? ebene.editor->seiteMit(_klick->seite) : std::nullopt;
+  const auto getippt = seite ? _anschlag.ausDerFerne(t) : std::nullopt;
+  if (!getippt || *getippt == "\n") return false;
+  if (getippt->empty()) return _anschlag.wartet();
+  feldOeffnen(*seite, einfuegeStelle(*seite, _klick->punkt), *getippt);
   return true;
 }
 
@@ -122,6 +131,7 @@ AnmerkungPtr KorrekturTeil::ersatzMarke(int seite, const std::vector<PdfRechteck
 
 void KorrekturTeil::feldOeffnen(int seite, Eingabe e, const std::string& inhalt) {
   _e = std::move(e);
+  _klick.reset();
   oeffnen(seite, inhalt);
 }
 
@@ -157,8 +167,15 @@ bool KorrekturTeil::tipp(const SeitenZeiger& z) {
   EingabeTeil::tipp(z);
   if (!st.korrigiert()) return false;
   st.korrekturAuswahlSetzen({});
+  ebene.zeichenDa(z.seite.index);
+  _klick = Klick{ebene.editor->eintrag(z.seite.index)->kennung, z.punkt};
   if (z.klicks == 2) wortMarkieren(z.seite.index, z.punkt);
   return false;
+}
+
+void KorrekturTeil::steuerungGeaendert() {
+  EingabeTeil::steuerungGeaendert();
+  if (!st.korrigiert()) _klick.reset();
 }
 
 void KorrekturTeil::wortMarkieren(int seite, PdfPunkt p) {
@@ -179,6 +196,7 @@ void KorrekturTeil::wortMarkieren(int seite, PdfPunkt p) {
 bool KorrekturTeil::ziehAnfang(const SeitenZeiger& z) {
   if (!st.korrigiert()) return false;
   beenden();
+  _klick.reset();
   st.korrekturAuswahlSetzen({});
   ebene.zeichenDa(z.seite.index);
   _zug = Zug{z.seite.index, z.punkt, z.punkt};

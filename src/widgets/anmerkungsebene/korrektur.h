@@ -1,5 +1,5 @@
 // Proofreading by keyboard with the correction tool: marked text is struck out, replaced by what is typed or pasted,
-// and text is inserted between two characters.
+// and text is inserted between two characters, where the pointer is or has clicked.
 #pragma once
 #include "widgets/anmerkungsebene/eingabe.h"
 
@@ -17,6 +17,7 @@ class KorrekturTeil : public EingabeTeil {
   void ziehAbbruch() override { _zug.reset(); }
   void schweben(const SeitenZeiger& z) override;
   std::optional<Zeigerform> zeigerform(const SeitenZeiger& z) override;
+  void steuerungGeaendert() override;
   void malen(cairo_t* c, const SeitenAnsicht& s) override;
   AnmerkungPtr entwurf(int seite) const override;
   Kinder bauen(const SeitenAnsicht& s) override;
@@ -29,12 +30,17 @@ class KorrekturTeil : public EingabeTeil {
     std::vector<PdfRechteck> zeilen{};  // what is replaced
     AnmerkungPtr marke{};               // that a save has taken already
   };
+  struct Klick {
+    int64_t seite = 0;  // its name in the document
+    PdfPunkt punkt{};
+  };
   struct Zug {
     int seite = 0;
     PdfPunkt von{}, bis{};
   };
   bool taste(const Taste& t);
   bool tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& auswahl);
+  bool tasteNachKlick(const Taste& t);
   void feldOeffnen(int seite, Eingabe e, const std::string& inhalt = {});
   void fertig(int seite, std::string inhalt) override;
   void merken(int seite, std::string inhalt) override;
@@ -50,6 +56,7 @@ class KorrekturTeil : public EingabeTeil {
 
   Eingabe _e;
   std::optional<Zug> _zug;
+  std::optional<Klick> _klick;  // the next letters are inserted there
   Anschlag _anschlag;
   int _tasten = 0;
   const Anker _gezeigt;

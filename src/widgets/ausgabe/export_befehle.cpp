@@ -7,6 +7,7 @@
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
+#include "data/dokument/verdecktes.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
@@ -331,9 +332,11 @@ Aufgabe<> ExportBefehle::perMail() {
         const std::string name = e->basisName(), datei = sichererDateiname(name);
         const Bytes pdf = co_await e->bearbeitung->speichern();
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden({{pdf, datei}}, name);
-        e->meldung(ergebnis == MailErgebnis::abgebrochen
-                       ? tr("Mail abgebrochen")
-                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}));
+        if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
+        std::vector<std::string> saetze{
+            tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"})};
+        std::ranges::move(co_await nochZuLesen(e->bearbeitung), std::back_inserter(saetze));
+        e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
 }
@@ -362,9 +365,13 @@ Aufgabe<> ExportBefehle::allePerMail() {
         for (const Tab& t : tabs) pdfs.push_back({co_await t->bearbeitung->speichern(), ohnePdf(t->bearbeitung->name)});
         const std::string anzahl = std::to_string(pdfs.size());
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden(std::move(pdfs), e->basisName());
-        e->meldung(ergebnis == MailErgebnis::abgebrochen
-                       ? tr("Mail abgebrochen")
-                       : tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl}));
+        if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
+        std::vector<std::string> saetze{
+            tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl})};
+        for (const Tab& t : tabs)
+          for (const std::string& offenes : co_await nochZuLesen(t->bearbeitung))
+            saetze.push_back(t->bearbeitung->name + ": " + offenes);
+        e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
 }

@@ -7,6 +7,8 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/handschrift.h"
 #include "data/dokument/veraltete_zahlen.h"
+#include "data/dokument/verborgene_feldtexte.h"
+#include "data/dokument/verdecktes.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
@@ -43,6 +45,9 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
            .aktiv = [this] { return frei(); },
            .auchBeschaeftigt = true}};
 }
+
+// What was so before is told when a copy is made, or goes to somebody else.
+void SpeicherBefehle::start() { _genanntes = {vorgabenHinweis(e->bearbeitung->eintraege())}; }
 
 Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
   co_await eingabenFesthalten(e);
@@ -189,8 +194,10 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   alsGespeichert();
   if (anderswo) e->anzeige->angleichen();
   VeralteteZahlen alt;
+  std::vector<std::string> offenes;
   try {
     alt = co_await veralteteZahlen(e->bearbeitung);
+    offenes = co_await nochZuLesen(e->bearbeitung);
   } catch (const std::exception&) {  // the file is saved, whatever its pages say
     FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
   }
@@ -203,7 +210,14 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   else if (alt.eintraege)
     meldung += ". " + tr("Später eingefügte Seiten fehlen im Inhaltsverzeichnis");
   if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
-  e->meldung(std::move(meldung));
+  bool neues = false;
+  for (const std::string& satz : offenes) {
+    if (!anderswo && std::ranges::count(_genanntes, satz)) continue;
+    meldung += "\n" + satz;
+    neues = true;
+  }
+  _genanntes = std::move(offenes);
+  e->meldung(std::move(meldung), {.fehler = neues});
   _ungelesen = *hinweise;
 }
 

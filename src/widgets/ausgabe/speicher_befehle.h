@@ -12,6 +12,7 @@ namespace ostrel {
 class SpeicherBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
+  void start() override;
   std::vector<Befehl> befehle() override;
   Aufgabe<bool> vorDemSpeichern() override;
 
@@ -38,6 +39,7 @@ class SpeicherBefehle : public EditorTeil {
   std::function<void()> merker() const;
 
   std::vector<std::string> _bekannteVerluste;
+  std::vector<std::string> _genanntes;  // what can still be read in the file though nobody sees it
   std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up

@@ -56,9 +56,10 @@ constexpr Zahlenfeld ZAHLEN[] = {{"breite", &AnmerkungsDaten::breite, KLEINSTE, 
                                  {"linienfaktor", &AnmerkungsDaten::linienFaktor, 0.1, 10, 2, hatLinienFaktor},
                                  {"eckenradius", &AnmerkungsDaten::eckenradius, 0, 200, 2, mitEcken, MM_JE_PUNKT}};
 
-// Scales are meant on paper, whatever a unit of the page is.
+// Scales and millimetres are meant on paper, whatever a unit of the page is.
 double anzeigeFaktor(const Zahlenfeld& z, double einheit) {
-  return z.wert == &AnmerkungsDaten::massstab ? z.faktor / einheit : z.faktor;
+  if (z.wert == &AnmerkungsDaten::massstab) return z.faktor / einheit;
+  return z.wert == &AnmerkungsDaten::eckenradius ? z.faktor * einheit : z.faktor;
 }
 
 constexpr double WEITESTE_MM = 5080;  // the largest page

@@ -369,7 +369,7 @@ Kinder EigenschaftenPanel::auswertung() const {
 Kinder EigenschaftenPanel::lage(const Anmerkung& a) {
   Kinder k{abschnitt(tr("Lage und Größe")), feldzeile("x", "X", "mm"), feldzeile("y", "Y", "mm")};
   if (zweiKlicks(a.art) || a.art == Art::streckenzug)
-    k.dazu(zeile("laenge", tr("Länge"), Text(kurzeZahl(zugLaengeMm(a)) + " mm").als("eig_laenge")));
+    k.dazu(zeile("laenge", tr("Länge"), Text(kurzeZahl(zugLaengeMm(a) * _quelle->einheit) + " mm").als("eig_laenge")));
   if (a.punkte.size() < 2) return k;
   k.dazu(feldzeile("b", tr("Breite"), "mm"));
   k.dazu(feldzeile("h", tr("Höhe"), "mm"));

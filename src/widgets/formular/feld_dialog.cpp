@@ -35,16 +35,19 @@ std::vector<std::string> optionenAus(const std::string& text, const std::vector<
   return aus;
 }
 
-// Entries that are left keep their codes; so does one that only reads differently now.
+// Entries that are left keep their codes; so does one that only reads differently now, but for shares.
 std::vector<std::string> codesFuer(const FeldDaten& alt, const std::vector<std::string>& optionen) {
   std::vector<std::string> aus;
-  for (size_t i = 0; i < optionen.size() && !alt.codes.empty(); ++i) {
+  const std::vector<std::string>& alte = alt.codes.empty() ? alt.optionen : alt.codes;
+  for (size_t i = 0; i < optionen.size(); ++i) {
     const auto da = std::ranges::find(alt.optionen, optionen[i]);
     const bool ersetzt = alt.optionen.size() == optionen.size() && std::ranges::count(optionen, alt.optionen[i]) == 0;
-    aus.push_back(da != alt.optionen.end() ? alt.codes[size_t(da - alt.optionen.begin())]
-                  : ersetzt                ? alt.codes[i]
-                                           : optionen[i]);
+    const bool eigener = ersetzt && alte[i] != optionscode(alt.optionen[i]) && alte[i] != alt.optionen[i];
+    aus.push_back(da != alt.optionen.end() ? alte[size_t(da - alt.optionen.begin())]
+                  : eigener                ? alte[i]
+                                           : optionscode(optionen[i]));
   }
+  if (aus == optionen) aus.clear();
   return aus;
 }
 

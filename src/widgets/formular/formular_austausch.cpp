@@ -4,6 +4,7 @@
 #include <set>
 
 #include "app/datei_dialoge.h"
+#include "data/dokument/verborgene_feldtexte.h"
 #include "data/export/mail_senden.h"
 #include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_daten.h"
@@ -13,6 +14,7 @@
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
@@ -115,6 +117,14 @@ std::string FormularAustausch::xfdf() const {
   return xfdfSchreiben(werte(), e->bearbeitung->name, mehrfach);
 }
 
+// Forms copy answers into hidden fields, and those go out with them.
+std::string FormularAustausch::verstecktes() const {
+  std::vector<std::string> namen;
+  for (const VerborgenerFeldtext& t : verborgeneFeldtexte(e->bearbeitung->eintraege()))
+    if (t.art == Feldtextart::versteckt) namen.push_back(t.felder[0] + " " + t.kurz());
+  return namen.empty() ? "" : ". " + tr("Verborgenes Formularfeld: {0}", {aufgezaehlt(std::move(namen))});
+}
+
 // ---------------------------------------------------------------- XFDF
 
 Aufgabe<> FormularAustausch::exportieren() {
@@ -123,7 +133,7 @@ Aufgabe<> FormularAustausch::exportieren() {
       [this]() -> Aufgabe<> {
         const std::string anzahl = std::to_string(werte().size());
         if (co_await textSpeichern(xfdf(), sichererDateiname(e->basisName() + ".xfdf"), e->bearbeitung))
-          e->meldung(tr("{0} Feldwerte exportiert", {anzahl}));
+          e->meldung(tr("{0} Feldwerte exportiert", {anzahl}) + verstecktes());
       },
       true);
 }
@@ -138,7 +148,7 @@ Aufgabe<> FormularAustausch::perMail() {
             co_await dateienPerMailSenden({{daten, datei}}, tr("Formulardaten: {0}", {e->basisName()}));
         e->meldung(ergebnis == MailErgebnis::abgebrochen
                        ? tr("Mail abgebrochen")
-                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei}));
+                       : tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei}) + verstecktes());
       },
       true);
 }
@@ -210,6 +220,24 @@ Aufgabe<> FormularAustausch::ausCsv() {
   });
 }
 
+// The form's pages with all fields filled in that the rows fill in: the first ones tell it.
+SeitenListe FormularAustausch::ausgefuellt(const std::vector<FeldWerte>& zeilen) const {
+  constexpr size_t ERSTE = 100;
+  FeldWerte werte;
+  const std::vector<FormFeldPtr> alle = felder();
+  for (size_t i = 0; i < std::min(zeilen.size(), ERSTE); ++i)
+    for (const auto& [name, wert] : csvWerteFuerFelder(zeilen[i], alle))
+      if (!wert.empty()) werte.setzen(name, wert);
+  SeitenListe aus = e->bearbeitung->eintraege();
+  for (SeitenEintragPtr& seite : aus)
+    seite = seite->mit([&](SeitenDaten& d) {
+      for (FormFeldPtr& f : d.felder)
+        if (const std::string* wert = werte.finden(f->name))
+          f = f->kopie([&](FeldDaten& daten) { daten.wert = *wert; });
+    });
+  return aus;
+}
+
 // What a table would lose or make false is told before anything is written.
 Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>& zeilen) {
   constexpr size_t MEISTE = 12;
@@ -225,6 +253,11 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
   if (!befund.ungerechnet.empty())
     saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
+  // The rows type over what the form was filled in with, and go to other people.
+  if (const std::string vorgaben = vorgabenHinweis(ausgefuellt(zeilen));
+      !vorgaben.empty() &&
+      !co_await e->bestaetigen(vorgaben, tr("Noch nicht überall entfernt"), tr("Trotzdem ausgeben")))
+    co_return false;
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
                                     tr("Trotzdem ausgeben"));

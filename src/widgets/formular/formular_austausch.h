@@ -20,6 +20,8 @@ class FormularAustausch : public EditorTeil {
   std::vector<FormFeldPtr> felder() const;
   FeldWerte werte() const;  // without passwords
   std::string xfdf() const;
+  std::string verstecktes() const;  // what hidden fields hold of it, to be told
+  SeitenListe ausgefuellt(const std::vector<FeldWerte>& zeilen) const;
   Aufgabe<bool> tabelleBestaetigt(const std::vector<FeldWerte>& zeilen);
   Aufgabe<> exportieren();
   Aufgabe<> perMail();

@@ -9,6 +9,7 @@
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
@@ -39,13 +40,6 @@ Aufgabe<std::optional<Eintragswahl>> feldWertErfragen(FormFeldPtr feld) {
 
 }  // namespace
 
-std::string aufgezaehlt(std::vector<std::string> namen) {
-  constexpr size_t MEISTE = 10;
-  const size_t mehr = namen.size() > MEISTE + 1 ? namen.size() - MEISTE : 0;
-  if (mehr) namen.resize(MEISTE);
-  return verbunden(namen, ", ") + (mehr ? " " + tr("und {0} weitere", {std::to_string(mehr)}) : "");
-}
-
 void FormularBefehle::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {
     const auto entwurf = e->teil<FeldEntwurf>();
@@ -56,9 +50,7 @@ void FormularBefehle::start() {
 
 // Guests change a number with a program that adds up nothing, and the bill would be made out for the old total.
 void FormularBefehle::bereit() {
-  std::vector<FormFeldPtr> alle;
-  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
-  const FeldWerte neue = falscheSummen(alle, e->bearbeitung->rechenfolge());
+  const FeldWerte neue = falscheSummen(felder(), e->bearbeitung->rechenfolge());
   if (neue.empty()) return;
   std::vector<std::string> namen;
   for (const auto& [name, wert] : neue) namen.push_back(name);
@@ -67,6 +59,13 @@ void FormularBefehle::bereit() {
   };
   meldungZeigen(tr("Passt nicht zu den Feldern, aus denen es berechnet wird: {0}", {aufgezaehlt(namen)}),
                 {.aktion = tr("Neu berechnen"), .bei = rechnen, .fehler = true, .von = e->bearbeitung.get()});
+  _falscheSummen = letzteMeldung();
+}
+
+std::vector<FormFeldPtr> FormularBefehle::felder() const {
+  std::vector<FormFeldPtr> alle;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  return alle;
 }
 
 std::vector<Befehl> FormularBefehle::befehle() {
@@ -88,6 +87,8 @@ std::vector<Befehl> FormularBefehle::befehle() {
 // Said with the first entry, and whenever the form goes out.
 void FormularBefehle::geaendert(const SeitenStand&) {
   if (!_skripteGenannt) _skripteGenannt = skripteNennen();
+  if (_falscheSummen && falscheSummen(felder(), e->bearbeitung->rechenfolge()).empty())
+    meldungSchliessen(std::exchange(_falscheSummen, 0));
 }
 
 Aufgabe<> FormularBefehle::eingabeFesthalten() {
@@ -213,9 +214,7 @@ Aufgabe<> FormularBefehle::bildWaehlen(FormFeldPtr feld) {
 
 Aufgabe<> FormularBefehle::barcode(int seite, FormFeldPtr feld) {
   if (!aenderbar()) co_return;
-  std::vector<FormFeldPtr> alle;
-  for (const auto& [s, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
-  const auto neu = co_await barcodeFeldDialog(feld, std::move(alle));
+  const auto neu = co_await barcodeFeldDialog(feld, felder());
   if (!neu || !aenderbar() || seite >= e->bearbeitung->seitenzahl()) co_return;
   e->aendern([&] { e->bearbeitung->feldErsetzen(seite, feld, *neu); });
   if (getrimmt((*neu)->aktion).empty()) e->meldung(tr("Der Code wird beim Speichern aus den Feldwerten erzeugt"));
@@ -223,8 +222,7 @@ Aufgabe<> FormularBefehle::barcode(int seite, FormFeldPtr feld) {
 
 // A barcode that cannot hold what was typed since would be saved empty.
 Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
-  std::vector<FormFeldPtr> alle;
-  for (const auto& [s, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  const std::vector<FormFeldPtr> alle = felder();
   for (const FormFeldPtr& f : alle) {
     const std::string fehler = f->typ == FeldTyp::barcode ? barcodeHindernis(alle, *f) : std::string();
     if (!fehler.empty())

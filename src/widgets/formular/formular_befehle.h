@@ -24,7 +24,10 @@ class FormularBefehle : public EditorTeil {
   bool skripteNennen();
   void werteMerken();
 
+  std::vector<FormFeldPtr> felder() const;
+
   bool _skripteGenannt = false;
+  int _falscheSummen = 0;  // the message that names them
   std::set<std::pair<std::string, std::string>> _werte;  // by names, when the form was filled in as a whole or went out
   Aufgabe<> antippen(int seite, FormFeldPtr feld);
   Aufgabe<> ausfuehren(std::string aktion);  // of a button
@@ -38,7 +41,5 @@ class FormularBefehle : public EditorTeil {
   bool ausfuellbar() const;  // the rights may allow no more than filling in
   void setzen(const FormFeldPtr& feld, const std::string& wert);
 };
-
-std::string aufgezaehlt(std::vector<std::string> namen);  // in a message: no more than people read
 
 }  // namespace ostrel

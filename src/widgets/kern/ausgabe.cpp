@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "data/dokument/verdecktes.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -143,8 +144,9 @@ Aufgabe<> flacheKopieMelden(EditorPtr e, std::string pfad, Sichtwahl sicht, std:
   std::ranges::move(hinweise, std::back_inserter(saetze));
   if (std::string stumme = stummeKommentare(*e->bearbeitung, sicht, seiten); !stumme.empty())
     saetze.push_back(std::move(stumme));
-  if (std::string satz = co_await verloreneSignaturen(*e->bearbeitung); !satz.empty())
-    saetze.push_back(std::move(satz));
+  for (std::string& satz :
+       std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await verdecktesHinweis(e->bearbeitung)})
+    if (!satz.empty()) saetze.push_back(std::move(satz));
   e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
 }
 

@@ -290,6 +290,51 @@ TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
   EXPECT_EQ(marken(), 3u) << t->text("meldung_text");
 }
 
+// What a closed menu offers and a reset would bring back is no part of the page: the clean-up takes it.
+TEST_F(Schutz, FieldsThatDoNotShowANameStay) {
+  const auto feld = [](const std::string& angaben) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /DA (/Helv 10 Tf 0 g) " + angaben + " >>";
+  };
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Quastenberg) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
+              {feld("/FT /Ch /Ff 131072 /T (wer) /V (Fritz) /Opt [(Fritz) (Frau Quastenberg)] /Rect [72 500 200 520]"),
+               feld("/FT /Tx /T (an) /V (Meier) /DV (Quastenberg) /Rect [72 450 200 470]")},
+              "/AcroForm << /Fields [6 0 R 7 0 R] >>"));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("Quastenberg");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 1u);
+  EXPECT_NE(t->text("meldung_text").find("Formularfeldern"), std::string::npos) << t->text("meldung_text");
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  fertig();
+  EXPECT_TRUE(t->gewaehlt("bereinigen_feldtext_0"));
+  bild("feldtexte");
+  t->tippe("bereinigen_ok");
+  fertig();
+  speichern();
+  const std::string roh = ausgabe("qpdf --qdf --object-streams=disable '" + datei + "' -");
+  EXPECT_EQ(roh.find("Quastenberg"), std::string::npos);
+  for (const char* bleibt : {"/V (Fritz)", "/V (Meier)"}) EXPECT_NE(roh.find(bleibt), std::string::npos) << bleibt;
+}
+
+TEST_F(Schutz, TheSavedFormSaysWhoseWordsItKeeps) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (an) /V (Ada) /DV (Ada) /Rect [72 450 200 470] >>"},
+                  "/AcroForm << /Fields [6 0 R] >>"));
+  speichern();
+  const auto gesagt = [&] {
+    befehl("speichern");
+    return t->text("meldung_text").find("„Ada“") != std::string::npos;
+  };
+  EXPECT_FALSE(gesagt());
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"an", "Eva"}}); });
+  EXPECT_TRUE(gesagt());
+  EXPECT_FALSE(gesagt()) << "once is enough";
+}
+
 TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   e->aendern([&] {
     e->bearbeitung->felderHinzufuegen({{0,

@@ -5,8 +5,10 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/nummernname.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/dokument/verdecktes.h"
 #include "grund/schreibweisen.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
@@ -98,8 +100,11 @@ std::set<int> inKaestenVormerken(const EditorPtr& e, const std::set<SchwaerzMust
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
   return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
 }
-std::string neben(const std::set<int>& seiten) {
-  return aufSeiten(trSpaeter("Auch Kommentare enthalten Treffer: Seite {0}"), seiten);
+std::string neben(const SchwaerzBefehle::Daneben& d) {
+  return aufSeiten(trSpaeter("Auch Kommentare enthalten Treffer: Seite {0}"), d.kommentare) +
+         aufSeiten(trSpaeter("Treffer in Auswahllisten, Vorgaben und Hinweisen von Formularfeldern entfernt "
+                             "\"Dokument bereinigen\": Seite {0}"),
+                   d.felder);
 }
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
@@ -149,7 +154,8 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
         tr("Nichts vorgemerkt. Mit dem Werkzeug \"Schwärzen\" Bereiche aufziehen oder in der Suche "
            "\"Treffer schwärzen\" wählen."));
   if (!e->darfAendern()) co_return;
-  const auto wahl = co_await schwaerzenDialog(anzahl, mitgehendesHinweis(*e));
+  const auto wahl = co_await schwaerzenDialog(anzahl, mitgehendesHinweis(*e),
+                                              e->bearbeitung->pfad ? e->bearbeitung->name : std::string());
   if (!wahl || !e->gezeigt()) co_return;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     std::vector<std::string> texte = co_await vorgemerkteTexte(e);
@@ -177,17 +183,24 @@ void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
   if (!neue.empty()) e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
 }
 
-std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
-                                                const std::function<bool(const std::string&)>& trifft) const {
-  std::set<int> kommentare;
+SchwaerzBefehle::Daneben SchwaerzBefehle::danebenVormerken(
+    Flaechen& flaechen, const std::function<bool(const std::string&)>& trifft,
+    const std::function<bool(const FormFeld&, const std::string&)>& feldTrifft) const {
+  Daneben aus;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     const SeitenEintrag& s = *e->eintrag(i);
     bool daneben = false;
     const auto antworten = [&](const std::vector<Antwort>& liste) {
       return std::ranges::any_of(liste, [&](const Antwort& a) { return trifft(a.text); });
     };
-    for (const FormFeldPtr& f : s.felder)
-      if (std::ranges::any_of(gesagtesVon(*f).alles(), trifft)) flaechen[i].push_back(f->rechteck);
+    for (const FormFeldPtr& f : s.felder) {
+      const auto trifftHier = [&](const std::string& text) { return feldTrifft ? feldTrifft(*f, text) : trifft(text); };
+      if (std::ranges::none_of(gesagtesVon(*f).alles(), trifftHier)) continue;
+      if (f->zuSehen() && std::ranges::none_of(worteAufSeite(*f), trifftHier))
+        aus.felder.insert(i);
+      else
+        flaechen[i].push_back(f->rechteck);
+    }
     for (const AnmerkungPtr& a : s.anmerkungen) {
       const bool hier = trifft(ohneMarken(a->text));
       if (hier && textAufSeite(a->art)) flaechen[i].push_back(a->umriss());
@@ -199,9 +212,9 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
       if (hier && kasten) flaechen[i].push_back(f->rechteck);
       daneben = daneben || (hier && !kasten) || antworten(f->alleAntworten());
     }
-    if (daneben) kommentare.insert(i);
+    if (daneben) aus.kommentare.insert(i);
   }
-  return kommentare;
+  return aus;
 }
 
 void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
@@ -230,7 +243,8 @@ void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
 std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const Flaechen& vorgemerkt) const {
   const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)), true);
   Flaechen flaechen;
-  std::set<int> aus = danebenVormerken(flaechen, [&](const std::string& t) { return andere.stehenIn(zuUtf16(t)); });
+  auto [aus, felder] = danebenVormerken(flaechen, [&](const std::string& t) { return andere.stehenIn(zuUtf16(t)); });
+  aus.merge(felder);
   for (const auto& [seite, hier] : flaechen) {
     const auto da = vorgemerkt.find(seite);
     const auto offen = [&](const PdfRechteck& r) {
@@ -247,7 +261,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   std::map<std::shared_ptr<const PdfPageText>, std::shared_ptr<const PdfPageText>> gerahmt;
   for (const PdfPageTextRange& t : std::vector(e->suche->treffer())) {
     const size_t seite = size_t(t.pageText->pageNumber - 1);
-    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText)) continue;
+    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText) || e->suche->liegtDarauf(t)) continue;
     gerahmt[t.pageText] = co_await wieGerahmt(e->anzeige->seiten()[seite], t.pageText);
     if (!e->gezeigt()) co_return;
   }
@@ -259,6 +273,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) return false;
     for (const Lesetext& l : lesarten(text)) texte.insert(gefaltet(l).text);
+    if (e->suche->liegtDarauf(t)) return true;  // marked as a whole below
     const auto da = gerahmt.find(t.pageText);
     const auto zeilen = textFlaechen(da == gerahmt.end() ? *t.pageText : *da->second, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
@@ -280,7 +295,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   };
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const SeitenStand stand = e->bearbeitung->stand();
-    const auto kommentare = danebenVormerken(flaechen, trifft);
+    const Daneben daneben = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
     const std::string begriff = zuUtf8(*texte.rbegin());
     geteilteFelderVormerken(flaechen, trifft);
@@ -291,7 +306,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     anders.merge(danebenAnders(begriff, flaechen));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
-    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
+    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(daneben) +
                andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText) +
                uebergangeneAnhaenge(*e->bearbeitung));
   });
@@ -307,6 +322,7 @@ Aufgabe<std::vector<std::string>> SchwaerzBefehle::nebenSeiten(MusterSuche suche
   };
   co_await linksMit(e, sammeln);
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) sammeln(l.titel);
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) std::ranges::for_each(gesagtesVon(*f).verborgen, sammeln);
   co_return std::vector(aus.begin(), aus.end());
 }
 
@@ -325,11 +341,14 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     if (!e->gezeigt()) co_return;
     size_t vorher = 0, nachher = 0;
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
-    const auto trifft = [&](const std::string& text) {
+    const auto trifft = [&](const std::string& text, std::u16string_view name = {}) {
       gefunden = gefunden || !musterBereiche(zuUtf16(text), eigene).empty();
-      return !musterBereiche(zuUtf16(text), *suche).empty();
+      return !musterBereiche(zuUtf16(text), *suche, name).empty();
     };
-    const auto kommentare = danebenVormerken(funde.flaechen, trifft);
+    const Daneben daneben = danebenVormerken(funde.flaechen, trifft, [&](const FormFeld& f, const std::string& text) {
+      const std::u16string titel = zuUtf16(f.hinweis.empty() ? f.name : f.hinweis);
+      return trifft(text, nummernname(titel));
+    });
     geteilteFelderVormerken(funde.flaechen, [&](const std::string& text) {
       gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
       return stehtInZelle(zuUtf16(text), *suche);
@@ -346,7 +365,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::vector<std::string> texte = co_await nebenSeiten(*suche);
     if (treffer == 0) {
       const std::vector<std::string> orte = co_await orteMit(e, texte);
-      if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + neben(kommentare) + zweifel);
+      if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel);
       _schwaerzungen.push_back({stand, stand, std::move(texte)});  // for the clean-up
       co_return e->meldung(tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
                               {verbunden(orte, ", ")}) +
@@ -356,7 +375,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               (gefunden ? "" : ". \"" + eigene.begriff + "\": " + tr("Keine Treffer gefunden")) + neben(kommentare) +
+               (gefunden ? "" : ". \"" + eigene.begriff + "\": " + tr("Keine Treffer gefunden")) + neben(daneben) +
                zweifel);
   });
 }
@@ -388,23 +407,32 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   if (!e->darfAendern()) co_return;
   BereinigungErgebnis da;
   Wiederholungen reste;
+  std::string verdecktes;
+  std::vector<VerborgenerFeldtext> feldtexte = verborgeneFeldtexte(e->bearbeitung->eintraege());
   const bool gelesen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares(geschwaerzt);
         reste = co_await wiederholungen(e, geschwaerzt);
+        verdecktes = co_await verdecktesHinweis(e->bearbeitung);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
   if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen &&
-      !da.verborgenes && !da.geschwaerztes)
+      !da.verborgenes && !da.geschwaerztes && feldtexte.empty() && verdecktes.empty())
     co_return;
-  const auto wahl = co_await bereinigenDialog(da, std::move(reste), !e->bearbeitung->alleFelder().empty());
+  const auto wahl = co_await bereinigenDialog(
+      {da, std::move(reste), std::move(feldtexte), std::move(verdecktes), !e->bearbeitung->alleFelder().empty()});
   if (!wahl || !e->gezeigt()) co_return;
   BereinigungErgebnis weg;
   Wiederholungen uebrige;
+  int ausFeldern = 0;
+  const Bereinigung& was = wahl->was;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> {
-        weg = co_await e->bearbeitung->bereinigen(*wahl);
-        uebrige = co_await wiederholungen(e, geschwaerzt, !wahl->geschwaerzt.empty() && wahl->ausNamen);
+        co_await e->bearbeitung->schritt([&]() -> Aufgabe<> {
+          ausFeldern = feldtexteStreichen(*e->bearbeitung, wahl->feldtexte);
+          weg = co_await e->bearbeitung->bereinigen(was);
+        });
+        uebrige = co_await wiederholungen(e, geschwaerzt, !was.geschwaerzt.empty() && was.ausNamen);
       }))
     co_return;
   std::vector<std::string> teile;
@@ -415,10 +443,11 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   teil(weg.anhaenge, trSpaeter("{0} Anhänge"));
   teil(weg.skripte, trSpaeter("{0} Skripte"));
   teil(weg.verborgenes, trSpaeter("Verborgenes auf {0} Seite(n)"));
+  teil(ausFeldern, trSpaeter("Verborgenes in {0} Formularfeld(ern)"));
   teil(weg.kommentare, trSpaeter("{0} Kommentare"));
   teil(weg.lesezeichen, trSpaeter("{0} Lesezeichen"));
   teil(weg.geschwaerztes, trSpaeter("{0} Stellen mit geschwärztem Text"));
-  const int verborgene = wahl->verborgenes ? da.verborgenes - weg.verborgenes : 0;
+  const int verborgene = was.verborgenes ? da.verborgenes - weg.verborgenes : 0;
   const std::string noch =
       (uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")})) +
       (verborgene > 0 ? " " + tr("Auf {0} Seite(n) blieb Verborgenes, das sich nicht entfernen lässt.",

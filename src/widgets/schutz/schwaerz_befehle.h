@@ -25,10 +25,15 @@ class SchwaerzBefehle : public EditorTeil {
   // ask, unless they hold such a text.
   Aufgabe<> bereinigen(bool nurWennLohnend = false);
 
+  struct Daneben {
+    std::set<int> kommentare, felder;  // the pages of those that hold a hit where nobody sees it
+  };
+
  private:
-  // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.
-  std::set<int> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
-                                 const std::function<bool(const std::string&)>& trifft) const;
+  // Fields and text boxes that show a hit are marked, too. `feldTrifft`: where the name of a field counts, too.
+  Daneben danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
+                           const std::function<bool(const std::string&)>& trifft,
+                           const std::function<bool(const FormFeld&, const std::string&)>& feldTrifft = {}) const;
   // First and last name, area code and number may be fields of their own: what `trifft` finds in none of them alone.
   void geteilteFelderVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                const std::function<bool(const std::string&)>& trifft) const;

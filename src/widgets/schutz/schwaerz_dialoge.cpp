@@ -5,6 +5,7 @@
 
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
 
 namespace ostrel {
@@ -12,7 +13,7 @@ namespace {
 
 struct SchwaerzFrage {
   int bereiche;
-  std::string mitgehendes;
+  std::string mitgehendes, datei;
 };
 class SchwaerzDialog : public Fragebogen<SchwaerzFrage, SchwaerzWahl> {
   SchwaerzWahl _wahl;
@@ -31,6 +32,9 @@ class SchwaerzDialog : public Fragebogen<SchwaerzFrage, SchwaerzWahl> {
                       {std::to_string(frage().bereiche)})));
     if (const std::string& mit = frage().mitgehendes; !mit.empty())
       k.dazu(Text(mit, {.umbruch = true}).klasse("fehler").als("schwaerzen_mitgehendes"));
+    if (const std::string& datei = frage().datei; !datei.empty())
+      k.dazu(klein(
+          tr("\"Speichern\" ersetzt danach {0}. Das Original bleibt, wenn Sie \"Speichern unter\" wählen.", {datei})));
     k.dazu(Text(tr("Aussehen der Fläche")).klasse("klein"));
     k.dazu(Segmente({.werte = {wahl("schwarz", tr("Schwarz")), wahl("verpixeln", tr("Verpixeln")),
                                wahl("weich", tr("Weichzeichnen"))},
@@ -113,13 +117,13 @@ class MusterDialog : public Fragebogen<int, MusterSuche> {
 
 // ---------------------------------------------------------------- clean-up
 
-struct BereinigenFrage {
-  BereinigungErgebnis da;
-  Wiederholungen reste;
-  bool formular;
-};
-class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
+class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
+  struct Feldzeile {
+    std::vector<VerborgenerFeldtext> texte;
+    bool an;
+  };
   Bereinigung _wahl;
+  std::vector<Feldzeile> _feldzeilen;
 
   int stellen() const { return std::max(frage().da.geschwaerztes, frage().reste.stellen); }
   bool tilgt() const {
@@ -127,7 +131,41 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
   }
   void fertig() {
     if (tilgt()) _wahl.geschwaerzt = frage().reste.texte;
-    antworten(_wahl);
+    BereinigenWahl aus{_wahl, {}};
+    for (const Feldzeile& z : _feldzeilen)
+      if (z.an) aus.feldtexte.insert(aus.feldtexte.end(), z.texte.begin(), z.texte.end());
+    antworten(std::move(aus));
+  }
+
+  // Choices are the form's own words, and what is in hidden fields it may need, unless that is a copy of a typed text.
+  bool istFruehereEingabe(const VerborgenerFeldtext& t) const {
+    return t.art != Feldtextart::auswahl && std::ranges::any_of(frage().feldtexte, [&](const VerborgenerFeldtext& v) {
+             return v.art == Feldtextart::vorgabe && v.text == t.text;
+           });
+  }
+  // Those behind the first ones share a tick.
+  void feldzeilenAnlegen() {
+    constexpr size_t EINZELN = 8;
+    const std::vector<VerborgenerFeldtext>& texte = frage().feldtexte;
+    for (size_t i = 0; i < texte.size(); ++i) {
+      if (i > EINZELN && _feldzeilen.back().texte[0].art == texte[i].art)
+        _feldzeilen.back().texte.push_back(texte[i]);
+      else
+        _feldzeilen.push_back({{texte[i]}, istFruehereEingabe(texte[i])});
+    }
+  }
+  Knoten feldzeile(size_t i) {
+    Feldzeile& z = _feldzeilen[i];
+    std::vector<std::string> texte, felder;
+    for (const VerborgenerFeldtext& t : z.texte) {
+      texte.push_back(t.kurz());
+      felder.insert(felder.end(), t.felder.begin(), t.felder.end());
+    }
+    const std::string namen = aufgezaehlt(std::move(felder));
+    return haken("", aufgezaehlt(std::move(texte)), z.an,
+                 z.texte[0].art == Feldtextart::versteckt ? tr("Verborgenes Formularfeld: {0}", {namen})
+                                                          : tr("Vorgabe des Formulars, nicht zu sehen: {0}", {namen}))
+        .als("bereinigen_feldtext_" + std::to_string(i));
   }
 
   void start() override {
@@ -141,6 +179,7 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
              .ausKommentaren = reste.kommentare > 0,
              .ausLesezeichen = reste.lesezeichen > 0,
              .ausFeldern = reste.felder > 0};
+    feldzeilenAnlegen();
   }
 
   Knoten zeile(const char* schluessel, std::string text, int anzahl, bool& wert) {
@@ -152,7 +191,7 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
   Knoten bauen() override {
     const BereinigungErgebnis& da = frage().da;
     const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen ||
-                       _wahl.verborgenes || tilgt();
+                       _wahl.verborgenes || tilgt() || std::ranges::any_of(_feldzeilen, &Feldzeile::an);
     Kinder k(
         erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
                       "und Bilder bleiben.")));
@@ -160,6 +199,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
       k.dazu(Text(tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}), {.umbruch = true})
                  .klasse("fehler")
                  .als("bereinigen_hinweis"));
+    if (const std::string& satz = frage().verdecktes; !satz.empty())
+      k.dazu(Text(satz, {.umbruch = true}).klasse("fehler").als("bereinigen_verdecktes"));
     k.dazu(zeile("bereinigen_metadaten", tr("Dokumenteigenschaften (Titel, Autor, Programm)"), da.metadaten,
                  _wahl.metadaten));
     k.dazu(zeile("bereinigen_anhaenge", tr("Dateianhänge"), da.anhaenge, _wahl.anhaenge));
@@ -168,6 +209,7 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
                  da.verborgenes ? tr("auf {0} Seite(n), dort noch zu lesen", {std::to_string(da.verborgenes)})
                                 : tr("nicht vorhanden"))
                .aktiv(da.verborgenes > 0));
+    for (size_t i = 0; i < _feldzeilen.size(); ++i) k.dazu(feldzeile(i));
     k.dazu(zeile("bereinigen_kommentare", tr("Kommentare und Markierungen (auch fremde)"), da.kommentare,
                  _wahl.kommentare));
     k.dazu(zeile("bereinigen_lesezeichen", tr("Lesezeichen"), da.lesezeichen, _wahl.lesezeichen));
@@ -196,12 +238,12 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
 }  // namespace
 
-Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche, std::string mitgehendes) {
-  return ausfuellen<SchwaerzDialog>({bereiche, std::move(mitgehendes)});
+Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche, std::string mitgehendes, std::string datei) {
+  return ausfuellen<SchwaerzDialog>({bereiche, std::move(mitgehendes), std::move(datei)});
 }
 Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog() { return ausfuellen<MusterDialog>(0); }
-Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, Wiederholungen reste, bool formular) {
-  return ausfuellen<BereinigenDialog>({da, std::move(reste), formular});
+Aufgabe<std::optional<BereinigenWahl>> bereinigenDialog(BereinigenFrage frage) {
+  return ausfuellen<BereinigenDialog>(std::move(frage));
 }
 
 }  // namespace ostrel

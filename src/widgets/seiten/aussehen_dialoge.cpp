@@ -149,7 +149,10 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
   void platzhalter(const std::string& text) {
     const auto [von, bis] = _text.auswahl();
     if (!_getippt && (von == bis || wasserzeichen())) _text.auswaehlen(_text.text().size(), _text.text().size());
-    _text.einfuegen(text);
+    // Two of them are two words: a date behind the number of pages made "Seite 1 von 302.01.2027".
+    const size_t ort = _text.auswahl().first;
+    const bool nachAnderem = ort > 0 && _text.text()[ort - 1] == '}';
+    _text.einfuegen((nachAnderem ? " " : "") + text);
     neuBauen([&] { _getippt = true; });
   }
 

@@ -8,6 +8,7 @@
 
 #include "data/bilder/bild_vorbereiten.h"
 #include "data/dokument/nur_sichtbares.h"
+#include "data/dokument/verdecktes.h"
 #include "data/modell/seiten/zusatz_orte.h"
 #include "data/seiteninhalt/seiten/blatt.h"
 #include "engine/seiteneinheit.h"
@@ -221,13 +222,23 @@ Aufgabe<> SeitenUmbau::groesseAendern(SeitenWahl seiten) {
       {.umfang = umfang(seiten), .breiteMm = seite->width() * mm, .hoeheMm = seite->height() * mm});
   const auto jetzt = w ? gemerkt.jetzt() : std::nullopt;
   if (!jetzt) co_return;
+  const SeitenWahl welche = w->alle ? alleSeiten(*e) : *jetzt;
+  const bool schneidetAb = !w->skalieren && std::ranges::any_of(welche, [&](int i) {
+    constexpr double UNMERKLICH = 0.5;  // millimetres: sizes are rounded
+    const PdfPagePtr alt = e->eintrag(i)->seite;
+    const double mmHier = punkteJeEinheit(alt) / PUNKTE_JE_MM;
+    return alt->width() * mmHier > w->breiteMm + UNMERKLICH || alt->height() * mmHier > w->hoeheMm + UNMERKLICH;
+  });
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    anzahl =
-        co_await e->bearbeitung->groesseAendern(w->alle ? alleSeiten(*e) : *jetzt, w->ausrichtungX, w->ausrichtungY,
-                                                w->skalieren, w->breiteMm * PUNKTE_JE_MM, w->hoeheMm * PUNKTE_JE_MM);
+    anzahl = co_await e->bearbeitung->groesseAendern(welche, w->ausrichtungX, w->ausrichtungY, w->skalieren,
+                                                     w->breiteMm * PUNKTE_JE_MM, w->hoeheMm * PUNKTE_JE_MM);
   });
-  if (gut) e->meldung(tr("Größe von {0} Seite(n) geändert", {zahl(anzahl)}));
+  if (!gut) co_return;
+  std::string meldung = tr("Größe von {0} Seite(n) geändert", {zahl(anzahl)});
+  if (schneidetAb)
+    meldung += "\n" + tr("Was abgeschnitten ist, bleibt unsichtbar in der Datei, bis Sie das Dokument bereinigen.");
+  e->meldung(std::move(meldung));
 }
 
 Aufgabe<> SeitenUmbau::zuschneiden(SeitenWahl seiten) {
@@ -495,6 +506,8 @@ Aufgabe<> SeitenUmbau::pdfA() {
       [&]() -> Aufgabe<> {
         PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA(*sicht);
         hinweise = std::move(ergebnis.hinweise);
+        if (std::string satz = co_await verdecktesHinweis(e->bearbeitung); !satz.empty())
+          hinweise.push_back(std::move(satz));
         pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"),
                                      e->bearbeitung);
       },

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
@@ -11,10 +12,30 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {
+
+// What one reads on a page besides its own text: typed words, filled-in fields, text boxes of other programs.
+using Aufschriften = std::vector<std::pair<std::string, PdfRechteck>>;
+Aufschriften aufschriften(const EditorKontext& e, const SeitenEintrag& s) {
+  Aufschriften aus;
+  const auto dazu = [&](const std::vector<std::string>& texte, const PdfRechteck& ort) {
+    for (const std::string& t : texte)
+      if (!t.empty()) aus.emplace_back(t, ort);
+  };
+  for (const FormFeldPtr& f : s.felder)
+    if (f->zuSehen() && !f->kennwort && !f->istAuswahl()) dazu({gezeigterWert(*f)}, f->rechteck);
+  const Sichtwahl sicht = sichtwahl(e);
+  if (sicht.ohneKommentare) return aus;
+  for (const AnmerkungPtr& a : s.anmerkungen)
+    if (sicht.zeigt(*a) && e.bearbeitung->ebeneSichtbar(a->ebene)) dazu(gesagtesVon(*a).gezeigt, a->umriss());
+  for (const FremdeAnmerkungPtr& f : s.fremde)
+    if (!f->entfernt) dazu(gesagtesVon(*f).gezeigt, f->rechteck);
+  return aus;
+}
 
 // The bar. It rebuilds itself with every hit that is found, and leaves the rest of the editor alone.
 struct LeistenEingaben {
@@ -30,13 +51,14 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   EditorSuche& s() const { return *ein().suche; }
   std::string begriff() const { return getrimmt(s().text.text()); }
 
-  // What stands in form fields is no text of the page.
+  // Only the text of the pages is replaced one by one.
   std::string daneben() const {
     const Suchbegriff gesucht(zuUtf16(begriff()));
     std::set<int> seiten;
-    for (const auto& [seite, feld] : s().editor().bearbeitung->alleFelder())
-      if (feld->zuSehen() && !feld->kennwort && !feld->istAuswahl() && gesucht.stehtIn(zuUtf16(gezeigterWert(*feld))))
-        seiten.insert(seite);
+    if (s().ersetzenOffen())
+      for (const auto& [seite, feld] : s().editor().bearbeitung->alleFelder())
+        if (feld->zuSehen() && !feld->kennwort && !feld->istAuswahl() && gesucht.stehtIn(zuUtf16(gezeigterWert(*feld))))
+          seiten.insert(seite);
     if (!seiten.empty()) return tr("in Formularfeldern: Seite {0}", {seitenNummern(seiten)});
     const std::set<int>& akzente = s().treffer()->andereAkzente();
     if (!akzente.empty()) return tr("ähnlich geschrieben: Seite {0}", {seitenNummern(akzente)});
@@ -217,6 +239,14 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
 
 EditorSuche::EditorSuche(EditorPtr editor) : EditorTeil(std::move(editor)) {
   e->suche = std::make_shared<TextSuche>(e->betrachter);
+  e->suche->darauf = [editor = std::weak_ptr(e)](int seite) {
+    std::vector<std::shared_ptr<const PdfPageText>> aus;
+    const EditorPtr hier = editor.lock();
+    if (hier && seite < hier->bearbeitung->seitenzahl())
+      for (const auto& [text, ort] : aufschriften(*hier, *hier->eintrag(seite)))
+        aus.push_back(TextSuche::liegend(seite, text, ort));
+    return aus;
+  };
 }
 
 void EditorSuche::start() {
@@ -238,6 +268,15 @@ void EditorSuche::start() {
 void EditorSuche::ende() {
   _abo.reset();
   _seitenAbo.reset();
+}
+
+// What is typed on a page while the bar is open is found at once.
+void EditorSuche::geaendert(const SeitenStand& vorher) {
+  const SeitenStand jetzt = e->bearbeitung->stand();
+  if (!_offen || _ersetzenOffen || vorher->size() != jetzt->size()) return;  // other pages are searched when shown
+  for (size_t i = 0; i < jetzt->size(); ++i)
+    if ((*vorher)[i] != (*jetzt)[i] && aufschriften(*e, *(*vorher)[i]) != aufschriften(*e, *(*jetzt)[i]))
+      return suchen(false);
 }
 
 void EditorSuche::zeigen() {

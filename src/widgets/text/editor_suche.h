@@ -40,6 +40,7 @@ class EditorSuche : public EditorTeil {
 
   void start() override;
   void ende() override;
+  void geaendert(const SeitenStand& vorher) override;
   Knoten bauen(EditorPlatz platz) override;
   std::vector<Befehl> befehle() override;
   bool geste(Geste geste) override;

@@ -60,6 +60,7 @@ struct SeitenErsetzung {
   std::vector<TextAenderung> aenderungen{};
   int stellen = 0;
   int geteilte = 0;  // that cross a line end and stayed as they were
+  std::vector<std::string> inWoertern{};
 };
 
 Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, Suchbegriff begriff, std::string ersatz) {
@@ -72,6 +73,7 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, Suchbegriff begrif
     Ersetzung neu = allesErsetzen(info.bearbeitungsText(), info.zeichen, begriff, ersatz);
     if (neu.stellen == 0) continue;
     aus.stellen += neu.stellen;
+    std::ranges::copy(neu.inWoertern, std::back_inserter(aus.inWoertern));
     aus.aenderungen.push_back(absatzAenderung(info, std::move(neu.text)));
     aus.aenderungen.back().ueberall = ueberall;
   }
@@ -98,6 +100,19 @@ Aufgabe<bool> aehnlichesDa(PdfPagePtr seite, Suchbegriff begriff, AndereSchreibw
     };
     return !std::ranges::all_of(andere.genau().in(rest), andererWert) || andere.stehenIn(rest, text->erkannt);
   });
+}
+
+// Whoever replaces "Huber" everywhere may not think of Mr "Hubert".
+std::string laengereWoerter(std::vector<std::string> woerter, int stellen) {
+  constexpr size_t MEISTE = 5;
+  if (woerter.empty() || int(woerter.size()) == stellen) return {};  // no other was meant
+  std::ranges::sort(woerter);
+  woerter.erase(std::ranges::unique(woerter).begin(), woerter.end());
+  if (woerter.size() > MEISTE) {
+    woerter.resize(MEISTE);
+    woerter.emplace_back("…");
+  }
+  return ". " + tr("Auch in längeren Wörtern: {0}", {verbunden(woerter, ", ")});
 }
 
 // Its picture shows the words, and nobody but its program could draw it anew.
@@ -151,6 +166,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
   std::vector<std::string> nebenSeiten;  // link addresses and properties: they stay as they are
+  std::vector<std::string> inWoertern;
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
   Ort ort = Ort::erkannt;  // of those that stay
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
@@ -159,6 +175,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       SeitenErsetzung s = co_await seitentextErsetzen(seiten[i], *begriff, ersatz);
       imText += s.stellen;
       geteilte += s.geteilte;
+      std::ranges::move(s.inWoertern, std::back_inserter(inWoertern));
       if (!s.aenderungen.empty()) texte[int(i)] = std::move(s.aenderungen);
       try {
         if (co_await aehnlichesDa(seiten[i], *begriff, andere)) aehnliche.insert(int(i));
@@ -266,7 +283,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
        : geteilte > 0
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
            : tr("Alle {0} Stellen ersetzt", {zahl})) +
-      daneben + nebenher);
+      laengereWoerter(std::move(inWoertern), imText) + daneben + nebenher);
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.

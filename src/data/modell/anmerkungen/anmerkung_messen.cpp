@@ -107,11 +107,6 @@ double Anmerkung::winkelGrad() const {
   return grad > 180 ? 360 - grad : grad;
 }
 
-int Anmerkung::messStellenWirksam() const {
-  if (messStellen < 0) return art == AnmerkungsArt::winkel ? 1 : 2;
-  return std::min(messStellen, 4);
-}
-
 bool Anmerkung::messwertFrei() const {
   return istMessung(art) && art != AnmerkungsArt::zaehlen && !getrimmt(text).empty();
 }
@@ -161,13 +156,21 @@ Messzahl inEinheit(const Anmerkung& a, double wert, const char* vorgabe) {
 
 }  // namespace
 
+// A sewing pattern is as large as the dress: there, millimetres of a seam count.
+int Anmerkung::messStellenWirksam() const {
+  constexpr double WIE_WAHR = 4;
+  if (messStellen >= 0) return std::min(messStellen, 4);
+  if (art == AnmerkungsArt::winkel) return 1;
+  return massstab <= WIE_WAHR && inEinheit(*this, 1, "").wert == 1 ? 3 : 2;
+}
+
 std::string Anmerkung::messTextGemessen() const {
   const auto werte = [&](size_t mindestens, const char* vorsatz, double wert, const char* einheit) -> std::string {
     if (punkte.size() < mindestens) return {};
     const std::string davor = messBezeichnung.empty() ? vorsatz : messBezeichnung;
     const Messzahl zahl = inEinheit(*this, wert, einheit);
     const bool vonSelbst = messStellen < 0 && art != AnmerkungsArt::winkel;
-    const int stellen = vonSelbst ? sichtbareStellen(zahl.wert) : messStellenWirksam();
+    const int stellen = vonSelbst ? std::max(sichtbareStellen(zahl.wert), messStellenWirksam()) : messStellenWirksam();
     return (davor.empty() ? "" : davor + ": ") + zahlText(stellen, zahl.wert) + (zahl.einheit == "°" ? "" : " ") +
            zahl.einheit;
   };

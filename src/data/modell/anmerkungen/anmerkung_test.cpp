@@ -100,7 +100,10 @@ TEST(Messung, Labels) {
       {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "sq ft"; })), "69,44 sq ft"},
       {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "a"; })), "0,065 a"},
       {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "Fliesen"; })), "6,45 Fliesen"},
-      {neu(messung, {{0, 0}, {72, 0}}, mit([](auto& k) { k.massstab = 1; })), "0,025 m"},  // never "0,00 m"
+      {neu(messung, {{0, 0}, {72, 0}}, mit([](auto& k) { k.massstab = 1; })), "0,025 m"},    // never "0,00 m"
+      {neu(messung, {{0, 0}, {1200, 0}}, mit([](auto& k) { k.massstab = 1; })), "0,423 m"},  // a seam on its pattern
+      {neu(messung, {{0, 0}, {1200, 0}}, mit([](auto& k) { k.massstab = 1, k.messEinheit = "cm"; })), "42,33 cm"},
+      {neu(messung, {{0, 0}, {1200, 0}}, mit([](auto& k) { k.massstab = 5; })), "2,12 m"},
       {neu(messung, {{0, 0}, {72, 0}}, mit([](auto& k) { k.messEinheit = "ha"; })), "2,54 m"},
       {neu(winkel, {{72, 0}, {0, 0}, {0, 72}}, mit([](auto& k) { k.messEinheit = "mm"; })), "90,0°"},
       {neu(winkel, {{72, 0}, {0, 0}, {0, 72}}, mit([](auto& k) { k.messEinheit = "gon"; })), "100,0 gon"},

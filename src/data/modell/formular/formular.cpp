@@ -206,6 +206,12 @@ Json FormFeld::toJson() const {
   };
 }
 
+std::string optionscode(const std::string& option) {
+  const auto anteil = betragLesen(option);
+  return anteil && anteil->einheit == "%" && !anteil->gruppiert ? zahlText(anteil->wert / 100, anteil->stellen + 2)
+                                                                : option;
+}
+
 std::string bildfeldWert(const Bytes& jpeg, int breite, int hoehe) {
   return std::string(JPEG) + std::to_string(breite) + "x" + std::to_string(hoehe) + ":" + base64(jpeg.text());
 }

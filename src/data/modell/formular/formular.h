@@ -110,6 +110,7 @@ struct FeldDaten {
   bool neu = true;        // not in the file yet
   bool umgebaut = false;  // its properties were changed, so saving rebuilds its dictionary
   std::string gelesenerWert;
+  bool uneinig = false;   // the file says several things: whichever holds has to be written
   std::string quellName;  // its name in the file; empty for new fields and copies
   std::string vorlage;    // of a copy: the field in the file whose settings it takes over, also those unknown here
   std::optional<PdfRechteck> quellRechteck;
@@ -145,7 +146,7 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   int zellen() const { return typ == FeldTyp::text && kamm && !mehrzeilig && !kennwort ? maxLaenge : 0; }
   TextFormat textFormat() const;
   bool zuSehen() const { return sichtbarkeit != 1 && sichtbarkeit != 3; }  // on the screen
-  bool geaendert() const { return neu || wert != gelesenerWert; }
+  bool geaendert() const { return neu || uneinig || wert != gelesenerWert; }
   PdfRechteck gezeigtBei() const { return mitText.value_or(quellRechteck.value_or(rechteck)); }
   bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }
   // Since its page was read: it stands elsewhere, or has another size.
@@ -167,6 +168,9 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
 
   Json toJson() const;
 };
+
+// What a file keeps for a new choice: other programs multiply by 0.19 where "19 %" is chosen.
+std::string optionscode(const std::string& option);
 
 struct BildfeldInhalt {
   int breite = 0, hoehe = 0;  // in pixels

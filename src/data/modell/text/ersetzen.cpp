@@ -1,5 +1,7 @@
 #include "data/modell/text/ersetzen.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -36,8 +38,8 @@ std::u16string mitSeinenLeeren(std::u16string_view alt, std::u16string neu) {
   return neu;
 }
 
-// "Weber" is to become "Weber-Lang", but mail to weber@pfarre.example has to arrive: a small name in an address does not
-// take capitals or blanks.
+// "Weber" is to become "Weber-Lang", but mail to weber@pfarre.example has to arrive: a small name in an address does
+// not take capitals or blanks.
 bool verdirbtAdresse(std::u16string_view text, const TextStelle& t, std::u16string_view neu) {
   const auto klein = [](char16_t c) { return c >= u'a' && c <= u'z'; };
   const auto gross = [](char16_t c) { return c >= u'A' && c <= u'Z'; };
@@ -51,6 +53,15 @@ bool verdirbtAdresse(std::u16string_view text, const TextStelle& t, std::u16stri
     if (text[i] == u'.' && klein(text[i - 2]) && klein(text[i - 1]) && klein(text[i + 1]) && klein(text[i + 2]))
       return true;
   return false;
+}
+
+// The longer word of which the match is a part; empty when it stands for itself.
+std::string laengeresWort(std::u16string_view text, const TextStelle& t) {
+  const auto innen = [&](size_t i) { return i > 0 && i < text.size() && u_isalpha(text[i - 1]) && u_isalpha(text[i]); };
+  size_t von = t.von, bis = t.bis;
+  while (innen(von)) --von;
+  while (innen(bis)) ++bis;
+  return von == t.von && bis == t.bis ? "" : zuUtf8(text.substr(von, bis - von));
 }
 
 // A text with the signs that stand among its words.
@@ -113,6 +124,7 @@ Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& z
   std::u16string aus;
   size_t bis = 0;
   int ersetzte = 0;
+  std::vector<std::string> inWoertern;
   for (const TextStelle& t : stellen(alt.text, begriff)) {
     const auto hier = verdirbtAdresse(alt.text, t, neu) ? std::nullopt : alt.ersetzt(t, neu);
     if (!hier) continue;
@@ -120,10 +132,11 @@ Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& z
     aus += *hier;
     bis = t.bis;
     ++ersetzte;
+    if (std::string wort = laengeresWort(alt.text, t); !wort.empty()) inWoertern.push_back(std::move(wort));
   }
   if (ersetzte == 0) return {std::string(text), 0};
   alt.anhaengen(aus, bis, alt.text.size());
-  return {zuUtf8(aus), ersetzte};
+  return {zuUtf8(aus), ersetzte, std::move(inWoertern)};
 }
 
 std::optional<std::string> einenErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen,

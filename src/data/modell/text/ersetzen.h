@@ -15,7 +15,8 @@ class Suchbegriff;
 
 struct Ersetzung {
   std::string text;
-  int stellen = 0;  // 0: the text is as it was
+  int stellen = 0;                        // 0: the text is as it was
+  std::vector<std::string> inWoertern{};  // the longer words that changed, as they were: "Hubert" for "Huber"
 };
 Ersetzung allesErsetzen(std::string_view text, const Suchbegriff& begriff, std::string_view ersatz);
 std::optional<std::string> einenErsetzen(std::string_view text, const Suchbegriff& begriff, std::string_view ersatz,

@@ -57,6 +57,8 @@ TEST(Ersetzen, AllMatchesOrOne) {
   EXPECT_EQ(allesErsetzen("70,00\u202F€ je", gesucht("70,00 €"), "75,00 €").text, "75,00\u202F€ je");
   EXPECT_EQ(einenErsetzen("6,90\u00A0€", gesucht("6,90 €"), "ab 7 €", 0), "ab 7 €");
   EXPECT_FALSE(einenErsetzen("a a", gesucht("a"), "b", 2));
+  EXPECT_EQ(allesErsetzen("Huber, Hubert, Huber-Maier, 3Huber", gesucht("Huber"), "X").inWoertern,
+            std::vector<std::string>{"Hubert"});
 }
 
 // The raised 2 of "m²" is no part of its line's text, and stays where it is.

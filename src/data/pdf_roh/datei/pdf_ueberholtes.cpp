@@ -11,10 +11,15 @@ namespace ostrel {
 
 namespace {
 
+// What a field says, or is to say again.
+bool istAntwort(std::string_view schluessel) {
+  return schluessel == "/V" || schluessel == "/DV" || schluessel == "/AS";
+}
+
 // Dates are none. What a check box says is a name.
 bool istText(const PdfWert& w, std::string_view schluessel) {
   if (w.istZeichenkette()) return !w.bytes().empty() && !w.bytes().starts_with("D:");
-  return w.istName() && (schluessel == "/V" || schluessel == "/AS") && !w.istName("/Off");
+  return w.istName() && istAntwort(schluessel) && !w.istName("/Off");
 }
 
 bool hatText(const PdfWert& w, std::string_view schluessel = {}) {
@@ -36,8 +41,10 @@ struct Gehalt {
 
   void lesen(const PdfWert& w, std::string_view schluessel = {}) {
     if (w.istVerweis()) verweise.insert(w.verweis());
-    if (istText(w, schluessel)) texte.insert(w.istName() ? w.name() : w.text());
-    for (const PdfWert& kind : w.liste()) lesen(kind);
+    // An earlier answer is one also where the field still offers it, or a reset brings it back.
+    if (istText(w, schluessel))
+      texte.insert((istAntwort(schluessel) ? std::string(schluessel) : "") + (w.istName() ? w.name() : w.text()));
+    for (const PdfWert& kind : w.liste()) lesen(kind, istAntwort(schluessel) ? schluessel : "");
     for (const auto& [k, kind] : w.eintraege()) lesen(kind, k);
   }
 };

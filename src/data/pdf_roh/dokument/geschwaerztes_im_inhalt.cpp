@@ -37,6 +37,36 @@ void namenstafelLeeren(std::string& datei) {
   }
 }
 
+// Colour profiles of screens are often called after their owner: "iMac von Ada". Their texts become blanks in place.
+std::string ohneProfiltexte(std::string profil, const GeschwaerzterText& text) try {
+  constexpr size_t KOPF = 128, EINTRAG = 12;
+  const std::string alt = profil;
+  const auto zahl = [&](size_t ort) { return schriftzahl(alt, ort, 4); };
+  const auto leeren = [&](size_t von, size_t laenge) {
+    if (von > alt.size() || laenge > alt.size() - von) return;
+    std::string worte = alt.substr(von, laenge);
+    std::erase(worte, '\0');  // they may be UTF-16
+    if (!text.stehtIn(pdfNamenText("/" + worte))) return;
+    for (size_t i = von; i < von + laenge; ++i)
+      if (profil[i] != '\0') profil[i] = ' ';
+  };
+  for (size_t i = 0, tafeln = zahl(KOPF); i < tafeln; ++i) {
+    const size_t von = zahl(KOPF + 4 + i * EINTRAG + 4), laenge = zahl(KOPF + 4 + i * EINTRAG + 8);
+    const std::string art = von < alt.size() ? alt.substr(von, 4) : "";
+    if (art == "text" && laenge > 8) leeren(von + 8, laenge - 8);
+    if (art == "desc") {
+      const size_t danach = von + 12 + zahl(von + 8);
+      leeren(von + 12, danach - von - 12);
+      leeren(danach + 8, 2 * zahl(danach + 4));
+    }
+    for (size_t k = 0; art == "mluc" && k < zahl(von + 8); ++k)
+      leeren(von + zahl(von + 16 + k * EINTRAG + 8), zahl(von + 16 + k * EINTRAG + 4));
+  }
+  return profil;
+} catch (const SchriftBeschaedigt&) {
+  return profil;
+}
+
 // "ABCDEF+WerkSans-Bold" is "WerkSans" and "Werk Sans" in the font's own data. Nothing there may change its place.
 std::string ohneSchriftnamen(std::string datei, std::string_view name) try {
   namenstafelLeeren(datei);
@@ -99,6 +129,8 @@ void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
   if (const std::string schrift = pdfNamenText(w["/FontName"].name()); _text.stehtIn(schrift))
     for (const char* datei : {"/FontFile", "/FontFile2", "/FontFile3"})
       if (w[datei].istVerweis()) _schriftdateien[w[datei].verweis()] = schrift;
+  if (w.istListe() && w[0].istName("/ICCBased")) _profile.insert(w[1].verweis());
+  _profile.insert(w["/DestOutputProfile"].verweis());
   for (const PdfWert& teil : w.liste()) finden(teil, tiefe + 1);
   for (const auto& [schluessel, wert] : w.eintraege()) {
     if (schluessel == "/JS" || schluessel == "/Metadata" || schluessel == "/XFA") {
@@ -124,9 +156,9 @@ void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
 std::optional<PdfWert> GeschwaerztesImInhalt::ohne(int nummer, const PdfWert& strom) {
   const auto ungesehen = _ungesehen.find(nummer);
   const auto schrift = _schriftdateien.find(nummer);
-  const bool worte = _texte.contains(nummer);
-  if (!strom.istStrom() ||
-      (!worte && schrift == _schriftdateien.end() && !_inhalte.contains(nummer) && ungesehen == _ungesehen.end()))
+  const bool worte = _texte.contains(nummer), profil = _profile.contains(nummer);
+  if (!strom.istStrom() || (!worte && !profil && schrift == _schriftdateien.end() && !_inhalte.contains(nummer) &&
+                            ungesehen == _ungesehen.end()))
     return {};
   const PdfInhalt daten = _roh.dekodiert(strom, GROESSTER_INHALT);
   if (!daten.ganz) return {};
@@ -134,6 +166,8 @@ std::optional<PdfWert> GeschwaerztesImInhalt::ohne(int nummer, const PdfWert& st
   std::string neu;
   if (schrift != _schriftdateien.end()) {
     neu = ohneSchriftnamen(alt, schrift->second);
+  } else if (profil) {
+    neu = ohneProfiltexte(alt, _text);
   } else if (worte) {
     neu = ohneWorte(alt);
   } else {

@@ -27,7 +27,7 @@ class GeschwaerztesImInhalt {
 
   const PdfObjekte& _roh;
   const GeschwaerzterText& _text;
-  std::set<int> _inhalte{}, _texte{}, _gezeigt{};
+  std::set<int> _inhalte{}, _texte{}, _gezeigt{}, _profile{};
   std::map<int, std::string> _schriftdateien{};  // with the names of their fonts, where these tell it
   std::map<int, PdfWert> _ungesehen{};           // with the resources of the page that they belong to
   InhaltSchriften _schriften{};

@@ -11,6 +11,7 @@
 #include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 #include "data/pdf_roh/dokument/ressourcennamen.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 
 namespace ostrel {
 namespace {
@@ -77,7 +78,8 @@ PdfWert schluesselOhne(const PdfWert& w, const GeschwaerzterText& text, std::str
   return aus;
 }
 
-// Of tags, their classes, printing inks, and the states of check boxes.
+// Of tags, their classes, printing inks, pictures, and the states of check boxes. Also what fields say where no page
+// shows it: in their names for other programs, in formatted copies of their values, and on buttons below the pointer.
 std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text) {
   std::optional<PdfWert> aus;
   const auto setzen = [&](const char* schluessel, std::optional<PdfWert> neu) {
@@ -96,12 +98,20 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
   mitNamen("/RoleMap", TAGS);
   mitNamen("/ClassMap");
   mitNamen("/Colorants", DRUCKFARBEN);
+  if (w.istStrom()) setzen("/Name", nameOhne(w["/Name"], text));
   if (!w.hat("/FT") && !w["/Subtype"].istName("/Widget")) return aus;
   for (const char* wert : {"/AS", "/V", "/DV"}) setzen(wert, nameOhne(w[wert], text));
+  if (text.stehtIn(w["/TM"].text())) setzen("/TM", PdfWert::text(text.getilgterName(w["/TM"].text())));
+  if (text.stehtIn(w["/RV"].text()) && !text.stehtIn(w["/V"].text())) setzen("/RV", PdfWert());
   if (PdfWert bilder = w["/AP"]; bilder.istDict()) {
     for (const char* art : {"/N", "/R", "/D"})
       if (bilder[art].istDict()) bilder.setzen(art, schluesselOhne(bilder[art], text, {}));
     setzen("/AP", std::move(bilder));
+  }
+  if (PdfWert merkmale = w["/MK"]; merkmale.istDict()) {
+    for (const char* art : {"/RC", "/AC"})
+      if (text.stehtIn(merkmale[art].text())) merkmale.setzen(art, PdfWert::text(text.getilgt(merkmale[art].text())));
+    setzen("/MK", std::move(merkmale));
   }
   return aus;
 }
@@ -158,17 +168,6 @@ std::optional<PdfWert> objektOhne(const PdfObjekte& roh, const PdfWert& w, const
   return aus;
 }
 
-// With the fields above them.
-std::unordered_set<int> widgetsAufSeiten(const PdfObjekte& roh) {
-  std::unordered_set<int> aus;
-  for (const int seite : roh.seitenNummern()) {
-    const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
-    for (const PdfWert& a : liste.liste())
-      for (int n = a.verweis(); n != 0 && aus.insert(n).second;) n = roh.objekt(n)["/Parent"].verweis();
-  }
-  return aus;
-}
-
 // Of a field that stands on no page: nobody sees it or is asked about it, and it keeps its value.
 std::optional<PdfWert> losesFeldOhne(const PdfWert& feld, const GeschwaerzterText& text) {
   std::optional<PdfWert> aus;
@@ -185,7 +184,7 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
   GeschwaerztesImInhalt inhalte(roh, text);
   const Ressourcennamen ressourcen(roh, text);
   const int angaben = roh.trailer()["/Info"].verweis();
-  const std::unordered_set<int> gezeigte = widgetsAufSeiten(roh);
+  const std::unordered_set<int> gezeigte = felderAufSeiten(roh);
   for (const int n : roh.nummern()) {
     const PdfWert alt = roh.objekt(n);
     if (n == angaben) {

@@ -4,11 +4,15 @@
 #include <set>
 #include <span>
 #include <string>
+#include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "grund/jpeg_notizen.h"
 
 namespace ostrel {
@@ -16,7 +20,7 @@ namespace ostrel {
 namespace {
 
 using Schluessel = std::span<const char* const>;
-constexpr const char* SPUREN[] = {"/Metadata", "/PieceInfo", "/Thumb", "/LastModified"};
+constexpr const char* SPUREN[] = {"/Metadata", "/PieceInfo", "/Thumb", "/LastModified", "/SpiderInfo"};
 constexpr const char* ZUORDNUNG[] = {"/AF"};
 constexpr int TIEFSTE = 30;
 constexpr int MEISTE_AKTIONEN = 1000;  // that follow one another
@@ -96,6 +100,30 @@ std::optional<PdfWert> xfaOhneAngaben(const PdfObjekte& roh) {
   for (size_t i = rest.size() / 2 * 2; i > 0; i -= 2)
     if (roh.aufloesen(rest[i - 2]).text() == "xmpmeta") rest.erase(rest.begin() + long(i) - 2, rest.begin() + long(i));
   return rest.size() < xfa.size() ? std::optional(PdfWert::liste(std::move(rest))) : std::nullopt;
+}
+
+// The field without what it keeps of texts that no page shows: answers on pages that another program took out, and
+// formatted values where the plain ones count. Nothing when it has none.
+std::optional<PdfWert> ohneUngezeigtes(const PdfObjekte& roh, int n, const std::unordered_set<int>& gezeigte) {
+  constexpr int64_t formatiert = 1 << 25;
+  PdfWert feld = roh.objekt(n);
+  const PdfWert art = roh.geerbt(feld, "/FT");
+  if (!art.istName("/Tx") && !art.istName("/Ch")) return {};
+  const size_t vorher = feld.size();
+  const bool lose = !gezeigte.contains(n);
+  for (const char* wert : {"/V", "/DV", "/I"})
+    if (lose) feld.entfernen(wert);
+  if (lose || (roh.geerbt(feld, "/Ff").ganz(0) & formatiert) == 0) feld.entfernen("/RV");
+  return feld.size() < vorher ? std::optional(std::move(feld)) : std::nullopt;
+}
+
+std::vector<std::pair<int, PdfWert>> felderOhneUngezeigtes(const PdfObjekte& roh) {
+  constexpr const char* WERTE[] = {"/V", "/DV", "/RV"};
+  const std::unordered_set<int> gezeigte = felderAufSeiten(roh);
+  std::vector<std::pair<int, PdfWert>> aus;
+  for (const int n : mitSpuren(roh, WERTE))
+    if (std::optional<PdfWert> feld = ohneUngezeigtes(roh, n, gezeigte)) aus.emplace_back(n, std::move(*feld));
+  return aus;
 }
 
 // ---------------------------------------------------------------- scripts
@@ -237,10 +265,14 @@ PdfSpuren spurenFinden(const PdfObjekte& roh) {
     if (datei.size() <= GROESSTES_BILD && bildOhneNotizen(datei) != datei) stellen.insert(n);
   }
   aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value() + zielnamenSagenEtwas(roh) +
-                (weitereAngaben(roh).size() > 0);
+                (weitereAngaben(roh).size() > 0) + int(felderOhneUngezeigtes(roh).size());
   for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
   aus.dateien = nurZugeordnete(roh);
   return aus;
+}
+
+void ungezeigtesTilgen(PdfRoh& roh) {
+  for (auto& [n, feld] : felderOhneUngezeigtes(roh)) roh.setzen(n, std::move(feld));
 }
 
 void angabenTilgen(PdfRoh& roh) {
@@ -250,6 +282,7 @@ void angabenTilgen(PdfRoh& roh) {
     roh.katalogSetzen("/AcroForm", std::move(formular));
   }
   tilgen(roh, SPUREN);
+  ungezeigtesTilgen(roh);
   zielnamenErsetzen(roh);
   for (const int n : roh.mitSchluessel("/Width")) {
     const PdfWert bild = roh.objekt(n);

@@ -1,5 +1,6 @@
-// What a file tells beside its pages: XMP packets, thumbnails, private data of programs, names of places, details of
-// cameras in its pictures, and scripts that run by themselves. Finds them, and takes them out.
+// What a file tells beside its pages: XMP packets, thumbnails, private data of programs, names of places, answers of
+// forms that no page shows, details of cameras in its pictures, and scripts that run by themselves. Finds them, and
+// takes them out.
 #pragma once
 #include "data/pdf_roh/datei/pdf_roh.h"
 
@@ -12,7 +13,9 @@ struct PdfSpuren {
 };
 PdfSpuren spurenFinden(const PdfObjekte& roh);
 
-// Pictures keep their pixels as they are: only the notes beside them go.
+// Answers of forms that no page shows.
+void ungezeigtesTilgen(PdfRoh& roh);
+// All that counts as `angaben`. Pictures keep their pixels as they are: only the notes beside them go.
 void angabenTilgen(PdfRoh& roh);
 // The scripts of form fields stay: they calculate and format.
 void aktionsSkripteTilgen(PdfRoh& roh);

@@ -98,6 +98,7 @@ class AcroForm {
   void zustandErgaenzen(int widget, const std::string& wert);
   void bebildern(const Feld& f, const std::string& wert);
   void signaturEntfernen(const Feld& f);
+  void vorgabeEntfernen(const Feld& f);
   void umbauen(Feld& f, const FormFeld& neu);
   void skripteAendern(PdfWert& feld, const FormFeld& neu);
 

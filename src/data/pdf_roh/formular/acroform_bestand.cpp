@@ -57,6 +57,7 @@ void AcroForm::schalten(const Feld& f, const std::string& wert) {
     const PdfWert name = dieser ? zustandAn(w) : aus;
     if (dieser) zustand = name;
     roh.setzen(w, "/AS", name);
+    if (w != f.nummer && roh.objekt(w).hat("/V")) roh.setzen(w, "/V", {});  // others would go by the old one
   }
   roh.setzen(f.nummer, "/V", zustand);
 }
@@ -107,7 +108,20 @@ void AcroForm::signaturEntfernen(const Feld& f) {
   }
 }
 
+// It may stand above the field or in its places, too, and of a choice it belongs to one of the buttons.
+void AcroForm::vorgabeEntfernen(const Feld& f) {
+  const auto gegangen = [](const FormFeldPtr& neu) {
+    return neu->quelle && !neu->quelle->standardwert.empty() && neu->standardwert.empty();
+  };
+  if (std::ranges::none_of(auftrag.umgebauteFelder.at(f.name), gegangen)) return;
+  std::unordered_set<int> gesehen;
+  for (const int w : f.widgets)
+    for (int n = w; n != 0 && gesehen.insert(n).second; n = roh.objekt(n)["/Parent"].verweis())
+      if (roh.objekt(n).hat("/DV")) roh.setzen(n, "/DV", {});
+}
+
 void AcroForm::umbauen(Feld& f, const FormFeld& neu) {
+  vorgabeEntfernen(f);
   const auto anders = [&](auto... teile) { return !neu.quelle || ((neu.*teile != (*neu.quelle).*teile) || ...); };
   PdfWert feld = roh.objekt(f.nummer);
   const int64_t alteBits = bits(f.nummer);
@@ -124,17 +138,16 @@ void AcroForm::umbauen(Feld& f, const FormFeld& neu) {
     bit(kennwort, &FeldDaten::kennwort);
     bit(ohneRechtschreibung, &FeldDaten::ohneRechtschreibung);
     bit(kamm, &FeldDaten::kamm);
-    if (anders(&FormFeld::standardwert)) {
-      setzenOderEntfernen("/DV", !neu.standardwert.empty(), PdfWert::text(dateiWert(neu, neu.standardwert)));
-    }
+    if (anders(&FormFeld::standardwert) && !neu.standardwert.empty())
+      feld.setzen("/DV", PdfWert::text(dateiWert(neu, neu.standardwert)));
     if (anders(&FormFeld::maxLaenge)) setzenOderEntfernen("/MaxLen", neu.maxLaenge > 0, neu.maxLaenge);
     if (anders(&FormFeld::ausrichtung)) {
       // 0 is written too: it may have to hide an inherited one.
       feld.setzen("/Q", std::clamp(neu.ausrichtung, 0, 2));
     }
   }
-  if ((neu.typ == FeldTyp::menue || neu.typ == FeldTyp::liste) && anders(&FormFeld::optionen)) {
-    optionenAendern(roh, f.nummer, neu.optionen);
+  if ((neu.typ == FeldTyp::menue || neu.typ == FeldTyp::liste) && anders(&FormFeld::optionen, &FormFeld::codes)) {
+    optionenAendern(roh, f.nummer, neu.optionen, neu.codes);
     feld = roh.objekt(f.nummer);
   }
   if (neueBits != alteBits) feld.setzen("/Ff", neueBits);

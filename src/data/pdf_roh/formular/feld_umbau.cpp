@@ -214,10 +214,12 @@ std::vector<PdfWert> neueOptionen(const PdfObjekte& roh, const std::vector<PdfWe
   }
   for (size_t i = 0; i < texte.size(); ++i) {
     if (!neue[i].istNull()) continue;
-    neue[i] = PdfWert::text(texte[i]);
-    // One that only reads differently now still means the same.
+    // One that only reads differently now still means the same, but for shares.
     const PdfWert alt = alte.size() == texte.size() && !bleibt[i] ? roh.aufloesen(alte[i]) : PdfWert();
-    if (alt.istListe()) neue[i] = PdfWert::liste({alt[0], neue[i]});
+    const bool eigener = alt.istListe() && roh.aufloesen(alt[0]).text() != optionscode(angezeigt(roh, alt));
+    const PdfWert code = eigener ? alt[0] : PdfWert::text(optionscode(texte[i]));
+    neue[i] = PdfWert::text(texte[i]);
+    if (eigener || code != neue[i]) neue[i] = PdfWert::liste({code, neue[i]});
   }
   return neue;
 }
@@ -239,9 +241,13 @@ PdfWert drehmatrix(int viertel, double breite, double hoehe) {
   }
 }
 
-void optionenAendern(PdfRoh& roh, int feld, const std::vector<std::string>& optionen) {
+void optionenAendern(PdfRoh& roh, int feld, const std::vector<std::string>& optionen,
+                     const std::vector<std::string>& codes) {
   PdfWert f = roh.objekt(feld);
-  const std::vector<PdfWert> neue = neueOptionen(roh, roh.geerbt(f, "/Opt").liste(), optionen);
+  std::vector<PdfWert> neue = neueOptionen(roh, roh.geerbt(f, "/Opt").liste(), optionen);
+  for (size_t i = 0; codes.size() == neue.size() && i < neue.size(); ++i)
+    if (const PdfWert alt = roh.aufloesen(neue[i]); alt.istListe() && roh.aufloesen(alt[0]).text() != codes[i])
+      neue[i] = PdfWert::liste({PdfWert::text(codes[i]), alt[1]});
   f.setzen("/Opt", PdfWert::liste(neue));
   for (const char* stelle : {"/I", "/TI"}) f.entfernen(stelle);  // of the old entries
   roh.setzen(feld, std::move(f));

@@ -9,8 +9,9 @@
 
 namespace ostrel {
 
-// Entries that are left keep the values behind them.
-void optionenAendern(PdfRoh& roh, int feld, const std::vector<std::string>& optionen);
+// Entries that are left keep the values behind them, unless `codes` has others.
+void optionenAendern(PdfRoh& roh, int feld, const std::vector<std::string>& optionen,
+                     const std::vector<std::string>& codes);
 
 // The appearance of a text, date, menu or list without its value, which goes between "/Tx BMC" and "EMC"; and that of a
 // push button, a check box or a radio button that is on in the state `an`. In the colours that the file names.

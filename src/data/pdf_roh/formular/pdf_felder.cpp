@@ -109,6 +109,17 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
   roh.katalogSetzen("/AcroForm", std::move(form));
 }
 
+std::unordered_set<int> felderAufSeiten(const PdfObjekte& roh) {
+  std::unordered_set<int> aus;
+  for (const int seite : roh.seitenNummern()) {
+    const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+    for (const PdfWert& a : liste.liste())
+      for (int n = a.istVerweis() ? a.verweis() : a["/Parent"].verweis(); n != 0 && aus.insert(n).second;)
+        n = roh.objekt(n)["/Parent"].verweis();
+  }
+  return aus;
+}
+
 namespace {
 
 // Of a button that of its state.

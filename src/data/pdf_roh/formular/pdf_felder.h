@@ -13,6 +13,9 @@ namespace ostrel {
 // After widgets were taken off their pages: fields that have none left go, from the form as from the fields above them.
 void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets);
 
+// The widgets on the pages, and the fields above them.
+std::unordered_set<int> felderAufSeiten(const PdfObjekte& roh);
+
 struct UnterschriebenesFeld {
   int nummer = 0;  // its object; 0: it has none
   PdfWert feld;    // with the signature as its /V

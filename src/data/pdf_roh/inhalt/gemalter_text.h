@@ -6,7 +6,16 @@
 
 namespace ostrel {
 
+// How much the fonts tell: some call their letters by codes of their own, or only those of English as others do.
+struct Schriftkunde {
+  bool ascii = true, alles = true;
+};
+
 // `dazwischen` stands between what single operators show: parts of words, or lines.
-std::string gemalterText(const PdfObjekte& roh, const Inhaltsstrom& strom, std::string_view dazwischen = {});
+std::string gemalterText(const PdfObjekte& roh, const Inhaltsstrom& strom, std::string_view dazwischen = {},
+                         Schriftkunde* kunde = nullptr);
+
+// Whether the codes of a font may mean other letters than usual.
+bool hatEigeneZeichen(const PdfObjekte& roh, const PdfWert& schrift);
 
 }  // namespace ostrel

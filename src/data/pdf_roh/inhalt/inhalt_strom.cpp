@@ -343,6 +343,7 @@ void Gang::anlegen(Malobjekt& o, Malart art) const {
   o.strichbreite = _s.strich;
   o.strichelung = _s.strichelung;
   o.textclip = _s.textclip || _clipText;
+  if (_s.geschnitten) o.rahmen = _s.schnitt;
   o.textstand = {_s.zeichenabstand,
                  _s.wortabstand,
                  _s.dehnung,

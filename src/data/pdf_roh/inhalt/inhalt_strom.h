@@ -67,8 +67,9 @@ struct Malobjekt {
 
   std::shared_ptr<const Inhaltsstrom> kinder{};  // of a form
 
-  bool beschneidet = false;  // it is also used as clip: W before the operator, or a text mode from 4 on
-  bool textclip = false;     // clipped by text, or will be: it cannot stand anywhere else
+  bool beschneidet = false;             // it is also used as clip: W before the operator, or a text mode from 4 on
+  std::optional<PdfRechteck> rahmen{};  // around what the clips in force leave
+  bool textclip = false;                // clipped by text, or will be: it cannot stand anywhere else
 
   // The state at this place, from which a piece of its own is built.
   struct Marke {

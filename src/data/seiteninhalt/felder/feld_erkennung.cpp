@@ -267,6 +267,53 @@ bool ueberlappt(const PdfRechteck& a, const PdfRechteck& b, double anteil = 0.2)
   return x > 0 && y > 0 && x * y >= anteil * std::min(a.flaeche(), b.flaeche());
 }
 
+// ---------------------------------------------------------------- cells for single letters
+
+// Boxes of one size side by side, from the left; between groups of them there may be a gap.
+std::vector<Rechtecke> kaestchenreihen(Rechtecke kaestchen) {
+  constexpr size_t MEISTE = 3000;
+  constexpr double GENAU = 2, LUECKE = 1.3;
+  std::vector<Rechtecke> aus;
+  if (kaestchen.size() > MEISTE) return aus;
+  std::ranges::sort(kaestchen, {}, &PdfRechteck::links);
+  for (const PdfRechteck& k : kaestchen) {
+    const auto davor = std::ranges::find_if(aus, [&](const Rechtecke& r) {
+      const PdfRechteck& l = r.back();
+      return std::fabs(l.mitte().y - k.mitte().y) < GENAU && std::fabs(l.hoehe() - k.hoehe()) < GENAU &&
+             std::fabs(l.breite() - k.breite()) < GENAU && k.links > l.rechts - GENAU &&
+             k.links - l.rechts < LUECKE * k.breite();
+    });
+    if (davor == aus.end())
+      aus.push_back({k});
+    else
+      davor->push_back(k);
+  }
+  return aus;
+}
+
+bool gleichWeit(const Rechtecke& reihe) {
+  constexpr double GENAU = 1;
+  const double schritt = (reihe.back().links - reihe.front().links) / double(reihe.size() - 1);
+  for (size_t i = 1; i < reihe.size(); ++i)
+    if (std::fabs(reihe[i].links - reihe.front().links - double(i) * schritt) > GENAU) return false;
+  return true;
+}
+
+// Most touch the next one, and none another above or below: those would be a table to tick.
+bool fuerBuchstaben(const Rechtecke& reihe, const Rechtecke& alle) {
+  constexpr size_t WENIGSTE = 4;
+  constexpr double NAH = 2.5;
+  if (reihe.size() < WENIGSTE) return false;
+  size_t dicht = 0;
+  for (size_t i = 1; i < reihe.size(); ++i) dicht += reihe[i].links - reihe[i - 1].rechts < NAH;
+  const PdfRechteck& k = reihe.front();
+  const auto darueber = [&](const PdfRechteck& a) {
+    return a.links < k.rechts - NAH && a.rechts > k.links + NAH && std::fabs(a.mitte().y - k.mitte().y) > k.hoehe() / 2 &&
+           a.unten < k.oben + NAH && a.oben > k.unten - NAH;
+  };
+  return 2 * dicht >= reihe.size() - 1 && std::ranges::none_of(alle, darueber);
+}
+
 // ---------------------------------------------------------------- the search
 
 class Suche {
@@ -280,7 +327,13 @@ class Suche {
     kaestchen();
     _waagrechte = linienVerbinden(_s.waagrechte, true);
     _senkrechte = linienVerbinden(_s.senkrechte, false);
-    zellen(zellenFinden(_waagrechte, _senkrechte, _s.breite, _s.hoehe));
+    const Rechtecke alle = zellenFinden(_waagrechte, _senkrechte, _s.breite, _s.hoehe);
+    Rechtecke schmale;
+    std::ranges::copy_if(alle, std::back_inserter(schmale), [](const PdfRechteck& z) {
+      return z.breite() >= 8 && z.breite() < 30 && z.hoehe() >= 10 && z.hoehe() < 30;
+    });
+    buchstabenzellen(schmale, alle);
+    zellen(alle);
     for (size_t i = 0; i < _waagrechte.size(); ++i) freieLinie(i);
     return benannt();
   }
@@ -290,16 +343,17 @@ class Suche {
     FeldTyp typ;
     PdfRechteck rechteck;
     std::optional<std::string> name;
+    int zellen = 0;
   };
 
   // What was found earlier wins.
-  void annehmen(FeldTyp typ, const PdfRechteck& r, std::optional<std::string> name = {}) {
+  void annehmen(FeldTyp typ, const PdfRechteck& r, std::optional<std::string> name = {}, int zellen = 0) {
     const auto grund = std::find_if(_s.gruende.rbegin(), _s.gruende.rend(),
                                     [&](const Feldspuren::Grund& g) { return g.rechteck.enthaelt(r.mitte()); });
     if (grund != _s.gruende.rend() && grund->dunkel) return;  // nobody could read what is written there
     if (std::ranges::any_of(_belegt, [&](const PdfRechteck& b) { return ueberlappt(b, r); })) return;
     _belegt.push_back(r);
-    _funde.push_back({typ, r, std::move(name)});
+    _funde.push_back({typ, r, std::move(name), zellen});
   }
 
   // Somebody has filled it in already: a field would cover that.
@@ -337,7 +391,43 @@ class Suche {
       if (std::ranges::none_of(_text,
                                [&](const Zeichen& z) { return z.code != '_' && ueberlappt(k, z.rechteck, 0.3); }))
         _kaestchen.push_back(k);
+    for (const PdfRechteck& k : buchstabenzellen(_kaestchen, _kaestchen)) std::erase(_kaestchen, k);
     for (const PdfRechteck& k : _kaestchen) annehmen(FeldTyp::kontrollkaestchen, k);
+  }
+
+  // A number is typed into its printed cells as one text. Answers those that are used.
+  Rechtecke buchstabenzellen(const Rechtecke& zellen, const Rechtecke& alle) {
+    Rechtecke aus;
+    for (const Rechtecke& reihe : kaestchenreihen(zellen)) {
+      PdfRechteck ganz = reihe.front();
+      for (const PdfRechteck& k : reihe) ganz = ganz.vereint(k);
+      if (!fuerBuchstaben(reihe, alle) || beschriftetJeZelle(reihe, ganz)) continue;
+      annehmen(FeldTyp::text, ganz, {}, gleichWeit(reihe) ? int(reihe.size()) : 0);
+      aus.insert(aus.end(), reihe.begin(), reihe.end());
+    }
+    return aus;
+  }
+
+  // Something is written in them, between them, or as a scale above or below each.
+  bool beschriftetJeZelle(const Rechtecke& reihe, const PdfRechteck& ganz) const {
+    constexpr double NAH = 10;
+    if (std::ranges::any_of(_text, [&](const Zeichen& z) {
+          return ganz.enthaelt(z.rechteck.mitte()) && std::u32string_view(U"./-–_").find(z.code) == std::u32string_view::npos;
+        }))
+      return true;
+    size_t eigene = 0;
+    for (const PdfRechteck& k : reihe) {
+      const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
+      eigene += std::ranges::any_of(_text, [&](const Zeichen& z) {
+        if (!spalte.enthaelt(z.rechteck.mitte())) return false;
+        return std::ranges::none_of(_text, [&](const Zeichen& n) {  // a word of its own
+          return &n != &z && !spalte.enthaelt(n.rechteck.mitte()) &&
+                 std::fabs(n.rechteck.mitte().y - z.rechteck.mitte().y) < z.rechteck.hoehe() &&
+                 std::fabs(n.rechteck.mitte().x - z.rechteck.mitte().x) < z.rechteck.hoehe();
+        });
+      });
+    }
+    return 2 * eigene > reihe.size();
   }
 
   // A picture, or a drawing that does more than round its corners.
@@ -522,7 +612,7 @@ class Suche {
       if (name.empty()) name = f.typ == FeldTyp::kontrollkaestchen ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);
-      aus.push_back({f.typ, f.rechteck, std::move(name)});
+      aus.push_back({f.typ, f.rechteck, std::move(name), f.zellen});
     }
     return aus;
   }

@@ -41,6 +41,7 @@ struct Feldvorschlag {
   FeldTyp typ = FeldTyp::text;  // or kontrollkaestchen
   PdfRechteck rechteck{};
   std::string name{};
+  int zellen = 0;  // printed ones for single letters, equally wide
 };
 std::vector<Feldvorschlag> felderVorschlagen(const Feldspuren& spuren);
 

@@ -163,9 +163,11 @@ Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite) {
   for (Feldvorschlag& v : co_await aufSeiteMitDokument(std::move(seite), suche)) {
     FeldDaten daten{.name = std::move(v.name), .typ = v.typ, .rechteck = v.rechteck};
     if (v.typ == FeldTyp::kontrollkaestchen) daten.wert = "Off";
+    daten.kamm = v.zellen > 0;
+    daten.maxLaenge = v.zellen;
     constexpr double DREI_ZEILEN = 36;
     const double hoehe = drehung % 2 ? v.rechteck.breite() : v.rechteck.hoehe();
-    daten.mehrzeilig = v.typ == FeldTyp::text && hoehe >= DREI_ZEILEN;
+    daten.mehrzeilig = v.typ == FeldTyp::text && hoehe >= DREI_ZEILEN && !daten.kamm;
     felder.push_back(neuesFeld(std::move(daten)));
   }
   co_return felder;

@@ -16,6 +16,7 @@ std::vector<std::string> erkannt(const std::string& inhalt, const std::string& e
   for (const FormFeldPtr& f : abwarten(formularErkennen(dokument->pages()[0]))) {
     std::string t = f->typ != FeldTyp::text ? "K " : f->mehrzeilig ? "M " : "T ";
     t += f->name;
+    if (f->kamm) t += " /" + std::to_string(f->maxLaenge);
     for (const double x : {f->rechteck.links, f->rechteck.unten, f->rechteck.rechts, f->rechteck.oben})
       t += " " + std::to_string(std::lround(x));
     aus.push_back(t);
@@ -47,6 +48,28 @@ TEST(FelderErkennen, Zellen) {
             (Felder{"T Datum 153 303 248 318", "M Anschrift 53 203 248 265"}));
   EXPECT_TRUE(erkannt("").empty());
   EXPECT_TRUE(zellenFinden({{0, 0, 1, 1}}, {}, 1e7, 0.1).empty());  // a page box of any shape stays affordable
+}
+
+TEST(FelderErkennen, CellsForSingleLettersAreOneField) {
+  const auto zellen = [](int anzahl, const auto& x, int y = 200) {
+    std::string aus = "BT /F1 10 Tf 30 " + std::to_string(y + 2) + " Td (IBAN) Tj ET ";
+    for (int i = 0; i < anzahl; ++i) aus += std::to_string(x(i)) + " " + std::to_string(y) + " 14 14 re S ";
+    return aus;
+  };
+  const auto dicht = [](int i) { return 60 + 14 * i; };
+  EXPECT_EQ(erkannt(zellen(22, dicht)), Felder{"T IBAN /22 60 200 368 214"});
+  EXPECT_EQ(erkannt(zellen(22, [](int i) { return 60 + 14 * i + 5 * (i / 4); })), Felder{"T IBAN 60 200 393 214"});
+  EXPECT_EQ(erkannt(zellen(3, dicht)).size(), 3U);
+  EXPECT_EQ(erkannt(zellen(5, dicht) + zellen(5, dicht, 214)).size(), 10U) << "a table to tick";
+  EXPECT_EQ(erkannt(zellen(4, [](int i) { return 60 + 24 * i; })).size(), 4U);
+  std::string skala = zellen(5, dicht) + "BT /F1 8 Tf 1 0 0 1 65 216 Tm ";
+  for (int i = 1; i <= 5; ++i) skala += "(" + std::to_string(i) + ") Tj 14 0 Td ";
+  EXPECT_EQ(erkannt(skala + "ET").size(), 5U);
+  EXPECT_EQ(erkannt("60 200 m 150 200 l 60 218 m 150 218 l S 60 200 m 60 218 l 78 200 m 78 218 l 96 200 m 96 218 l 114 200 "
+                    "m 114 218 l 132 200 m 132 218 l 150 200 m 150 218 l S BT /F1 10 Tf 30 205 Td (PLZ) Tj ET")
+                .back()
+                .substr(0, 8),
+            "T PLZ /5");
 }
 
 TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {

@@ -136,22 +136,22 @@ Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
 
 namespace {
 
-bool hatBeschnittenes(const Inhaltsstrom& strom, const Ausschnitte& ausschnitte) {
+bool hatBeschnittenes(const Inhaltsstrom& strom, const Ausschnitte& ausschnitte, bool nurTexte) {
   return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
-    return o.kinder ? hatBeschnittenes(*o.kinder, ausschnitte.in(o))
-                    : ausschnitte.sichtbar(o) || ausschnitte.sichtbareGlyphen(o);
+    return o.kinder ? hatBeschnittenes(*o.kinder, ausschnitte.in(o), nurTexte)
+                    : (!nurTexte && ausschnitte.sichtbar(o)) || ausschnitte.sichtbareGlyphen(o);
   });
 }
 
 }  // namespace
 
-std::set<int> mitBeschnittenem(const PdfObjekte& roh) {
+std::set<int> mitBeschnittenem(const PdfObjekte& roh, bool nurTexte) {
   InhaltSchriften schriften(standardbreiten);
   const std::vector<PdfSeite> seiten = roh.seiten();
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto strom = seiteninhaltLesen(roh, seiten[i].dict, schriften);
-    if (hatBeschnittenes(*strom, {roh, *strom})) aus.insert(int(i));
+    if (hatBeschnittenes(*strom, {roh, *strom}, nurTexte)) aus.insert(int(i));
   }
   return aus;
 }

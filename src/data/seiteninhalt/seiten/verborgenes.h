@@ -12,7 +12,8 @@ class PdfObjekte;
 // What lies on layers that are switched off. Throws where a page cannot be read for certain. `abgeschnittenes`: also
 // what is cut off of pictures and texts on the page; on the engine's worker.
 Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes = false);
-std::set<int> mitBeschnittenem(const PdfObjekte& roh);  // page indices
+// The pages with pictures and texts of which a frame shows a part; `nurTexte`: with such texts.
+std::set<int> mitBeschnittenem(const PdfObjekte& roh, bool nurTexte = false);
 // These pages end where they are cut: nothing beside them can be shown again.
 Bytes blaetterKuerzen(Bytes pdf, const std::vector<int>& seiten);
 

@@ -345,6 +345,39 @@ double Absatzsatz::kuerzer(size_t von, size_t bis) const {
   return weniger;
 }
 
+// Whether the writer ended the line before this old one, and not its width: the lines of an address can look like those
+// of a paragraph. `davor`: how much narrower that line is now.
+bool Absatzsatz::gewollt(int altzeile, double davor) const {
+  constexpr double KNAPP = 0.3;  // font sizes
+  constexpr size_t KURZWORT = 6;
+  const size_t anfang = _karte.anfang(size_t(altzeile));
+  if (!_nurWortlaut || _linkslaeufig || _a.ausrichtung == TextAusrichtung::block || _glyphen.vonZeichen.empty() ||
+      _karte.getrennt(size_t(altzeile) - 1))
+    return false;
+  const std::u32string_view alt(_alt);
+  std::u32string_view oben = alt.substr(0, anfang);
+  while (!oben.empty() && trenntWoerter(oben.back())) oben.remove_suffix(1);
+  const std::u32string_view letztes = oben.substr(oben.find_last_of(U' ') + 1);
+  const bool offen = letztes.empty() || letztes.ends_with(U',') || letztes.ends_with(U'-') ||
+                     (letztes.size() < KURZWORT && std::ranges::all_of(letztes, u_islower));
+  if (offen || u_islower(UChar32(alt[anfang]))) return false;
+  double von = 1e9, bis = -1e9;  // of its first word
+  for (size_t i = anfang; i < alt.size() && !trenntWoerter(alt[i]); ++i)
+    if (const int g = _glyphen.vonZeichen[i]; g >= 0) {
+      von = std::min(von, _glyphen.glyphen[size_t(g)].x);
+      bis = std::max(bis, _glyphen.glyphen[size_t(g)].x + _glyphen.glyphen[size_t(g)].breite);
+    }
+  const Absatzglyphen::Zeile& zeile = _glyphen.zeilen[size_t(altzeile) - 1];
+  const double groesse = _alte[0].stuecke[0].groesse;
+  if (zeile.rechts - zeile.links + _leer + bis - von + KNAPP * groesse < _box.breite()) return true;  // it had room
+  // Cells are no running text: in doubt each line is one.
+  const auto umgebrochen = [&](const Textstueck& s) {
+    return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),
+                               [](const Platzmarke& m) { return m.nummer == 0; });
+  };
+  return !_w.laufend && davor >= 0 && std::ranges::none_of(_alte[size_t(altzeile)].stuecke, umgebrochen);
+}
+
 void Absatzsatz::umbrechen() {
   _geteilt = std::any_of(_woerter.begin() + 1, _woerter.end(), [](const Satzwort& w) { return w.umbrueche > 0; });
   for (size_t w = 0; w < _woerter.size();) {
@@ -363,6 +396,12 @@ void Absatzsatz::umbrechen() {
     const bool gleich =
         altes > w && kuerzer(w, altes) < 0.5 * _alte[0].stuecke[0].groesse;  // no other word may come up
     z.bis = gleich ? altes : std::max(zeilenende(w, frei), altes);
+    for (size_t i = w + 1; i < z.bis; ++i) {
+      const int alte = _woerter[i].altzeile;
+      if (alte <= 0) continue;
+      const Absatzglyphen::Zeile& davor = _glyphen.zeilen[size_t(alte) - 1];
+      if (gewollt(alte, davor.rechts - davor.links - breite(w, i))) z.bis = i;
+    }
     z.ende = z.bis == _woerter.size() || _woerter[z.bis].umbrueche > 0;
     _zeilen.push_back(z);
     w = z.bis;
@@ -404,6 +443,16 @@ PdfRechteck Absatzsatz::bereich() const {
   return r;
 }
 
+PdfRechteck Absatzsatz::neuerBereich() const {
+  PdfRechteck r{_neuesLinks, _box.unten - wachstum(), _rechts, _box.oben};
+  for (size_t k = 0; k < _alte.size(); ++k) {
+    if (k >= _ab && k < _danach && !(k - _ab < _zeilen.size() && bleibt(k - _ab))) continue;
+    r.links = std::min(r.links, _glyphen.zeilen[k].links);
+    r.rechts = std::max(r.rechts, _glyphen.zeilen[k].rechts);
+  }
+  return r;
+}
+
 double Absatzsatz::wachstum() const {
   const size_t uebrige = _alte.size() - _danach;
   size_t letzte = _zeilen.size() + uebrige;
@@ -442,10 +491,11 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
   const auto marken = [&](int i) {  // but texts that stand in for what they hold, as joined letters have them
     std::vector<std::string_view> aus;
     for (const Malobjekt::Marke& m : objekte[size_t(i)].offen)
-      if (!Seitenstruktur::gemerkt(_w.seite.strom->text(m.ort)) &&
+      if (const std::string_view text = _w.seite.strom->text(m.ort);
+          !istPlatzmarke(text) && !Seitenstruktur::gemerkt(text) &&
           std::ranges::none_of(objekte[size_t(i)].textmarken,
                                [&](int t) { return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von; }))
-        aus.push_back(_w.seite.strom->text(m.ort));
+        aus.push_back(text);
     return aus;
   };
   const std::vector<std::string_view> seine = marken(quelle.index);
@@ -728,6 +778,7 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
                 .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
                 .befehl = std::move(befehl),
                 .ohneSchnitt = true});
+    for (const Platzmarke& m : _marken) gesetzt = m.um(gesetzt);
     const int ort = stelle(*erste.quelle);
     const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];
     _w.lauf.umbau(_w.seite.index)
@@ -763,9 +814,10 @@ void Absatzsatz::neuesEinfuegen() {
   std::vector<InhaltLauf::Blattteil> teile;
   for (const Neues& n : _neue) {
     const Malobjekt& o = strom->objekte[size_t(n.quelle->index)];
-    const auto huelle = [strom, &o, ort = n.stelle, marke = textmarke(n.teil, o)](std::string neu) {
+    const auto huelle = [strom, &o, ort = n.stelle, marken = _marken, text = textmarke(n.teil, o)](std::string neu) {
+      for (const Platzmarke& m : marken) neu = m.um(neu);
       const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom->objekte[size_t(ort)];
-      return inMarkenVon(*strom, o, dort, inEbenen(marke, inEbenen(ebenenUm(*strom, o), std::move(neu))));
+      return inMarkenVon(*strom, o, dort, inEbenen(text, inEbenen(ebenenUm(*strom, o), std::move(neu))));
     };
     const std::string farbe = _a.farbe ? "" : farbbefehle(*strom, o.farbeFuellung);  // as it stands in the content
     teile.push_back({n.stelle, n.platz, int(n.objekte.size()), farbe, huelle});
@@ -801,11 +853,27 @@ void Absatzsatz::linien(const Textstueck& quelle, double von, double bis, double
 void Absatzsatz::verschieben(const Absatzzeile& zeile, double hoch) {
   const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
   for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
-    for (const Textstueck& s : *stuecke) verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y));
+    for (const Textstueck& s : *stuecke)
+      verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y), _marken);
+}
+
+// Lines that stay as they are tell it, too: the others may go one day.
+void Absatzsatz::hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte) {
+  InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
+  for (size_t k = 0; k < _danach && !_marken.empty(); ++k) {
+    if (k >= _ab && !bleibende.contains(k)) continue;
+    for (const Textstueck& s : _alte[k].stuecke) {
+      const PdfBefehl& b = _w.seite.strom->objekte[size_t(s.index)].befehl;
+      umbau.ersatz.push_back({{b.von, b.bis}, _marken[0].um(std::string(_w.seite.strom->text({b.von, b.bis})))});
+      beruehrte.insert(s.index);
+    }
+  }
 }
 
 std::set<int> Absatzsatz::eintragen() {
   std::set<int> beruehrte;
+  if (_alte.size() > 1 || _zeilen.size() > 1)
+    _marken = {{.weg = wachstum(), .breite = _rand - _box.links, .richtung = _alte[0].stuecke[0].richtung}};
   InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
   const auto merken = [&](const Absatzzeile& zeile) {
     for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
@@ -841,6 +909,7 @@ std::set<int> Absatzsatz::eintragen() {
     else if (std::fabs(hoch) > 0.01)
       verlegen(_w.lauf, _w.seite, g.balken, PdfMatrix::verschiebung(weg.x, weg.y));
   }
+  hoeheMerken(bleibende, beruehrte);
   stellenFinden();
   if (_geteilt && _w.neuerText) {
     _neuerText = *_w.neuerText;

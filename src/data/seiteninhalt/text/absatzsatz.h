@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "data/seiteninhalt/text/platzmarken.h"
 #include "data/seiteninhalt/text/satzwoerter.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/wortwege.h"
@@ -25,6 +26,7 @@ class Absatzsatz {
     const Seitenaufbau::Absatz& raum;  // as it stands on the page
     double fuss = -1e9;                // the page has no room below
     Wortwege* wege = nullptr;          // learns where the words go
+    bool laufend = false;              // the lines are running text
     int* neuerText = nullptr;          // the next free number of a text: see Seitenstruktur::marke
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
@@ -40,6 +42,7 @@ class Absatzsatz {
 
   const Zeilensystem& system() const { return _system; }
   PdfRechteck bereich() const;           // of the old and new lines, in the line system
+  PdfRechteck neuerBereich() const;      // of the new ones alone, once they are written
   double wachstum() const;               // how far down the last line has moved
   bool passt() const { return _passt; }  // on the page
 
@@ -70,6 +73,7 @@ class Absatzsatz {
   size_t zeilenende(size_t von, double frei) const;
   bool abHierAlt(size_t wort) const;
   size_t altesZeilenende(size_t von, double frei) const;
+  bool gewollt(int altzeile, double davor) const;
   double kuerzer(size_t von, size_t bis) const;
   void punkteAusgleichen();
   bool spaltenHalten();
@@ -78,6 +82,7 @@ class Absatzsatz {
   bool bleibt(size_t nummer) const;
   int teil(size_t nummer) const;
   std::vector<std::string> textmarke(int teil, const Malobjekt& quelle) const;
+  void hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte);
 
   void stellenFinden();
   int stelle(const Textstueck& quelle) const;
@@ -122,7 +127,8 @@ class Absatzsatz {
   size_t _ab = 0;
   std::vector<Satzwort> _woerter{};
   std::vector<Zeile> _zeilen{};
-  size_t _danach = 0;  // the old lines from here on keep their words
+  size_t _danach = 0;                 // the old lines from here on keep their words
+  std::vector<Platzmarke> _marken{};  // what the text tells when it ends higher or lower now
   std::vector<Neues> _neue{};
   int _ueber = -1;                           // a picture or background that would hide what is painted before it
   size_t _nummer = 0;                        // the line that is being written

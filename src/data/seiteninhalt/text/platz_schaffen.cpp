@@ -43,11 +43,11 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 class Seitenaufbau::Verschieber {
  public:
   Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
-              Fuss fuss, bool nurTabellen)
+              Fuss fuss, double eigener, bool nurTabellen)
       : _a(a),
         _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
-        _unten(_letzte.box.unten),
-        _wachstum(wachstum),
+        _unten(_letzte.box.unten - eigener),
+        _wachstum(wachstum - eigener),
         _ende(a.fuss(nullptr, fuss)),
         _fusszeilen(a.fusszeilen(fuss).oben),
         _nurTabellen(nurTabellen) {
@@ -84,8 +84,8 @@ class Seitenaufbau::Verschieber {
     }
     for (size_t i = 0; i < _teile.size(); ++i)
       if (bleibt(int(i), aus.gruppen)) aus.bleibt.push_back(_teile[i].box);
-    aus.dehnung = std::move(_dehnung);
-    aus.dehnungsweg = endenweg(aus.dehnung);
+    const double ende = endenweg(_dehnung);
+    for (const auto& [index, ab] : _dehnung) aus.dehnung[index] = {ab, ende};
     return aus;
   }
 
@@ -344,7 +344,7 @@ class Seitenaufbau::Verschieber {
 
   // Beside a taller cell there is room in the row already.
   void reiheAusnutzen() {
-    double reihe = _reihenbox.unten;
+    double reihe = std::min(_reihenbox.unten, _unten);
     const PdfRechteck fach = zwischenLinien(_letzte.box);
     for (const Zeile& z : _a._zeilen)  // amounts below each other are no paragraph, yet stand in one cell
       if (fach.oben > z.box.mitte().y && z.box.mitte().y > fach.unten && z.box.unten < reihe &&
@@ -592,11 +592,12 @@ class Seitenaufbau::Verschieber {
       verbinden(i, davor);
   }
 
-  // The rule below a row of a table.
+  // The rule below a row of a table; what stands beside the table may belong to that row.
   double zeilenlinie(const PdfRechteck& text, const PdfRechteck& gitter) const {
+    const double x = (std::max(text.links, gitter.links) + std::min(text.rechts, gitter.rechts)) / 2;
     double y = gitter.unten;
     for (const Kante& k : _a._waagrechte)
-      if (k.ort > y && k.ort < text.mitte().y && k.von < text.mitte().x && k.bis > text.mitte().x) y = k.ort;
+      if (k.ort > y && k.ort < text.mitte().y && k.von < x && k.bis > x) y = k.ort;
     return y;
   }
 
@@ -781,9 +782,15 @@ class Seitenaufbau::Verschieber {
 };
 
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                                                const std::vector<PdfRechteck>& felder, Fuss fuss) const {
+                                                const std::vector<PdfRechteck>& felder, Fuss fuss,
+                                                double eigener) const {
+  const PdfRechteck ende = _zeilen[size_t(absatz.zeilen.back())].box;
+  const bool frei = std::ranges::none_of(_zeilen, [&](const Zeile& z) {
+    return untereinander(z.box, ende) && z.box.mitte().y < ende.unten && z.box.mitte().y > ende.unten - eigener;
+  });
+  if (!frei) eigener = 0;
   const auto plan = [&](Fuss was, bool nurTabellen) {
-    return Verschieber(*this, absatz, wachstum, felder, was, nurTabellen).umzug(neu);
+    return Verschieber(*this, absatz, wachstum, felder, was, eigener, nurTabellen).umzug(neu);
   };
   Umzug aus = plan(fuss, false);
   for (const bool nurTabellen : {false, true}) {

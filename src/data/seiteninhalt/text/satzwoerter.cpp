@@ -492,9 +492,9 @@ bool Satzwoerter::gesetzt(Satzwort& w) {
   w.grad = (hoch > 0 ? gesicht.groesse / hoch : gesicht.groesse) * _r.faktor;
   w.schrift = std::make_shared<const Setzschrift>(std::move(*gefunden));
   w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite;
-  if (!linkslaeufig(w.text) && !hatMarken(a.neu)) {  // that ends with the ink: the same letter once more tells the rest
-    const std::string letztes = zeichenUtf8(zuUtf32(a.neu).back());
-    w.breite = laufSetzen(*w.schrift, a.neu + letztes, w.grad).breite - laufSetzen(*w.schrift, letztes, w.grad).breite;
+  if (!linkslaeufig(w.text) && !hatMarken(a.neu)) {  // that may end with the ink: the same word once more tells the rest
+    const std::string danach = zeichenUtf8(zuUtf32(a.neu).back()) + a.neu;  // one letter alone may have another font
+    w.breite = laufSetzen(*w.schrift, a.neu + danach, w.grad).breite - laufSetzen(*w.schrift, danach, w.grad).breite;
   }
   w.breite *= std::hypot(m.a, m.b);
   w.glyphen.clear();

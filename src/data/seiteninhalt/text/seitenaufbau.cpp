@@ -196,7 +196,11 @@ class Seitenaufbau::Leser {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
-      if (const auto ort = struktur.von(s.objekt)) _orte.emplace(s.index, *ort);
+      if (const auto ort = Seitenstruktur::gemerkt(s.objekt)) {
+        if (ort->absatz > 0) _orte[s.index] = {*ort, true};
+      } else if (const Seitenstruktur::Ort* tag = struktur.von(s.objekt); tag && tag->benannt) {
+        _orte[s.index] = {*tag};
+      }
     }
     _begleiter = texte.begleiter(_eigene);
     if (_begleiter.empty()) return;
@@ -296,8 +300,11 @@ class Seitenaufbau::Leser {
   Seitenaufbau& _a;
   const Objekttexte& _texte;
 
-  std::unordered_map<int, Seitenstruktur::Ort> _orte{};  // what the file says, by object
-  std::vector<Seitenstruktur::Ort> _zeilenorte{};        // … and by line
+  struct Angabe : Seitenstruktur::Ort {
+    bool gemerkt = false;  // as it was read before the page changed
+  };
+  std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
+  std::vector<Angabe> _zeilenorte{};        // … and by line
   std::map<Fachort, Fach> _faecher{};
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
@@ -354,7 +361,7 @@ void Seitenaufbau::Leser::angabenLesen() {
     for (const Textstueck& s : zeilen[i].stuecke) {
       const auto ort = _orte.find(s.index);
       if (s.leer() || ort == _orte.end()) continue;
-      const Seitenstruktur::Ort& o = _zeilenorte[i] = ort->second;
+      const Angabe& o = _zeilenorte[i] = ort->second;
       zeilen[i].verbund = o.gemerkt ? -o.absatz : o.absatz;
       if (o.tabelle >= 0) zeilen[i].reihe = o.gemerkt ? o.reihe : o.reihe + 1;
       if (!o.gemerkt) getaggte[o.absatz].push_back(int(i));
@@ -433,7 +440,7 @@ void Seitenaufbau::Leser::faecherMessen() {
 
 Seitenaufbau::Leser::Fachort Seitenaufbau::Leser::fachort(int zeile) const {
   const Zeile& z = _a._zeilen[size_t(zeile)];
-  const Seitenstruktur::Ort& o = _zeilenorte[size_t(zeile)];
+  const Angabe& o = _zeilenorte[size_t(zeile)];
   if (!z.reihe) return {z.seitenspalte, -1, int(std::lround(z.box.links / DUENN)), 0};
   int letzte = 0;
   for (const int i : _a._reihen.at(z.reihe)) letzte = std::max(letzte, _zeilenorte[size_t(i)].spalte);

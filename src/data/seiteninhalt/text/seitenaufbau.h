@@ -76,17 +76,32 @@ class Seitenaufbau {
       PdfRechteck daneben{};  // of texts: the area with the free places beside it
       double weg = 0;         // down
     };
+    struct Dehnung {  // what is lower goes down
+      double ab = 0, weg = 0;
+    };
     std::vector<Gruppe> gruppen{};
     std::vector<PdfRechteck> bleibt{};  // what stands in their areas and has room there
-    std::map<int, double> dehnung{};    // by object: frames and grids around what moved. What is below goes down …
-    double dehnungsweg = 0;             // … this far
+    std::map<int, Dehnung> dehnung{};   // by object: frames and grids around what moved
     bool voll = false;                  // the page has no room for all of it
   };
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
   // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them. Where the page
-  // has no room for that, the lines at its foot give way, and what stands beside the text by chance stays.
+  // has no room for that, the lines at its foot give way, and what stands beside the text by chance stays. `eigener`:
+  // room below the text that it had before it was shortened.
   Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                      const std::vector<PdfRechteck>& felder, Fuss fuss) const;
+                      const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener = 0) const;
+
+  struct Verlegung {  // what one change moved down, as the page remembers it (platzmarken.h)
+    int nummer = 0;
+    double naht = 0;                // how close it stood below what stayed
+    std::map<int, double> wege{};   // by object
+    std::map<int, double> enden{};  // the same of those that were stretched
+  };
+  std::optional<double> naht(const Verlegung& verlegung) const;
+  // What happens when this paragraph ends so much higher: what moved for it comes back, as far as there is room, and
+  // nothing else does. The ways of `verlegungen` get shorter by that.
+  Umzug platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,
+                          std::vector<Verlegung>& verlegungen, const std::vector<PdfRechteck>& felder) const;
 
  private:
   struct Grafik {
@@ -102,6 +117,7 @@ class Seitenaufbau {
   };
   class Leser;
   class Verschieber;
+  class Rueckkehr;
   // Whether two columns are those of a table: nearly every line of one stands beside a line of the other.
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
   int gemeinsameZeilen(int a, int b) const;  // rows that two columns form

@@ -1166,6 +1166,62 @@ TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   EXPECT_NEAR(ort(laenger, "Suppe").mitte().x, ort(pdf, "Suppe").mitte().x, 1);
 }
 
+// Whatever moved for a longer text comes back with the old words, in any order, also when the file was saved and opened
+// in between; what a shorter text left free is its own.
+TEST(Seitenaufbau, MitDenAltenWortenIstAllesWieZuerst) {
+  std::string gitter = "0.5 w 45 290 m 45 375 l S 350 290 m 350 375 l S 195 290 m 195 375 l S ";
+  for (const int y : {290, 306, 322, 338, 354, 375}) {
+    const std::string hoehe = std::to_string(y);
+    gitter += "45 " + hoehe + " m 350 " + hoehe + " l S ";
+  }
+  std::vector<Satz> schild;
+  for (const int x : {50, 210})
+    for (const int y : {350, 250}) {
+      const std::string nummer = std::to_string(x + y);
+      schild.insert(schild.end(),
+                    {{x, y, "Anna Holz " + nummer}, {x, y - 12, "Seeweg " + nummer}, {x, y - 24, "04277 Leipzig"}});
+    }
+  const std::vector<std::pair<std::string, std::string>> posten{
+      {"Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau"},
+      {"Arbeitsplatte", "Arbeitsplatte mit Kante, wie besprochen"},
+      {"Griffe", "G"}};
+  const struct {
+    const char* was;
+    Bytes pdf;
+    std::vector<std::pair<std::string, std::string>> worte;
+  } faelle[] = {{"table", seite(RECHNUNG), posten},
+                {"table with rules", seite(RECHNUNG, gitter), posten},
+                {"table in a frame", seite(RECHNUNG, "0.5 w 45 288 305 86 re S "), posten},
+                {"labels", seite(schild), {{"Anna Holz 400", "Anna Holz 400, geborene Freifrau von Weiden"}}}};
+  for (const auto& [was, pdf, worte] : faelle) {
+    SCOPED_TRACE(was);
+    const Bild vorher = gemalt(pdf).at(0);
+    const auto wieZuerst = [&](const Bytes& neu) {
+      const Bild b = gemalt(neu).at(0);
+      int andere = 0;
+      for (int y = 1; y + 1 < b.hoehe; ++y)
+        for (int x = 1; x + 1 < b.breite; ++x) andere += anders(vorher, b, x, y) || anders(b, vorher, x, y);
+      return andere;
+    };
+    Bytes jetzt = pdf;
+    std::vector<std::pair<std::string, std::string>> schritte = worte;
+    for (const auto& [alt, neu] : worte) schritte.emplace_back(neu, alt);
+    for (const auto& [alt, neu] : schritte) jetzt = mit(jetzt, alt, neu).pdf;
+    EXPECT_LT(wieZuerst(jetzt), 5) << "saved in between";
+    EXPECT_LT(wieZuerst(nacheinander(pdf, schritte)), 5) << "in one session";
+  }
+}
+
+// The lines of an address can look like those of a paragraph. A shorter one leaves the next where it is.
+TEST(Seitenaufbau, NachEinemKurzenWortRuecktKeineZeileNach) {
+  std::vector<Satz> saetze = BRIEF;
+  saetze[0].text = "Firma";
+  saetze[1].text = "Ahornholz GmbH";
+  saetze.push_back({260, 354, "Zeichen: 12"});
+  const Bytes pdf = seite(saetze), neu = mit(pdf, "Firma", "Fa.").pdf;
+  EXPECT_EQ(ort(neu, "Ahornholz"), ort(pdf, "Ahornholz"));
+}
+
 // A full page draws its lines closer as far as they can be read, and says when that is not enough.
 TEST(Seitenaufbau, VolleSeite) {
   std::vector<Satz> saetze{{50, 380, "Die erste Zeile eines Absatzes auf einer Seite, die"},

@@ -19,7 +19,7 @@ struct Spanne {
 
 struct Reihe {  // what stands on one baseline in a column
   double y = 0;
-  Spanne erstes{};      // of its texts
+  double links = 0, rechts = 0;
   bool mitten = false;  // goes on with the sentence above
   bool anfang = false;  // stands below white
 };
@@ -66,14 +66,17 @@ Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double na
   Reihen aus;
   for (const Satzzeile& z : zeilen) {
     if (z.box.links < spalte.von || z.box.links >= naechste) continue;
-    const Reihe r{z.grundlinie, {z.box.links, z.box.rechts}, z.mitten};
-    if (aus.empty() || aus.back().y - r.y > NAECHSTE * em)
+    const Reihe r{z.grundlinie, z.box.links, z.box.rechts, z.mitten};
+    if (aus.empty() || aus.back().y - r.y > NAECHSTE * em) {
       aus.push_back(r);
-    else if (r.erstes.von < aus.back().erstes.von)
-      aus.back() = r;
+      continue;
+    }
+    const double rechts = std::max(aus.back().rechts, r.rechts);  // justified lines can be several texts
+    if (r.links < aus.back().links) aus.back() = r;
+    aus.back().rechts = rechts;
   }
   for (size_t i = 1; i < aus.size(); ++i)  // below a full line, too, the text goes on
-    aus[i].mitten = aus[i].mitten || aus[i - 1].erstes.bis > spalte.bis - TINTE * em;
+    aus[i].mitten = aus[i].mitten || aus[i - 1].rechts > spalte.bis - TINTE * em;
   return aus;
 }
 

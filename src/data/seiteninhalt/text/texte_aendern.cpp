@@ -109,6 +109,7 @@ class Seitentext {
     std::optional<Wortwege> wege{};  // of all that lies on the words
     std::set<size_t> mitBalken{};    // lines with boxes among their words, which move like these
     bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
+    double eigenerRaum = 0;          // below the text, since it was shortened
   };
   Verbundene verbundene() const {
     return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
@@ -124,7 +125,7 @@ class Seitentext {
   void versteckteFolgen(const Wortwege& wege, const Zeilensystem& system);
   // Takes along the texts of hidden layers for which `weg` answers a way.
   void versteckteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
-  void loeschen(const std::vector<Absatzzeile>& zeilen);
+  void loeschen(const Auftrag& auftrag, Textumzug* umzug);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
@@ -135,6 +136,12 @@ class Seitentext {
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
+  std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
+  double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
+  Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
+  void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
+  using Marken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
+  void umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Marken& marken, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
   InhaltLauf& _lauf;
@@ -431,7 +438,8 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
   Ergebnis aus = Ergebnis::fertig;
   if (getrimmt(a.neu).empty()) {
-    loeschen(auftrag.zeilen);
+    if (_geaendert && !verlegungen(auftrag.zeilen[0].stuecke[0].richtung).empty()) return Ergebnis::nichtGefunden;
+    loeschen(auftrag, umzug);
     grafikenFolgen(auftrag);
   } else {
     aus = setzen(auftrag, karte, umzug);
@@ -449,7 +457,8 @@ void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
   versteckteFolgen(*auftrag.wege, system);
 }
 
-void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
+void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
+  const std::vector<Absatzzeile>& zeilen = auftrag.zeilen;
   std::set<int> weg;
   for (const Absatzzeile& z : zeilen)
     for (const Textstuecke* stuecke : {&z.stuecke, &z.zeichen})
@@ -462,6 +471,7 @@ void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
       for (const Textstueck& s : z.stuecke) weg.insert(s.index);
   }
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
+  zurueckholen(auftrag, {}, HUGE_VAL, umzug);
   beruehrt(weg);
 }
 
@@ -479,12 +489,13 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   }
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
   const Seitenaufbau::Zeile* letzte = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index);
+  const bool laufend = letzte && letzte->rand;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
-    return std::make_unique<Absatzsatz>(
-        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, &_neuerText},
-        auftrag.zeilen, karte, auftrag.alt, a);
+    return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
+                                                             &*auftrag.wege, laufend, &_neuerText},
+                                        auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
@@ -497,7 +508,10 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
       fuss = Seitenaufbau::Fuss::bleibt;
   }
   Absatzsatz& satz = *gesetzt;
-  if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
+  const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+  if (_geaendert && (satz.wachstum() > 0.5 || (satz.wachstum() < -0.5 && !verlegungen(richtung).empty())))
+    return Ergebnis::nichtGefunden;  // what moves has to be read first
+  auftrag.eigenerRaum = std::clamp(eigenerRaum(auftrag.zeilen), 0.0, std::max(0.0, satz.wachstum()));
   beruehrt(satz.eintragen());
   if (auftrag.zeilen.size() == 1)
     _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
@@ -641,6 +655,9 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   for (const Absatzzeile& z : zeilen) text = text.vereint(kasten(z.stuecke));
   const Seitenaufbau::Absatz* absatz = aufbau(erstes.richtung).absatzVon(erstes.index);
   Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
+  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block)
+    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
+      if (m.breite > 0) aus.rechts = std::max(text.rechts, text.links + m.breite);
   const double em = erstes.groesse;
   std::vector<PdfRechteck> daneben = felder;
   for (const Absatzzeile& z : zeilen)
@@ -709,47 +726,135 @@ bool Seitentext::ueberBuchstaben(const Textstuecke& zeile, double ende) const {
   });
 }
 
+// ---------------------------------------------------------------- what stands below
+
+// An earlier change can have made one paragraph of what were two: the lines of this text alone change.
+Seitenaufbau::Absatz Seitentext::zeilenVon(const Auftrag& auftrag) {
+  const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
+  Seitenaufbau::Absatz aus;
+  for (const Absatzzeile& z : auftrag.zeilen)
+    if (const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index))
+      aus.zeilen.push_back(int(hier - seite.zeilen().data()));
+  return aus;
+}
+
+std::vector<Seitenaufbau::Verlegung> Seitentext::verlegungen(int richtung) const {
+  std::map<int, Seitenaufbau::Verlegung> alle;
+  const std::vector<Malobjekt>& objekte = _s.strom->objekte;
+  for (size_t i = 0; i < objekte.size(); ++i)
+    for (const Platzmarke& m : platzmarken(*_s.strom, objekte[i])) {
+      if (m.nummer == 0 || m.richtung != richtung) continue;
+      Seitenaufbau::Verlegung& v = alle[m.nummer];
+      v.nummer = m.nummer;
+      v.naht = m.naht;
+      (m.ende ? v.enden : v.wege)[int(i)] += m.weg;
+    }
+  std::vector<Seitenaufbau::Verlegung> aus;
+  for (auto& [_, v] : alle) {
+    for (std::map<int, double>* wege : {&v.wege, &v.enden})
+      std::erase_if(*wege, [](const auto& w) { return w.second < 0.01; });
+    if (!v.wege.empty() || !v.enden.empty()) aus.push_back(std::move(v));
+  }
+  return aus;
+}
+
+double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
+  double tiefer = -1e9;
+  for (const Absatzzeile& z : zeilen)
+    for (const Textstueck& s : z.stuecke) {
+      double hier = 0;
+      for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(s.index)]))
+        if (m.nummer == 0 && m.richtung == s.richtung) hier += m.weg;
+      tiefer = std::max(tiefer, hier);
+    }
+  return -tiefer;
+}
+
 // Answers whether the page has room for all of it.
 bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss,
                                      Textumzug* umzug) {
+  if (satz.wachstum() < -0.5) zurueckholen(auftrag, satz.neuerBereich(), -satz.wachstum(), umzug);
   if (satz.wachstum() <= 0.5) return true;
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
-  const Zeilensystem system = Zeilensystem::von(s);
   const Seitenaufbau& seite = aufbau(s.richtung);
   if (!seite.absatzVon(s.index)) return true;
-  // An earlier change can have made one paragraph of what were two: the lines of this text alone grow.
-  Seitenaufbau::Absatz absatz;
-  for (const Absatzzeile& z : auftrag.zeilen)
-    if (const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index))
-      absatz.zeilen.push_back(int(hier - seite.zeilen().data()));
+  const Seitenaufbau::Umzug wege =
+      seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
+                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum);
+  Seitenaufbau::Verlegung v;
+  for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen)
+    if (g.weg > 0)
+      for (const int i : g.objekte) v.wege[i] = g.weg;
+  for (const auto& [i, dehnung] : wege.dehnung) v.enden[i] = dehnung.weg;
+  const std::optional<double> naht = seite.naht(v);
+  int nummer = 1;
+  for (const Malobjekt& o : _s.strom->objekte)
+    for (const Platzmarke& m : platzmarken(*_s.strom, o)) nummer = std::max(nummer, m.nummer + 1);
+  const auto marken = [&](int objekt, bool ende) -> std::vector<Platzmarke> {
+    if (!naht) return {};
+    const double weg = ende ? v.enden[objekt] : v.wege[objekt];
+    return {{.nummer = nummer, .weg = weg, .naht = *naht, .ende = ende, .richtung = s.richtung}};
+  };
+  umziehen(wege, s.richtung, marken, umzug);
+  return !wege.voll;
+}
+
+// What earlier changes have moved for the text comes back.
+void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug) {
+  const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+  const std::vector<Seitenaufbau::Verlegung> vorher = verlegungen(richtung);
+  const Seitenaufbau::Absatz absatz = zeilenVon(auftrag);
+  if (vorher.empty() || absatz.zeilen.empty()) return;
+  std::vector<Seitenaufbau::Verlegung> danach = vorher;
+  const Seitenaufbau::Umzug wege = aufbau(richtung).platzZurueckgeben(
+      absatz, neu, kuerzer, danach, gedreht(auftrag.a.felder, Zeilensystem::von(auftrag.zeilen[0].stuecke[0])));
+  const auto marken = [&](int objekt, bool ende) {
+    std::vector<Platzmarke> aus;
+    for (size_t i = 0; i < vorher.size(); ++i) {
+      const auto &alte = ende ? vorher[i].enden : vorher[i].wege, &neue = ende ? danach[i].enden : danach[i].wege;
+      const auto ort = alte.find(objekt);
+      if (ort == alte.end() || ort->second == neue.at(objekt)) continue;
+      aus.push_back({.nummer = vorher[i].nummer,
+                     .weg = neue.at(objekt) - ort->second,
+                     .naht = vorher[i].naht,
+                     .ende = ende,
+                     .richtung = richtung});
+    }
+    return aus;
+  };
+  umziehen(wege, richtung, marken, umzug);
+}
+
+void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Marken& marken, Textumzug* umzug) {
+  Textstueck muster;
+  muster.richtung = richtung;
+  const Zeilensystem system = Zeilensystem::von(muster);
   const auto fest = [&](int index) {
     const Malobjekt& o = _s.strom->objekte[size_t(index)];
-    return o.beschneidet || o.textclip;
+    return o.beschneidet || o.textclip || _begleitende.contains(index);
   };
-  const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system), fuss);
-  for (const auto& [index, grenze] : wege.dehnung)
-    if (!fest(index) && !_begleitende.contains(index)) {
-      const auto tiefer = [&](PdfPunkt p) {
+  for (const auto& [index, d] : wege.dehnung)
+    if (!fest(index)) {
+      const auto tiefer = [&, d = d](PdfPunkt p) {
         const PdfPunkt hier = system.hin.punkt(p.x, p.y);
-        return hier.y > grenze ? p : system.zurueck.punkt(hier.x, hier.y - wege.dehnungsweg);
+        return hier.y > d.ab ? p : system.zurueck.punkt(hier.x, hier.y - d.weg);
       };
-      umformen(_lauf, _s, index, tiefer);
+      umformen(_lauf, _s, index, tiefer, marken(index, true));
     }
   std::set<int> verschobene;
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen) {
     const PdfPunkt hin = system.zurueck.punkt(0, -g.weg);
     const PdfMatrix weg = PdfMatrix::verschiebung(hin.x, hin.y);
     for (const int index : g.objekte) {
-      if (fest(index) || _begleitende.contains(index)) continue;
-      if (g.weg > 0) verlegen(_lauf, _s, index, weg);
+      if (fest(index)) continue;
+      if (g.weg != 0) verlegen(_lauf, _s, index, weg, marken(index, false));
       verschobene.insert(index);
     }
-    if (g.weg > 0)
-      versteckteVerlegen([&](const Textstueck& t) {
-        return g.bereich.enthaelt(system.rahmen(t).mitte()) ? std::optional(hin) : std::nullopt;
-      });
-    if (!umzug || g.weg <= 0) continue;
+    if (g.weg == 0) continue;
+    versteckteVerlegen([&](const Textstueck& t) {
+      return g.bereich.enthaelt(system.rahmen(t).mitte()) ? std::optional(hin) : std::nullopt;
+    });
+    if (!umzug) continue;
     const auto dort = [&](const PdfRechteck& r) {
       return Textumzug::Gruppe{system.zurueck.rahmen(r).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg};
     };
@@ -757,14 +862,13 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
     if (g.daneben.breite() > 0) umzug->daneben.push_back(dort(g.daneben));
   }
   beruehrt(verschobene);
-  if (!umzug) return !wege.voll;
+  if (!umzug) return;
   const auto bleibt = [&](const PdfRechteck& r) {
     umzug->bleibt.push_back(r.verschoben(-_s.ursprung.x, -_s.ursprung.y));
   };
   for (const PdfRechteck& r : wege.bleibt) bleibt(system.zurueck.rahmen(r));
   for (const Textstueck& t : sichtbare())
-    if (t.richtung != s.richtung) bleibt(t.grenzen);
-  return !wege.voll;
+    if (t.richtung != richtung) bleibt(t.grenzen);
 }
 
 // ---------------------------------------------------------------- all pages

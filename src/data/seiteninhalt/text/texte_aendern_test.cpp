@@ -66,6 +66,15 @@ TEST(TexteAendern, BindestricheBleibenWelche) {
   EXPECT_NE(ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf).find("Meier-Abt!"), std::string::npos);
 }
 
+// Letters that the standard fonts lack come from a wider one, and the parts of a name are set one by one.
+TEST(TexteAendern, DoppelnamenAusEinerAnderenSchrift) {
+  const Bytes pdf = testPdf({{"BT /F2 28 Tf 40 200 Td (Greta Ostermann) Tj ET",
+                              "/MediaBox [0 0 600 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Greta Ostermann", "Çağla Yıldırım-Szczepańska")});
+  EXPECT_EQ(getrimmt(text(e.pdf)), "Çağla Yıldırım-Szczepańska");
+}
+
 // As TeX sets them: with the letter in one object, above capitals in one of their own.
 TEST(TexteAendern, AkzenteDieFuerSichStehenBleibenBeiIhremBuchstaben) {
   const Bytes pdf =
@@ -462,6 +471,32 @@ TEST(TexteAendern, LangeWorteInSchmalenZellen) {
   }
   std::erase_if(gelesen, [](char c) { return c == '-' || c == 2; });  // PDFium's sign for a divided word
   EXPECT_EQ(gelesen, "Materialbezeichnung");
+}
+
+// A title beside the table stands as high as the row that grows: the rule below that row goes down all the same.
+TEST(TexteAendern, TabelleNebenEinerUeberschrift) {
+  std::string inhalt = "BT /F1 24 Tf 40 545 Td (Farben und Stoffe: Wohnzimmer) Tj ET 0.5 w ";
+  for (const char* y : {"585", "561", "534", "510", "487"}) inhalt += std::string("400 ") + y + " m 820 " + y + " l ";
+  for (const char* x : {"400", "540", "680", "820"}) inhalt += std::string(x) + " 585 m " + x + " 487 l ";
+  inhalt += "S ";
+  const auto text = [&](int x, int y, const char* t) {
+    inhalt += "BT /F1 9 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  text(402, 551, "Wohnen"), text(542, 551, "Leinen sand, waschbar bei 30"), text(542, 540, "Grad"),
+      text(682, 551, "149,00");
+  text(402, 525, "Schlafen"), text(542, 525, "Samt petrol"), text(682, 525, "98,50");
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 842 595]"}});
+  TextAenderung zelle = absatz(pdf, {550, 554});
+  zelle.neu += " und bügelfrei auch bei Feuchte";
+  const Bytes neu = geaendert(pdf, {zelle}).pdf;
+  const Bild bild = gemalt(neu).at(0);
+  const auto linieIn = [&](const PdfRechteck& r) {  // where nothing else is painted
+    for (int y = int(r.unten) + 1; y < int(r.oben); ++y)
+      if (bild.pixel(810, bild.hoehe - y)[0] < 220) return true;
+    return false;
+  };
+  for (const TextZeile& z : zeilen(neu))
+    if (z.rechteck.links > 400) EXPECT_FALSE(linieIn(z.rechteck)) << z.text;
 }
 
 TEST(TexteAendern, Absatz) {

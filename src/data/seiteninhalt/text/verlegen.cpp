@@ -15,7 +15,8 @@ std::string mitTextmarke(InhaltLauf& lauf, const Inhaltsseite& seite, const Malo
   return strom.inhalt.substr(marke.von, marke.bis - marke.von) + " " + befehl + " EMC";
 }
 
-void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg) {
+void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg,
+              const std::vector<Platzmarke>& marken) {
   const Inhaltsstrom& strom = *seite.strom;
   const Malobjekt& o = strom.objekte[size_t(index)];
   InhaltUmbau& umbau = lauf.umbau(seite.index);
@@ -23,11 +24,15 @@ void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfM
   StueckWunsch wunsch{.davor = inhaltMatrix(weg), .eigen = lauf.mitgehendeMuster(seite, o, weg)};
   if (o.art == Malart::text && !o.textmarken.empty())
     wunsch.befehl = mitTextmarke(lauf, seite, o, mitGlyphen(o, o.glyphen, 0));
-  umbau.stuecke[index].push_back(stueck(strom, o, wunsch));
+  std::string neu = stueck(strom, o, wunsch);
+  if (!ebenenUm(strom, o).empty())  // in layers a piece stands outside of all other marks
+    for (const Platzmarke& m : platzmarken(strom, o)) neu = m.um(neu);
+  for (const Platzmarke& m : marken) neu = m.um(neu);
+  umbau.stuecke[index].push_back(std::move(neu));
 }
 
-void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index,
-              const std::function<PdfPunkt(PdfPunkt)>& neuerOrt) {
+void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const std::function<PdfPunkt(PdfPunkt)>& neuerOrt,
+              const std::vector<Platzmarke>& marken) {
   const Malobjekt& o = seite.strom->objekte[size_t(index)];
   const std::optional<PdfMatrix> zurueck = o.matrix.umkehrung();
   if (!zurueck || o.bau.empty()) return;
@@ -39,7 +44,10 @@ void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index,
     if (p.zu) pfad += "h ";
   }
   InhaltUmbau& umbau = lauf.umbau(seite.index);
-  for (size_t i = 0; i < o.bau.size(); ++i) umbau.ersatz.push_back({o.bau[i], i == 0 ? pfad : ""});
+  for (const InhaltOrt& ort : o.bau) umbau.ersatz.push_back({ort, ""});
+  pfad.append(seite.strom->text({o.befehl.von, o.befehl.bis}));
+  for (const Platzmarke& m : marken) pfad = m.um(pfad);
+  umbau.ersatz.push_back({{o.befehl.von, o.befehl.bis}, std::move(pfad)});
 }
 
 }  // namespace ostrel

@@ -1,8 +1,10 @@
 // Moves what is drawn on a page, as it is.
 #pragma once
 #include <functional>
+#include <vector>
 
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "data/seiteninhalt/text/platzmarken.h"
 #include "grund/matrix.h"
 
 namespace ostrel {
@@ -11,10 +13,11 @@ namespace ostrel {
 // Other programs find that text where the mark ends, so it has to go along. Unchanged when others share the mark.
 std::string mitTextmarke(InhaltLauf& lauf, const Inhaltsseite& seite, const Malobjekt& text, std::string befehl);
 
-// `index` is the object's among those of the page.
-void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg);
+// `index` is the object's among those of the page. `marken` tell of the move (platzmarken.h).
+void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg,
+              const std::vector<Platzmarke>& marken = {});
 // A path of straight lines, each corner of which finds its own new place on the page.
-void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index,
-              const std::function<PdfPunkt(PdfPunkt)>& neuerOrt);
+void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const std::function<PdfPunkt(PdfPunkt)>& neuerOrt,
+              const std::vector<Platzmarke>& marken = {});
 
 }  // namespace ostrel

@@ -1,0 +1,15 @@
+// What numbers are called where they stand: "Kundennummer 0345 678901" is no telephone. In the languages of the program,
+// in French and in Polish.
+#pragma once
+#include <string_view>
+
+namespace ostrel {
+
+// Whether the words that end here name a number that nobody can ring up. `wieTelefon`: it is written as those are, so
+// that only names count that are known.
+bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon);
+
+// The part of a table's heading that says which numbers stand below it: "Zählernr." of "Zählernr. (alt)".
+std::u16string_view nummernname(std::u16string_view ueberschrift);
+
+}  // namespace ostrel

@@ -1,0 +1,100 @@
+#include "data/dokument/verborgene_feldtexte.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <utility>
+
+#include "data/modell/formular/formular_rechnen.h"
+#include "grund/text.h"
+#include "l10n/lesbar.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+using Fund = std::pair<Feldtextart, std::string>;
+
+bool sagtNichts(const std::string& wert) { return wert.find_first_not_of("0., -") == wert.npos; }
+
+std::optional<Fund> vorgabe(const FormFeld& f) {
+  using enum FeldTyp;
+  if (f.standardwert == f.wert || sagtNichts(f.standardwert)) return {};
+  if (f.istAuswahl()) return Fund{Feldtextart::auswahl, f.exportwert};
+  if (f.typ != text && f.typ != datum && f.typ != menue && f.typ != liste) return {};
+  const FormFeldPtr danach = f.kopie([&](FeldDaten& d) { d.wert = f.standardwert; });
+  return Fund{f.typ == text || f.typ == datum ? Feldtextart::vorgabe : Feldtextart::auswahl, gezeigterWert(*danach)};
+}
+
+std::optional<Fund> versteckt(const FormFeld& f) {
+  using enum FeldTyp;
+  constexpr int nirgends = 1;
+  if (f.sichtbarkeit != nirgends || f.berechnung || sagtNichts(f.wert)) return {};
+  if (f.typ != text && f.typ != datum && f.typ != menue && f.typ != liste) return {};
+  return Fund{Feldtextart::versteckt, gezeigterWert(f)};
+}
+
+}  // namespace
+
+std::string VerborgenerFeldtext::kurz() const {
+  constexpr size_t LAENGSTER = 40;
+  const std::string aus = verbunden(woerter(text), " ");
+  return "„" + (utf16Laenge(aus) > LAENGSTER ? utf16Teil(aus, 0, LAENGSTER - 1) + "…" : aus) + "“";
+}
+
+std::vector<VerborgenerFeldtext> verborgeneFeldtexte(const SeitenListe& seiten) {
+  std::vector<VerborgenerFeldtext> aus;
+  const auto dazu = [&](const std::optional<Fund>& fund, const std::string& feld) {
+    if (!fund) return;
+    const auto dieser = [&](const VerborgenerFeldtext& t) { return t.art == fund->first && t.text == fund->second; };
+    auto da = std::ranges::find_if(aus, dieser);
+    if (da == aus.end()) da = aus.insert(da, {fund->first, fund->second});
+    if (!std::ranges::count(da->felder, feld)) da->felder.push_back(feld);
+  };
+  for (const SeitenEintragPtr& e : seiten)
+    for (const FormFeldPtr& f : e->felder) {
+      dazu(vorgabe(*f), f->name);
+      dazu(versteckt(*f), f->name);
+    }
+  std::ranges::stable_sort(aus, {}, &VerborgenerFeldtext::art);
+  return aus;
+}
+
+int feldtexteStreichen(PdfBearbeitung& b, const std::vector<VerborgenerFeldtext>& texte) {
+  const auto gemeint = [&](const std::optional<Fund>& fund) {
+    return fund && std::ranges::any_of(texte, [&](const VerborgenerFeldtext& t) {
+             return t.art == fund->first && t.text == fund->second;
+           });
+  };
+  std::set<std::string> geleert;
+  b.schrittSofort([&] {
+    for (int i = 0; i < b.seitenzahl(); ++i) {
+      std::vector<FormFeldPtr> felder = b.eintraege()[size_t(i)]->felder;
+      for (FormFeldPtr& f : felder) {
+        const bool ohneVorgabe = gemeint(vorgabe(*f)), ohneWert = gemeint(versteckt(*f));
+        if (!ohneVorgabe && !ohneWert) continue;
+        geleert.insert(f->name);
+        f = f->kopie([&](FeldDaten& d) {
+          if (ohneWert) d.wert.clear();
+          d.standardwert.clear();
+          d.umgebaut = d.umgebaut || !d.neu;
+        });
+      }
+      if (felder != b.eintraege()[size_t(i)]->felder) b.felderAendern(i, std::move(felder));
+    }
+  });
+  return int(geleert.size());
+}
+
+std::string vorgabenHinweis(const SeitenListe& seiten) {
+  std::vector<std::string> namen;
+  for (const VerborgenerFeldtext& t : verborgeneFeldtexte(seiten))
+    if (t.art == Feldtextart::vorgabe) namen.push_back(t.kurz());
+  if (namen.empty()) return {};
+  return tr(
+      "Nicht mehr zu sehen, aber als Vorgabe des Formulars noch in der Datei: {0}. \"Dokument bereinigen\" "
+      "entfernt das",
+      {aufgezaehlt(std::move(namen))});
+}
+
+}  // namespace ostrel

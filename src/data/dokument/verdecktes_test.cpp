@@ -1,0 +1,56 @@
+#include "data/dokument/verdecktes.h"
+
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+
+namespace ostrel {
+
+TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
+  const PdfRechteck text{45, 695, 150, 715}, schrift{100, 100, 200, 200}, leer{300, 400, 400, 500},
+      papier{10, 10, 60, 60};
+  struct Fall {
+    const char* was;
+    AnmerkungsDaten form;
+    PdfRechteck ort;
+    bool lesbar;
+  };
+  const auto kasten = [](AnmerkungsArt art) {
+    return AnmerkungsDaten{.art = art, .farbe = 0xFF000000, .breite = 1, .gefuellt = true};
+  };
+  AnmerkungsDaten durchsichtig = kasten(AnmerkungsArt::rechteck), rahmen = durchsichtig, unsichtbar = durchsichtig;
+  durchsichtig.deckkraft = 0.4;
+  rahmen.gefuellt = false;
+  unsichtbar.ebene = "Entwurf";
+  const Fall faelle[] = {{"a bar over a name", kasten(AnmerkungsArt::rechteck), text, true},
+                         {"a text box over a name", kasten(AnmerkungsArt::textkasten), text, true},
+                         {"a bar over a name on a scan", kasten(AnmerkungsArt::rechteck), schrift, true},
+                         {"a bar over empty paper", kasten(AnmerkungsArt::rechteck), leer, false},
+                         {"a bar over the grain of a scan", kasten(AnmerkungsArt::rechteck), papier, false},
+                         {"a line to sign on", kasten(AnmerkungsArt::rechteck), {340, 690, 420, 715}, false},
+                         {"half a letter", kasten(AnmerkungsArt::rechteck), {20, 695, 53, 715}, false},
+                         {"a transparent one", durchsichtig, text, false},
+                         {"a mere frame", rahmen, text, false},
+                         {"one on a hidden layer", unsichtbar, text, false}};
+  std::string grau(100 * 100, '\xE0');
+  for (size_t i = 0; i < grau.size(); i += 7) grau[i] = '\xF4';
+  for (int y = 45; y < 55; ++y)  // dark letters in the middle
+    for (int x = 40; x < 60; ++x) grau[size_t(y * 100 + x)] = x % 4 < 2 ? '\x20' : '\xE0';
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj 300 0 Td (_______) Tj ET q 300 0 0 300 0 0 cm /Scan Do Q",
+                "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R >> /XObject << /Scan 6 0 R >> >>"}},
+              {strom(grau,
+                     "/Type /XObject /Subtype /Image /Width 100 /Height 100 /BitsPerComponent 8 "
+                     "/ColorSpace /DeviceGray")});
+  for (const Fall& f : faelle) {
+    const auto b = geoeffnet(pdf);
+    b->ebeneAnlegen("Entwurf");
+    b->ebeneSetzen("Entwurf", false);
+    AnmerkungsDaten form = f.form;
+    form.punkte = {{f.ort.links, f.ort.oben}, {f.ort.rechts, f.ort.unten}};
+    b->anmerkungHinzufuegen(0, neueAnmerkung(std::move(form)));
+    EXPECT_EQ(abwarten(verdeckteSeiten(b)), f.lesbar ? std::set<int>{0} : std::set<int>()) << f.was;
+  }
+}
+
+}  // namespace ostrel

@@ -1,0 +1,210 @@
+// What comes back when a text that had grown gets shorter again.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
+
+namespace ostrel {
+
+namespace {
+
+using namespace mass;
+
+constexpr double UNMERKLICH = 0.5;  // points
+
+}  // namespace
+
+// Only lines tell where there is room: by their baselines, for letters reach down to different depths.
+class Seitenaufbau::Rueckkehr {
+ public:
+  // `eigene`: the lines of the text that changes.
+  Rueckkehr(const Seitenaufbau& a, const Absatz& absatz) : _a(a), _eigene(absatz.zeilen.begin(), absatz.zeilen.end()) {
+    for (const Zeile& z : a._zeilen)
+      _orte.push_back({z.box.links, z.grundlinie - UNTERLAENGE * z.groesse, z.box.rechts,
+                       z.grundlinie + (1 - UNTERLAENGE) * z.groesse});
+  }
+
+  // How close what moves stands below what stays.
+  std::optional<double> naht(const Verlegung& v) const {
+    double aus = 1e9;
+    paare(v, [&](double luecke, double) { aus = std::min(aus, luecke); });
+    return aus < 1e9 ? std::optional(aus) : std::nullopt;
+  }
+
+  Umzug umzug(std::vector<Verlegung>& verlegungen, const PdfRechteck& neu, double kuerzer,
+              const std::vector<PdfRechteck>& felder) {
+    kuerzen(neu, kuerzer);
+    // What comes back can make room for others.
+    for (bool nochmals = true; std::exchange(nochmals, false);)
+      for (auto v = verlegungen.rbegin(); v != verlegungen.rend(); ++v)
+        nochmals = (!zerrissen(*v) && zurueck(*v, kuerzer)) || nochmals;
+    return fertig(felder);
+  }
+
+ private:
+  static constexpr double UNTERLAENGE = 0.25;
+  static constexpr size_t MEISTE = 2000;  // lines: a plan
+
+  static bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
+    return a.rechts > b.links + UNMERKLICH && a.links < b.rechts - UNMERKLICH;
+  }
+
+  double weg(const Verlegung& v, int zeile) const {
+    const auto ort = v.wege.find(_a._zeilen[size_t(zeile)].stuecke[0].index);
+    return ort == v.wege.end() ? 0 : ort->second;
+  }
+
+  // Calls f(white, way) for each thing that moved and each line above it that did not.
+  template <class F>
+  void paare(const Verlegung& v, F f) const {
+    if (_orte.size() > MEISTE) return;
+    std::vector<const PdfRechteck*> stehende;
+    std::vector<std::pair<PdfRechteck, double>> bewegte;
+    for (size_t i = 0; i < _orte.size(); ++i) {
+      if (_a._zeilen[i].traeger >= 0) continue;
+      if (const double w = weg(v, int(i)); w > 0)
+        bewegte.emplace_back(_orte[i], w);
+      else if (!_orte[i].leer())
+        stehende.push_back(&_orte[i]);
+    }
+    for (const Grafik& g : _a._grafiken) {
+      const auto hoch = _hoch.find(g.index);
+      const PdfRechteck box = g.box.verschoben(0, hoch == _hoch.end() ? 0 : hoch->second);
+      if (const auto ort = v.wege.find(g.index); ort != v.wege.end()) bewegte.emplace_back(box, ort->second);
+      if (const auto ort = v.enden.find(g.index); ort != v.enden.end())
+        bewegte.emplace_back(PdfRechteck{box.links, box.unten, box.rechts, box.unten}, ort->second);
+    }
+    for (const auto& [r, w] : bewegte)
+      for (const PdfRechteck* s : stehende)
+        if (untereinander(*s, r) && s->mitte().y > r.oben) f(s->unten - r.oben, w);
+  }
+
+  // The text as it stands now: one box as high as its lines.
+  void kuerzen(const PdfRechteck& neu, double kuerzer) {
+    PdfRechteck text;
+    for (const int i : _eigene) {
+      PdfRechteck& r = _orte[size_t(i)];
+      text = text.leer() ? r : text.vereint(r);
+      r = {};
+    }
+    if (!_eigene.empty() && text.hoehe() > kuerzer)
+      _orte[size_t(*_eigene.begin())] = {neu.links, text.unten + kuerzer, neu.rechts, text.oben};
+  }
+
+  // Whether the text itself went then, or some cells of a row did and others did not, though what is below them did:
+  // another program may have written them anew.
+  bool zerrissen(const Verlegung& v) const {
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    const auto ging = [&](size_t i) { return weg(v, int(i)) > 0; };
+    if (std::ranges::any_of(_eigene, [&](int i) { return ging(size_t(i)); })) return true;
+    const auto darunterGing = [&](size_t i) {
+      for (size_t k = i + 1; k < zeilen.size(); ++k)
+        if (untereinander(_orte[i], _orte[k]) && ging(k)) return true;
+      return false;
+    };
+    for (size_t i = 0; i < zeilen.size(); ++i)
+      for (size_t k = i + 1; k < zeilen.size(); ++k) {
+        if (zeilen[i].grundlinie - zeilen[k].grundlinie > REIHE * zeilen[i].groesse) break;
+        if (ging(i) != ging(k) && _a.reihenweise(zeilen[i].spalte, zeilen[k].spalte) && darunterGing(ging(i) ? k : i))
+          return true;
+      }
+    return false;
+  }
+
+  // Nothing comes higher than the text got shorter.
+  bool zurueck(Verlegung& v, double hoechstens) {
+    double hier = 0;
+    for (const std::map<int, double>* wege : {&v.wege, &v.enden})
+      for (const auto& [_, w] : *wege) hier = std::max(hier, w);
+    for (const auto& [hoch, wege] : {std::pair(&_hoch, &v.wege), std::pair(&_enden, &v.enden)})
+      for (const auto& [objekt, w] : *wege)
+        if (const auto schon = hoch->find(objekt); w > 0 && schon != hoch->end())
+          hier = std::min(hier, hoechstens - schon->second);
+    hier = std::min(hier, hoechstens);
+    paare(v, [&](double luecke, double w) {
+      if (luecke - v.naht < w - UNMERKLICH) hier = std::min(hier, luecke - v.naht);
+    });
+    if (hier <= UNMERKLICH) return false;
+    for (size_t i = 0; i < _orte.size(); ++i)
+      if (const double w = std::min(hier, weg(v, int(i))); w > 0) _orte[i] = _orte[i].verschoben(0, w);
+    for (auto& [objekt, w] : v.wege) {
+      _hoch[objekt] += std::min(hier, w);
+      w -= std::min(hier, w);
+    }
+    for (auto& [objekt, w] : v.enden) {
+      _enden[objekt] += std::min(hier, w);
+      w -= std::min(hier, w);
+    }
+    return true;
+  }
+
+  Umzug fertig(const std::vector<PdfRechteck>& felder) const {
+    Umzug aus;
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    std::vector<std::pair<PdfRechteck, double>> dinge;  // that a field can belong to, with their ways
+    for (const Zeile& z : zeilen) {
+      Umzug::Gruppe g{.bereich = z.box, .daneben = {_a._seite.links, z.box.unten, _a._seite.rechts, z.box.oben}};
+      for (const Textstueck& s : z.stuecke)
+        if (const auto ort = _hoch.find(s.index); ort != _hoch.end()) {
+          g.objekte.push_back(s.index);
+          g.weg = -ort->second;
+        }
+      dinge.emplace_back(z.box, g.weg);
+      if (!g.objekte.empty()) aus.gruppen.push_back(std::move(g));
+    }
+    for (Umzug::Gruppe& g : aus.gruppen)
+      for (const auto& [r, weg] : dinge) {
+        if (weg != 0 || r.unten > g.bereich.oben || r.oben < g.bereich.unten) continue;
+        if (r.links > g.bereich.rechts - UNMERKLICH) g.daneben.rechts = std::min(g.daneben.rechts, r.links);
+        if (r.rechts < g.bereich.links + UNMERKLICH) g.daneben.links = std::max(g.daneben.links, r.rechts);
+      }
+    for (const Grafik& g : _a._grafiken) {
+      if (const auto ort = _hoch.find(g.index); ort != _hoch.end())
+        aus.gruppen.push_back({.objekte = {g.index}, .bereich = g.box, .weg = -ort->second});
+      if (const auto ort = _enden.find(g.index); ort != _enden.end()) aus.dehnung[g.index] = {endeAb(g), -ort->second};
+    }
+    constexpr double NEBEN = 4;  // times further: a field belongs to what stands beside it, not below it
+    for (const PdfRechteck& f : felder) {
+      const auto entfernung = [&](const std::pair<PdfRechteck, double>& ding) {
+        const PdfRechteck& r = ding.first;
+        return NEBEN * std::max({0.0, r.unten - f.oben, f.unten - r.oben}) +
+               std::max({0.0, r.links - f.rechts, f.links - r.rechts});
+      };
+      const auto naechstes = std::ranges::min_element(dinge, {}, entfernung);
+      if (naechstes != dinge.end() && naechstes->second != 0)
+        aus.gruppen.push_back({.bereich = f, .weg = naechstes->second});
+    }
+    return aus;
+  }
+
+  // Below the last line in the frame or grid that stays.
+  double endeAb(const Grafik& g) const {
+    constexpr double NAHE = 2, DANEBEN = 20;  // points
+    const PdfRechteck bereich = {g.box.links - DANEBEN, g.box.unten, g.box.rechts + DANEBEN, g.box.oben};
+    double aus = 1e9;
+    for (const Zeile& z : _a._zeilen)
+      if (bereich.schneidet(z.box) && bereich.enthaelt({bereich.mitte().x, z.box.mitte().y}) &&
+          !_hoch.contains(z.stuecke[0].index))
+        aus = std::min(aus, z.grundlinie);
+    return aus < 1e9 ? aus : g.box.unten + NAHE;
+  }
+
+  const Seitenaufbau& _a;
+  const std::set<int> _eigene;
+  std::vector<PdfRechteck> _orte{};         // of the lines
+  std::map<int, double> _hoch{}, _enden{};  // by object: what came back so far
+};
+
+std::optional<double> Seitenaufbau::naht(const Verlegung& verlegung) const {
+  return Rueckkehr(*this, {}).naht(verlegung);
+}
+
+Seitenaufbau::Umzug Seitenaufbau::platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,
+                                                    std::vector<Verlegung>& verlegungen,
+                                                    const std::vector<PdfRechteck>& felder) const {
+  return Rueckkehr(*this, absatz).umzug(verlegungen, neu, kuerzer, felder);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,413 @@
+#include "engine/dateitabellen.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <optional>
+#include <tuple>
+#include <unordered_map>
+#include <utility>
+
+#include "data/modell/text/trennstriche.h"
+#include "engine/seitenstruktur.h"
+#include "engine/tabellenreihen.h"
+#include "engine/textlesung.h"
+#include "engine/zeilenmasse.h"
+#include "grund/text.h"
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+namespace {
+
+constexpr double BUENDIG = 1.5;  // points
+
+struct Textobjekt {
+  FPDF_PAGEOBJECT objekt = nullptr;
+  PdfRechteck kasten = PdfRechteck::ausPunkten(std::vector<PdfPunkt>());  // as one reads it
+  double groesse = 0;
+  bool zahl = true;
+};
+
+struct Feld {  // a cell in which something stands
+  int spalte = 0, spalten = 1, reihen = 1;
+  bool zahl = true;
+  PdfRechteck kasten = PdfRechteck::ausPunkten(std::vector<PdfPunkt>());
+  std::vector<std::pair<FPDF_PAGEOBJECT, int>> objekte{};  // with their paragraphs
+
+  void dazu(const Textobjekt& o, int absatz) {
+    kasten = kasten.vereint(o.kasten);
+    zahl = zahl && o.zahl;
+    objekte.emplace_back(o.objekt, absatz);
+  }
+};
+
+struct Reihe {
+  int breite = 0;  // columns, as the file counts them
+  std::vector<Feld> felder{};
+
+  double oben() const {
+    double aus = -1e9, mitAnderen = -1e9;  // cells that cover several rows may stand beside any of them
+    for (const Feld& f : felder)
+      (f.reihen == 1 ? aus : mitAnderen) = std::max(f.reihen == 1 ? aus : mitAnderen, f.kasten.oben);
+    return aus > -1e9 ? aus : mitAnderen;
+  }
+};
+
+bool buendig(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::fabs(a.links - b.links) < BUENDIG || std::fabs(a.rechts - b.rechts) < BUENDIG ||
+         std::fabs(a.mitte().x - b.mitte().x) < BUENDIG;
+}
+
+double luecke(const PdfRechteck& a, const PdfRechteck& b) { return std::max(a.links - b.rechts, b.links - a.rechts); }
+
+class Tabelle {
+ public:
+  void dazu(const Seitenstruktur::Ort& ort, int breite, const Textobjekt& o) {
+    Reihe& reihe = _nachNummer[ort.reihe];
+    reihe.breite = breite;
+    auto feld = std::ranges::find(reihe.felder, ort.spalte, &Feld::spalte);
+    if (feld == reihe.felder.end())
+      feld = reihe.felder.insert(feld, {.spalte = ort.spalte, .spalten = ort.spalten, .reihen = ort.reihen});
+    feld->dazu(o, ort.absatz);
+    _groesse = std::max(_groesse, o.groesse);
+  }
+
+  // Whether its cells stand beside and below one another as the file says.
+  bool ordnen() {
+    constexpr size_t MEISTE = 20'000;
+    size_t felder = 0;
+    for (auto& [_, reihe] : _nachNummer) {
+      std::ranges::sort(reihe.felder, {}, &Feld::spalte);
+      _spalten = std::max(_spalten, reihe.breite);
+      felder += reihe.felder.size();
+      _reihen.push_back(std::move(reihe));
+    }
+    std::ranges::stable_sort(_reihen, std::greater(), &Reihe::oben);  // totals may come first in the file
+    if (_spalten < 2 || felder > MEISTE || istBriefkopf() || !nebeneinander()) return false;
+    fehlendeFinden();
+    return untereinander() && !zweiSpaltenInEiner();
+  }
+
+  PdfRechteck flaeche() const {
+    PdfRechteck aus = PdfRechteck::ausPunkten(std::vector<PdfPunkt>());
+    for (const Reihe& r : _reihen)
+      for (const Feld& f : r.felder) aus = aus.vereint(f.kasten);
+    return aus;
+  }
+
+  // A text without a tag; nothing happens where it belongs to no cell.
+  void ergaenzen(const Textobjekt& o) {
+    constexpr double GROSS = 1.6;  // such letters lie across tables
+    if (o.groesse > GROSS * _groesse) return;
+    const auto hoch = [&](const Reihe& r) {  // how much of it stands beside this row
+      double aus = 0;
+      for (const Feld& f : r.felder)
+        if (f.reihen == 1)
+          aus = std::max(aus, std::min(f.kasten.oben, o.kasten.oben) - std::max(f.kasten.unten, o.kasten.unten));
+      return aus;
+    };
+    auto reihe = std::ranges::max_element(_reihen, {}, hoch);
+    if (hoch(*reihe) < o.kasten.hoehe() / 2) {
+      reihe = std::ranges::find_if(_reihen, [&](const Reihe& r) { return r.oben() < o.kasten.oben; });
+      reihe = _reihen.insert(reihe, Reihe{.breite = _spalten});
+    }
+    std::vector<Feld>& felder = reihe->felder;
+    const auto danach =
+        std::ranges::find_if(felder, [&](const Feld& f) { return f.kasten.mitte().x > o.kasten.mitte().x; });
+    for (auto f = danach == felder.begin() ? danach : danach - 1; f != felder.end() && f <= danach; ++f)
+      if (luecke(f->kasten, o.kasten) < _groesse / 2) return f->dazu(o, -1);
+    const int von = danach == felder.begin() ? 0 : (danach - 1)->spalte + (danach - 1)->spalten,
+              bis = danach == felder.end() ? _spalten : danach->spalte;
+    Feld neu;
+    neu.dazu(o, -1);
+    double beste = 1e9;
+    for (int s = von; s < bis; ++s)
+      if (const double k = kosten(neu, s); k < beste) beste = k, neu.spalte = s;
+    if (beste < 1e9) felder.insert(danach, std::move(neu));
+  }
+
+  const std::vector<Reihe>& reihen() const { return _reihen; }
+
+ private:
+  // Its cells hold whole paragraphs below one another, in one row.
+  bool istBriefkopf() const {
+    return _reihen.size() == 1 && std::ranges::any_of(_reihen[0].felder, [](const Feld& f) {
+             return std::ranges::any_of(f.objekte, [&](const auto& o) { return o.second != f.objekte[0].second; });
+           });
+  }
+
+  bool nebeneinander() const {
+    return std::ranges::all_of(_reihen, [](const Reihe& r) {
+      return std::ranges::is_sorted(r.felder, {}, [](const Feld& f) { return f.kasten.links; });
+    });
+  }
+
+  // No cell may begin within the one above it.
+  bool untereinander() const {
+    constexpr double BERUEHRT = 0.4;  // of the lower one
+    std::vector<const PdfRechteck*> letzte(size_t(_spalten), nullptr);
+    for (const Reihe& r : _reihen)
+      for (const Feld& f : r.felder)
+        for (int s = f.spalte; s < std::min(_spalten, f.spalte + f.spalten); ++s) {
+          const PdfRechteck* oben = std::exchange(letzte[size_t(s)], &f.kasten);
+          if (oben && f.kasten.oben - oben->unten > BERUEHRT * std::min(f.kasten.hoehe(), oben->hoehe())) return false;
+        }
+    return true;
+  }
+
+  // Browsers leave out cells that are empty. Without any row that has all, nothing but places tells debit from credit.
+  bool zweiSpaltenInEiner() const {
+    const auto belegt = [](const Reihe& r) {
+      int aus = 0;
+      for (const Feld& f : r.felder) aus += f.spalten;
+      return aus;
+    };
+    if (std::ranges::any_of(_reihen, [&](const Reihe& r) { return r.breite == _spalten && belegt(r) < r.breite; }))
+      return false;
+    std::vector<const PdfRechteck*> erste(size_t(_spalten), nullptr);
+    for (const Reihe& r : _reihen)
+      for (const Feld& f : r.felder) {
+        if (!f.zahl || f.spalten > 1 || f.spalte >= _spalten) continue;
+        const PdfRechteck*& zahl = erste[size_t(f.spalte)];
+        if (!zahl)
+          zahl = &f.kasten;
+        else if (!buendig(*zahl, f.kasten) && luecke(*zahl, f.kasten) > 0)
+          return true;
+      }
+    return false;
+  }
+
+  // How badly this would stand in that column.
+  double kosten(const Feld& feld, int spalte) const {
+    constexpr double LEER = 0.8, DARUNTER = 0.3, WEIT = 20;
+    double aus = 1e9;
+    for (const Reihe& r : _reihen)
+      for (const Feld& f : r.felder) {
+        if (&f == &feld || r.breite < _spalten || f.spalte != spalte || f.spalten > 1) continue;
+        const double weit = luecke(f.kasten, feld.kasten);
+        aus = std::min(aus, buendig(f.kasten, feld.kasten) ? 0 : weit < 0 ? DARUNTER : 1 + weit / WEIT);
+      }
+    return aus == 1e9 ? LEER : aus;
+  }
+
+  // The columns of rows in which the file lacks some cells.
+  void fehlendeFinden() {
+    std::vector<Reihe*> unvollstaendige;
+    for (Reihe& r : _reihen)
+      if (r.breite < _spalten) unvollstaendige.push_back(&r);
+    std::ranges::stable_sort(unvollstaendige, std::greater(), [](const Reihe* r) { return r->felder.size(); });
+    for (Reihe* reihe : unvollstaendige) {
+      Reihe& r = *reihe;
+      const size_t n = r.felder.size(), m = size_t(_spalten);
+      // The cheapest way to place the first `i` in the first `k` columns.
+      std::vector<std::vector<double>> summe(n + 1, std::vector<double>(m + 1, 1e12));
+      std::ranges::fill(summe[0], 0);
+      const auto breit = [&](size_t i) { return size_t(r.felder[i - 1].spalten); };
+      for (size_t i = 1; i <= n; ++i)
+        for (size_t k = breit(i); k <= m; ++k)
+          summe[i][k] =
+              std::min(summe[i][k - 1], summe[i - 1][k - breit(i)] + kosten(r.felder[i - 1], int(k - breit(i))));
+      if (summe[n][m] >= 1e12) continue;
+      for (size_t i = n, k = m; i > 0; --i) {
+        while (k > breit(i) && summe[i][k] == summe[i][k - 1]) --k;
+        k -= breit(i);
+        r.felder[i - 1].spalte = int(k);
+      }
+      r.breite = _spalten;  // it tells where the columns are, too
+    }
+  }
+
+  std::map<int, Reihe> _nachNummer{};
+  std::vector<Reihe> _reihen{};
+  int _spalten = 0;
+  double _groesse = 0;
+};
+
+std::optional<PdfTextDirection> richtung(const Buchstabe& b) {
+  if (b.richtung.x > 0.99) return PdfTextDirection::ltr;
+  if (b.richtung.y > 0.99) return PdfTextDirection::hinauf;
+  if (b.richtung.y < -0.99) return PdfTextDirection::vrtl;
+  return {};
+}
+
+PdfRechteck platz(const Buchstabe& b) {
+  constexpr double VERSALIEN = 0.7;  // font sizes
+  return PdfRechteck::ausPunkten(b.ursprung,
+                                 b.ursprung + b.richtung * b.weite + nachLinks(b.richtung) * (VERSALIEN * b.groesse));
+}
+
+class Zuordnung {
+ public:
+  Zuordnung(FPDF_PAGE seite, std::vector<Buchstabe>& buchstaben) : _struktur(seite), _b(buchstaben) {
+    if (_struktur.leer()) return;
+    for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+      const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);  // those in forms have numbers of their own
+      if (const Seitenstruktur::Ort* ort = _struktur.von(o)) _orte.emplace(o, ort);
+    }
+  }
+
+  std::vector<Dateizelle> zellen() {
+    if (!messen()) return {};
+    std::map<int, Tabelle> tabellen;
+    for (const auto& [objekt, o] : _objekte)
+      if (const auto ort = _orte.find(objekt); ort != _orte.end() && ort->second->tabelle >= 0)
+        tabellen[ort->second->tabelle].dazu(*ort->second, _struktur.breite(ort->second->reihe), o);
+    for (auto t = tabellen.begin(); t != tabellen.end();) t = t->second.ordnen() ? std::next(t) : tabellen.erase(t);
+    ohneRahmen(tabellen);
+    for (auto& [nummer, tabelle] : tabellen) {
+      for (const Textobjekt* o : ohneOrtIn(tabelle.flaeche())) tabelle.ergaenzen(*o);
+      nummerieren(nummer, tabelle);
+    }
+    for (Buchstabe& b : _b)
+      if (const auto z = _nummern.find(b.objekt); z != _nummern.end()) b.zelle = z->second;
+    reihenweise();
+    return std::move(_zellen);
+  }
+
+ private:
+  // Whether there are tables that lie one way.
+  bool messen() {
+    std::array<size_t, 4> gezaehlt{};
+    for (const Buchstabe& b : _b)
+      if (const auto ort = _orte.find(b.objekt); ort != _orte.end() && ort->second->tabelle >= 0)
+        if (const auto r = richtung(b)) ++gezaehlt.at(size_t(*r));
+    const auto meiste = std::ranges::max_element(gezaehlt);
+    if (*meiste == 0) return false;
+    const auto dorthin = PdfTextDirection(meiste - gezaehlt.begin());
+    for (const Buchstabe& b : _b) {
+      if (b.leer()) continue;
+      const auto [o, neu] = _nach.try_emplace(b.objekt, _objekte.size());
+      if (neu) _objekte.emplace_back(b.objekt, Textobjekt{.objekt = b.objekt});
+      Textobjekt& objekt = _objekte[o->second].second;
+      objekt.kasten = objekt.kasten.vereint(gelesen(platz(b), dorthin));
+      objekt.groesse = std::max(objekt.groesse, b.groesse);
+      objekt.zahl = objekt.zahl && (istZahl(b.text) || std::u16string_view(u".,-−–+'’() ").find(b.text) != b.text.npos);
+    }
+    return true;
+  }
+
+  // A table around others only arranges the page.
+  static void ohneRahmen(std::map<int, Tabelle>& tabellen) {
+    std::vector<std::pair<PdfRechteck, int>> flaechen;
+    for (const auto& [nummer, t] : tabellen) flaechen.emplace_back(t.flaeche(), nummer);
+    std::ranges::sort(flaechen, {}, [](const auto& f) { return f.first.flaeche(); });
+    for (size_t i = 0; i < flaechen.size(); ++i)
+      if (std::any_of(flaechen.begin(), flaechen.begin() + long(i),
+                      [&](const auto& f) { return f.first.erweitert(-1).schneidet(flaechen[i].first); }))
+        tabellen.erase(flaechen[i].second);
+  }
+
+  std::vector<const Textobjekt*> ohneOrtIn(const PdfRechteck& flaeche) const {
+    std::vector<const Textobjekt*> aus;
+    for (const auto& [objekt, o] : _objekte)
+      if (!_orte.contains(objekt) && flaeche.enthaelt(o.kasten.mitte())) aus.push_back(&o);
+    return aus;
+  }
+
+  void nummerieren(int nummer, const Tabelle& tabelle) {
+    for (size_t r = 0; r < tabelle.reihen().size(); ++r)
+      for (const Feld& f : tabelle.reihen()[r].felder)
+        for (const auto& [objekt, absatz] : f.objekte) {
+          const Dateizelle zelle{nummer, int(r), f.spalte, absatz};
+          if (_zellen.empty() || _zellen.back() != zelle) _zellen.push_back(zelle);
+          _nummern[objekt] = int(_zellen.size());
+        }
+  }
+
+  // Programs write some cells behind all others, or column by column.
+  void reihenweise() {
+    std::map<int, std::vector<size_t>> tabellen;
+    for (size_t i = 0; i < _b.size(); ++i)
+      if (_b[i].zelle > 0) tabellen[tabelle(i)].push_back(i);
+    const auto ort = [&](size_t i) {
+      const Dateizelle& z = _zellen[size_t(_b[i].zelle) - 1];
+      return std::pair(z.reihe, z.spalte);
+    };
+    if (std::ranges::all_of(tabellen, [&](const auto& t) { return std::ranges::is_sorted(t.second, {}, ort); })) return;
+    for (auto& [_, orte] : tabellen) std::ranges::stable_sort(orte, {}, ort);
+    std::vector<Buchstabe> aus;
+    for (size_t i = 0; i < _b.size(); ++i) {
+      if (_b[i].zelle == 0) {
+        aus.push_back(std::move(_b[i]));
+      } else if (const auto t = tabellen.find(tabelle(i)); t != tabellen.end()) {
+        const std::vector<size_t> orte = std::move(t->second);
+        tabellen.erase(t);
+        for (const size_t k : orte) aus.push_back(_b[k]);
+      }
+    }
+    _b = std::move(aus);
+  }
+
+  int tabelle(size_t buchstabe) const { return _zellen[size_t(_b[buchstabe].zelle) - 1].tabelle; }
+
+  const Seitenstruktur _struktur;
+  std::vector<Buchstabe>& _b;
+  std::unordered_map<FPDF_PAGEOBJECT, const Seitenstruktur::Ort*> _orte{};
+  std::vector<std::pair<FPDF_PAGEOBJECT, Textobjekt>> _objekte{};  // in the order of the file
+  std::unordered_map<FPDF_PAGEOBJECT, size_t> _nach{};
+  std::unordered_map<FPDF_PAGEOBJECT, int> _nummern{};
+  std::vector<Dateizelle> _zellen{};
+};
+
+}  // namespace
+
+std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, std::vector<Buchstabe>& buchstaben) {
+  return Zuordnung(seite, buchstaben).zellen();
+}
+
+std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei) {
+  struct Inhalt {                                          // of a cell, line by line
+    std::vector<std::pair<int, std::u16string>> zeilen{};  // with their paragraphs
+    size_t bis = 0;
+  };
+  std::map<int, std::map<std::pair<int, int>, Inhalt>> tabellen;
+  std::map<int, PdfRechteck> orte;
+  for (size_t i = 0; i < text.angaben.size(); ++i) {
+    if (text.angaben[i].zelle == 0 || !dabei(i)) continue;
+    const Dateizelle& z = text.zellen[size_t(text.angaben[i].zelle) - 1];
+    Inhalt& zelle = tabellen[z.tabelle][{z.reihe, z.spalte}];
+    if (zelle.zeilen.empty() || zelle.bis != i || zelle.zeilen.back().first != z.absatz)
+      zelle.zeilen.emplace_back(z.absatz, u"");
+    zelle.zeilen.back().second += text.fullText[i];
+    zelle.bis = i + 1;
+    if (text.tinte[i].leer()) continue;
+    const auto [ort, neu] = orte.try_emplace(z.tabelle, text.tinte[i]);
+    if (!neu) ort->second = ort->second.vereint(text.tinte[i]);
+  }
+  std::vector<Dateitabelle> aus;
+  for (const auto& [nummer, zellen] : tabellen) {
+    Dateitabelle& t = aus.emplace_back(Dateitabelle{.nummer = nummer, .ort = orte[nummer]});
+    int reihe = -1;
+    for (const auto& [ort, inhalt] : zellen) {
+      if (std::exchange(reihe, ort.first) != ort.first) t.reihen.emplace_back();
+      std::u16string ganz;
+      int absatz = inhalt.zeilen.front().first;
+      for (const auto& [nummer, zeile] : inhalt.zeilen)
+        if (std::exchange(absatz, nummer) != nummer)
+          (ganz += u'\n') += zeile;
+        else
+          zelleFortsetzen(ganz, zeile);
+      if (ganz.ends_with(TRENNMARKE)) ganz.back() = u'-';
+      if (ganz.find(TRENNMARKE) != ganz.npos) ganz = zuUtf16(stricheAufgeloest(ganz, text.fullText));
+      t.reihen.back().resize(size_t(ort.second) + 1);
+      t.reihen.back().back() = std::move(ganz);
+    }
+  }
+  return aus;
+}
+
+PdfPageRawText ohneDateitabellen(const PdfPageRawText& text) {
+  if (text.zellen.empty() || text.angaben.empty()) return text;
+  PdfPageRawText aus{.erkannt = text.erkannt};
+  for (size_t i = 0; i < text.fullText.size(); ++i) {
+    if (text.angaben[i].zelle > 0) continue;
+    aus.fullText += text.fullText[i];
+    aus.charRects.push_back(text.charRects[i]);
+    aus.angaben.push_back(text.angaben[i]);
+    if (!text.drehung.empty()) aus.drehung.push_back(text.drehung[i]);
+  }
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,28 @@
+// The tables of tagged files, where they agree with what one sees: copied text, Excel and Word take their rows and
+// columns as they are. Where a file says nothing of them, or nonsense, places tell (tabellenraster.h).
+#pragma once
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "engine/seitentext.h"
+
+namespace ostrel {
+
+struct Buchstabe;
+
+// Tells the letters of a page their cells, and puts those of a table in order, row by row. What was written into a
+// table without a tag, as into a form, belongs to the cell in which it stands.
+std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, std::vector<Buchstabe>& buchstaben);
+
+struct Dateitabelle {
+  int nummer = 0;
+  PdfRechteck ort{};                                  // on the page
+  std::vector<std::vector<std::u16string>> reihen{};  // of cells; line breaks part the paragraphs of one
+};
+// Of the characters for which `dabei` holds.
+std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei);
+
+PdfPageRawText ohneDateitabellen(const PdfPageRawText& text);
+
+}  // namespace ostrel

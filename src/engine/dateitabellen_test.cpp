@@ -1,0 +1,104 @@
+#include "engine/dateitabellen.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "engine/arbeiter.h"
+#include "engine/dokument.h"
+#include "engine/tabellenraster.h"
+#include "engine/test_pdf.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+struct Zelle {
+  double x = 0, y = 0;
+  std::string text{};
+  std::string angaben{};  // of its element
+};
+
+// A table as the file names it, cell by cell; `frei` follows without a tag. Words have no blanks between them.
+std::string kopiert(const std::vector<std::vector<Zelle>>& reihen, const std::vector<Zelle>& frei = {}) {
+  std::string inhalt, verweise, tr;
+  std::vector<std::string> elemente;  // the rows first
+  const auto worte = [&](const Zelle& z) {
+    double x = z.x;
+    for (const std::string& wort : geteilt(z.text, " ")) {
+      inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(z.y) + " Td (" + wort + ") Tj ET ";
+      for (const char c : wort + " ") x += c >= '0' && c <= '9' ? 5.56 : c == ' ' || c == ',' || c == '.' ? 2.78 : 5;
+    }
+  };
+  const size_t erste = 8 + reihen.size();
+  size_t nummer = 0;
+  for (size_t r = 0; r < reihen.size(); ++r) {
+    std::string kinder;
+    for (const Zelle& z : reihen[r]) {
+      kinder += std::to_string(erste + nummer++) + " 0 R ";
+      if (z.text.empty()) {
+        elemente.push_back("<< /S /TD /P " + std::to_string(8 + r) + " 0 R /K [] >>");
+        continue;
+      }
+      const std::string marke = std::to_string(std::ranges::count(verweise, 'R'));
+      inhalt += "/TD << /MCID " + marke + " >> BDC ";
+      worte(z);
+      inhalt += "EMC ";
+      verweise += std::to_string(erste + nummer - 1) + " 0 R ";
+      elemente.push_back("<< /S /TD /P " + std::to_string(8 + r) + " 0 R /Pg 4 0 R /K " + marke + " " + z.angaben +
+                         " >>");
+    }
+    tr += std::to_string(8 + r) + " 0 R ";
+    elemente.insert(elemente.begin() + long(r), "<< /S /TR /P 7 0 R /K [" + kinder + "] >>");
+  }
+  for (const Zelle& z : frei) worte(z);
+  elemente.insert(elemente.begin(),
+                  {"<< /Type /StructTreeRoot /K 7 0 R /ParentTree << /Nums [0 [" + verweise + "]] >> >>",
+                   "<< /S /Table /P 6 0 R /K [" + tr + "] >>"});
+  const auto dokument =
+      abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 612 792] /StructParents 0"}}, elemente,
+                                             "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>")));
+  return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+}
+
+}  // namespace
+
+// Also where nothing but the tags tells: close together, broken by their cells, written late or not at all.
+TEST(Dateitabellen, ZellenSindWieDieDateiSagt) {
+  EXPECT_EQ(kopiert({{{50, 700, "Tee"}, {}, {80, 700, "12"}, {93, 700, "1 234,50"}},
+                     {{50, 686, "Milch"}, {80, 686, "kalt"}, {110, 686, "7"}, {117, 686, "1.120,5"}}}),
+            "Tee\t\t12\t1234,50\nMilch\tkalt\t7\t1.120,5");
+  EXPECT_EQ(kopiert({{{50, 700, "Summe", "/A << /O /Table /ColSpan 2 >>"}, {200, 700, "5,00"}},
+                     {{50, 686, "a"}, {100, 686, "b"}, {200, 686, "6,00"}}}),
+            "Summe\t\t5,00\na\tb\t6,00");
+  EXPECT_EQ(kopiert({{{50, 700, "rot", "/A << /O /Table /RowSpan 2 >>"}, {100, 700, "5,00"}}, {{100, 686, "6,00"}}}),
+            "rot\t5,00\n\t6,00");
+}
+
+// Browsers leave out cells that are empty: the full row of headings tells where the others stand.
+TEST(Dateitabellen, FehlendeZellen) {
+  EXPECT_EQ(kopiert({{{50, 700, "Tag"}, {100, 700, "Soll"}, {150, 700, "Haben"}, {200, 700, "Rest"}},
+                     {{50, 686, "1.3."}, {160, 686, "5,00"}, {200, 686, "5,00"}},
+                     {{50, 672, "2.3."}, {105, 672, "7,00"}, {200, 672, "2,00"}}}),
+            "Tag\tSoll\tHaben\tRest\n1.3.\t\t5,00\t5,00\n2.3.\t7,00\t\t2,00");
+}
+
+// What was filled in later stands in its cell, and what lies around the table beside it.
+TEST(Dateitabellen, TexteOhneMarke) {
+  EXPECT_EQ(
+      kopiert({{{50, 700, "Name"}, {150, 700, "Alter"}, {250, 700, "Ort"}}, {{50, 672, "Ott"}, {}, {250, 672, "Ulm"}}},
+              {{155, 672, "41"}, {52, 686, "Ay"}, {152, 686, "39"}, {50, 640, "Ende"}}),
+      "Name\tAlter\tOrt\nAy\t39\nOtt\t41\tUlm\nEnde");
+}
+
+// Tags that contradict what one sees tell nothing.
+TEST(Dateitabellen, UnsinnigeMarken) {
+  EXPECT_EQ(kopiert({{{250, 700, "5,00"}, {50, 700, "Tee"}},
+                     {{250, 686, "6,00"}, {50, 686, "Salz"}},
+                     {{250, 672, "7,00"}, {50, 672, "Mehl"}}}),
+            "Tee\t5,00\nSalz\t6,00\nMehl\t7,00");
+}
+
+}  // namespace ostrel
