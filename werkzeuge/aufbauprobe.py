@@ -572,9 +572,10 @@ class Blatt:
         self.orte = {w.text: w for w in self.alle if self.anzahl[w.text] == 1}
         self.pdf, self._bild = pdf, None
 
-    def eigene(self, text):  # none when some of it stands on the next page
-        if not all(w in self.anzahl for w in text.text.split()):
-            return []
+    def hat(self, text):  # all of it: the rest of some stands on the next page
+        return all(w in self.anzahl for w in text.text.split())
+
+    def eigene(self, text):
         return [self.orte[w] for w in text.text.split() if w in self.orte]
 
     def schwaerze(self, w):
@@ -653,7 +654,7 @@ def pruefen(programm, pdf, ziel, texte, zufall):
     """Answers for each text what of it opens, and for each change its harm. The last changes follow each other."""
     vor = Blatt(pdf)
     anfang = texte
-    da = [t for t in texte if vor.eigene(t)]
+    da = [t for t in texte if vor.eigene(t) and vor.hat(t)]
     with subprocess.Popen([programm, pdf, '', ziel, '-'], stdin=subprocess.PIPE, stdout=subprocess.PIPE) as lauf:
         def auftrag(blatt, t, alt, neu, davor=''):
             w = zufall.choice(blatt.eigene(t))
