@@ -107,7 +107,9 @@ class Seitenaufbau::Verschieber {
 
   // Cells of one row stand side by side, though not always on one baseline: some programs set them in its middle.
   bool inReihe(const Zeile& a, const Zeile& b) const {
-    if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.ohneReihe(a, b)) return false;
+    if (a.traeger >= 0 || b.traeger >= 0) return false;
+    if (a.reihe || b.reihe) return a.reihe == b.reihe;
+    if (a.spalte == b.spalte || _a.ohneReihe(a, b)) return false;
     const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
     return _a.reihenweise(a.spalte, b.spalte)
                ? em - weg > REIHE * em
@@ -119,6 +121,10 @@ class Seitenaufbau::Verschieber {
     const std::vector<Zeile>& zeilen = _a._zeilen;
     const Zeile& z = zeilen[size_t(nummer)];
     std::vector<int> aus;
+    if (z.reihe) {
+      std::ranges::copy_if(_a._reihen.at(z.reihe), std::back_inserter(aus), [&](int k) { return k != nummer; });
+      return aus;
+    }
     for (const int schritt : {-1, 1})
       for (int k = nummer + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
         if (std::fabs(zeilen[size_t(k)].grundlinie - z.grundlinie) > z.groesse) break;
@@ -264,7 +270,11 @@ class Seitenaufbau::Verschieber {
       return !neue.empty();
     };
     _reihe = eigene;
-    bool da = mitNachbarn();
+    if (_letzte.reihe) {
+      const std::vector<int>& bekannte = _a._reihen.at(_letzte.reihe);
+      _reihe.insert(bekannte.begin(), bekannte.end());
+    }
+    bool da = _letzte.reihe || mitNachbarn();
     for (int i = direktDarueber(*eigene.begin()); i >= 0 && !da; i = direktDarueber(i)) {  // it goes on in a row above
       _reihe.insert(i);
       da = mitNachbarn();
@@ -273,7 +283,7 @@ class Seitenaufbau::Verschieber {
     const auto imSelben = [&](int i) {  // column as one of these
       return std::ranges::any_of(_reihe, [&](int k) { return zeilen[size_t(k)].spalte == zeilen[size_t(i)].spalte; });
     };
-    if (da && !kacheln())
+    if (da && !_letzte.reihe && !kacheln())
       for (int k = *_reihe.begin() + 1; k < std::ssize(zeilen); ++k) {
         if (_reihe.contains(k) || zeilen[size_t(k)].traeger >= 0) continue;
         if (zeilen[size_t(*_reihe.rbegin())].grundlinie - zeilen[size_t(k)].grundlinie > FERNSTE * _letzte.groesse)
@@ -539,7 +549,8 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
-      if (!_reihe.contains(i))
+      // Of a table around the text's own one, what stands beside that stays.
+      if (!_reihe.contains(i) && !(z.reihe && !_teilVon.contains(_a._reihen.at(z.reihe).front())))
         for (const int k : nebenan(i))
           if (!_reihe.contains(k)) dazu(k);
       if (z.absatz >= 0 && (!zeilenweise || istZelle(_a._absaetze[size_t(z.absatz)])))

@@ -1321,5 +1321,106 @@ TEST(Seitenaufbau, VolleSeite) {
   EXPECT_NE(viel.hinweise[0].find("no room"), std::string::npos) << viel.hinweise[0];
 }
 
+// Above a table with narrow cells, too.
+TEST(Seitenaufbau, AngabenSindEigeneTexte) {
+  EXPECT_EQ(alle(seite({{50, 372, "Name: K. B."},
+                        {50, 360, "Frei ab: 1. Juni 2026"},
+                        {50, 348, "Satz: 95,00 Euro"},
+                        {50, 320, "seit 03/2025"},
+                        {170, 320, "Lagersteuerung"},
+                        {50, 304, "01/2024 bis 02/2025"},
+                        {170, 304, "Zollschnittstelle"},
+                        {50, 288, "06/2022 bis 12/2023"},
+                        {170, 288, "Tourenplanung"}}))
+                .substr(0, 50),
+            "Name: K. B.|Frei ab: 1. Juni 2026|Satz: 95,00 Euro");
+}
+
+// ---------------------------------------------------------------- what the file says
+
+// Each group of lines is one "P".
+Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze) {
+  std::string inhalt, eltern, kinder;
+  std::vector<std::string> tags{"", "", ""};
+  for (const std::vector<Satz>& absatz : absaetze) {
+    const std::string nummer = std::to_string(6 + tags.size()) + " 0 R ";
+    std::string marken;
+    for (const Satz& s : absatz) {
+      const std::string marke = std::to_string(std::ranges::count(eltern, 'R'));
+      inhalt += "/P <</MCID " + marke + ">> BDC BT /F1 10 Tf " + std::to_string(s.x) + " " + std::to_string(s.y) +
+                " Td (" + s.text + ") Tj ET EMC ";
+      eltern += nummer;
+      marken += marke + " ";
+    }
+    kinder += nummer;
+    tags.push_back("<< /Type /StructElem /S /P /P 8 0 R /Pg 4 0 R /K [" + marken + "] >>");
+  }
+  tags[0] = "<< /Type /StructTreeRoot /K 8 0 R /ParentTree 7 0 R >>";
+  tags[1] = "<< /Nums [0 [" + eltern + "]] >>";
+  tags[2] = "<< /Type /StructElem /S /Document /P 6 0 R /K [" + kinder + "] >>";
+  return testPdf({{inhalt, "/MediaBox [0 0 400 400] /StructParents 0"}}, tags,
+                 "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>");
+}
+
+TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
+  const std::vector<Satz> anschrift{{50, 360, "Firma Holz"}, {50, 348, "Ahornweg 12"}, {50, 336, "80331 Berlin"}},
+      satz{{50, 300, "Regale aus Eiche oder Buche, mit T\\374ren und ohne"},
+           {50, 288, "Schrauben, Winkel und Griffe liegen jedem Paket bei"},
+           {50, 276, "Montage auf Wunsch"}},
+      kurz{{50, 260, "Kiefer hell gebeizt"}, {50, 248, "Zwei T\\374ren"}};
+  EXPECT_EQ(alle(getaggt({anschrift, satz, {kurz[0]}, {kurz[1]}})),
+            "Firma Holz|Ahornweg 12|80331 Berlin|Regale aus Eiche oder Buche, mit Türen und ohne Schrauben, Winkel und "
+            "Griffe liegen jedem Paket bei Montage auf Wunsch|Kiefer hell gebeizt|Zwei Türen");
+  // One mark for a whole page says nothing.
+  std::vector<Satz> seite = BRIEF;
+  EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
+}
+
+// A change alters the places by which the rest of the page would be read.
+TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
+  const std::vector<Satz> programm{{50, 360, "9 Uhr"},
+                                   {110, 360, "Anmeldung im Foyer"},
+                                   {50, 344, "10 Uhr"},
+                                   {110, 344, "Begr\\374\\337ung und Vorstellung"},
+                                   {50, 328, "11 Uhr"},
+                                   {110, 328, "Rundgang"},
+                                   {50, 312, "12 Uhr"},
+                                   {110, 312, "Mittagessen"},
+                                   {250, 360, "Wir freuen uns auf"},
+                                   {250, 348, "viele G\\344ste und bitten"},
+                                   {250, 336, "um Anmeldung bis zum"},
+                                   {250, 324, "Ende des Monats."}};
+  const Bytes pdf = seite(programm);
+  const std::string lang = "Rundgang durch die Werkstatt mit allen Meistern und Lehrlingen des Hauses";
+  const Bytes neu = nacheinander(pdf, {{"Rundgang", lang},
+                                       {"Mittagessen", "Mittagessen mit Suppe und Nachtisch, auch vegan"},
+                                       {"Foyer", "gro\303\237en Foyer des alten Hauses"}});
+  std::string soll = ersetzt(alle(pdf), "Rundgang", lang);
+  soll = ersetzt(ersetzt(soll, "Mittagessen", "Mittagessen mit Suppe und Nachtisch, auch vegan"), "Foyer",
+                 "gro\303\237en Foyer des alten Hauses");
+  std::vector<std::string> vorher = geteilt(soll, "|"), nachher = geteilt(alle(neu), "|");
+  std::ranges::sort(vorher);
+  std::ranges::sort(nachher);
+  EXPECT_EQ(nachher, vorher);
+}
+
+// Browsers set small capitals letter by letter, each with a mark that says what it stands for. The notes on how a page
+// was read must not hide these words.
+TEST(Seitenaufbau, ErsatztexteBleibenLesbar) {
+  std::string inhalt = "BT /F1 10 Tf 50 340 Td (K) Tj 7 0 Td";
+  for (const char* c : {"a", "t", "j", "a"})
+    inhalt += std::string(" /Span <</ActualText (") + c + ")>> BDC (" + gross(c) + ") Tj EMC 7 0 Td";
+  const Bytes pdf = testPdf({{inhalt + " ET BT /F1 10 Tf 50 300 Td (Anderes) Tj ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(mit(pdf, "Anderes", "Neues").pdf), ersetzt(alle(pdf), "Anderes", "Neues"));
+  EXPECT_EQ(ausgabe("pdftotext {} -", mit(pdf, "Anderes", "Neues").pdf),
+            ersetzt(ausgabe("pdftotext {} -", pdf), "Anderes", "Neues"));
+}
+
+// Behind "Enter" another text begins.
+TEST(Seitenaufbau, NeueAbsaetzeSindEigeneTexte) {
+  const Bytes neu = mit(seite(BRIEF), "Haus. Wir", "Haus.\nWir").pdf;
+  EXPECT_NE(alle(neu).find("Ihrem Haus.|Wir melden uns bald bei Ihnen.|Mit"), std::string::npos) << alle(neu);
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -27,6 +27,49 @@ namespace {
 
 using Wartende = std::deque<const TextAenderung*>;  // the changes of a page
 
+// What a mark goes around.
+struct Textbereich {
+  InhaltOrt ort{};
+  std::string marke{};
+};
+
+// Where the marked content ends in which this place is; nothing when more is painted there.
+std::optional<size_t> markenende(const std::string& inhalt, size_t von) {
+  constexpr size_t WEIT = 500;  // bytes
+  PdfParser parser(std::string_view(inhalt).substr(von, WEIT));
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "EMC") return von + b.bis;
+    if (b.name == "BDC" || b.name == "BMC" || b.name == "Do" || b.name == "Tj" || b.name == "TJ") return {};
+  }
+  return {};
+}
+
+// One goes around several texts, as long as it ends in the text object and the state in which it began. Programs find
+// words that stand in for others by the innermost mark around these: ours goes around that.
+void textbereichDazu(std::vector<Textbereich>& alle, const Inhaltsstrom& strom, const Malobjekt& o,
+                     const std::string& marke) {
+  Textbereich neu{{o.befehl.von, o.befehl.bis}, marke};
+  if (!o.textmarken.empty()) {
+    const std::optional<size_t> ende = markenende(strom.inhalt, o.befehl.bis);
+    neu.ort.von = strom.textmarken[size_t(o.textmarken.back())].von;
+    if (!ende || o.textmarken.size() > 1 || o.offen.back().ort.von != neu.ort.von ||
+        (!alle.empty() && alle.back().ort.bis > neu.ort.von))
+      return;
+    neu.ort.bis = *ende;
+  }
+  const auto schliesstAn = [&](const Textbereich& davor) {
+    if (davor.marke != marke || davor.ort.bis > neu.ort.von) return false;
+    PdfParser dazwischen(std::string_view(strom.inhalt).substr(davor.ort.bis, neu.ort.von - davor.ort.bis));
+    for (PdfBefehl b; dazwischen.befehl(b);)
+      if (b.name[0] != 'T' || b.name == "Tj" || b.name == "TJ") return false;
+    return true;
+  };
+  if (!alle.empty() && schliesstAn(alle.back()))
+    alle.back().ort.bis = neu.ort.bis;
+  else
+    alle.push_back(std::move(neu));
+}
+
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
  public:
@@ -45,6 +88,7 @@ class Seitentext {
   }
 
   bool geaendert() const { return _geaendert; }
+  void lesungMerken();
   // Some programs write a whole row of a table as one text. Before one changes, all are cut into their cells; answers
   // whether the page has to be read anew.
   bool zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte);
@@ -105,6 +149,7 @@ class Seitentext {
   InhaltLauf& _lauf;
   Schriftwahl& _schriften;
   Inhaltsseite _s;
+  std::shared_ptr<const Inhaltsstrom> _ungemerkt{};  // the content as it came: what was learnt from it refers to it
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
   std::optional<Ebenen> _ebenen{};
@@ -115,6 +160,7 @@ class Seitentext {
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
   bool _geaendert = false;
+  int _neuerText = 1;  // the next free number of a text
 };
 
 // What moved when a text was changed moves that way for good, whatever is shown or hidden afterwards.
@@ -291,6 +337,48 @@ std::string Seitentext::zellen(const Textstueck& s) {
   return aus + mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.end()}, o.schlussluecke);
 }
 
+// What changes, and what moves for it, would be read otherwise afterwards: cells as a paragraph, a paragraph as lines.
+// So it is noted before the first change.
+void Seitentext::lesungMerken() {
+  if (!_s.unpassend.empty()) return;
+  const std::vector<Malobjekt>& objekte = _s.strom->objekte;
+  int letzte = 0;  // number of a text
+  std::set<int> offene, richtungen;
+  for (const Textstueck& s : sichtbare()) {
+    bool gemerkt = false;
+    for (const Malobjekt::Marke& m : objekte[size_t(s.index)].offen)
+      if (const auto ort = Seitenstruktur::gemerkt(_s.strom->text(m.ort))) {
+        letzte = std::max(letzte, ort->absatz);
+        gemerkt = true;
+      }
+    if (gemerkt) continue;
+    offene.insert(s.index);
+    if (!s.leer()) richtungen.insert(s.richtung);
+  }
+  std::map<int, std::string> marken;  // by object
+  for (const int richtung : richtungen) {
+    const Seitenaufbau& seite = aufbau(richtung);
+    std::map<int, int> nummern;  // of texts
+    for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+      const int absatz =
+          z.traeger >= 0 ? 0 : nummern.try_emplace(z.absatz, letzte + int(nummern.size()) + 1).first->second;
+      for (const Textstueck& s : z.stuecke)
+        if (offene.contains(s.index)) marken[s.index] = Seitenstruktur::marke(absatz, z.reihe);
+    }
+    letzte += int(nummern.size());
+  }
+  _neuerText = letzte + 1;
+  if (marken.empty()) return;
+  std::vector<Textbereich> bereiche;
+  for (const auto& [index, marke] : marken) textbereichDazu(bereiche, *_s.strom, objekte[size_t(index)], marke);
+  std::vector<InhaltErsatz> ersatz;
+  for (const Textbereich& b : bereiche) {
+    ersatz.push_back({{b.ort.von, b.ort.von}, b.marke});
+    ersatz.push_back({{b.ort.bis, b.ort.bis}, "EMC"});
+  }
+  _ungemerkt = std::exchange(_s.strom, _lauf.markieren(_s.index, std::move(ersatz)));
+}
+
 // The same change of the only cell that it concerns, if the line has several.
 std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const Textstuecke& zeile) {
   const Seitenaufbau& seite = aufbau(zeile[0].richtung);
@@ -407,9 +495,9 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
-    return std::make_unique<Absatzsatz>(
-        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend},
-        auftrag.zeilen, karte, auftrag.alt, a);
+    return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
+                                                             &*auftrag.wege, laufend, &_neuerText},
+                                        auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
@@ -564,7 +652,11 @@ void Seitentext::beruehrt(const std::set<int>& objekte) {
 const Seitenaufbau& Seitentext::aufbau(int richtung) {
   if (const auto ort = _aufbau.find(richtung); ort != _aufbau.end()) return ort->second;
   const auto lesen = [&](const Textstuecke& alle) -> const Seitenaufbau& {
-    return _aufbau.try_emplace(richtung, _s.griff.get(), alle, _texte, richtung, _versteckt).first->second;
+    const auto ort = _lauf.strukturen.find(_s.index);
+    return _aufbau
+        .try_emplace(richtung, _s.griff.get(), alle, _texte, richtung, _versteckt,
+                     ort == _lauf.strukturen.end() || !ort->second ? Seitenstruktur() : *ort->second)
+        .first->second;
   };
   return _versteckt.empty() ? lesen(_alle) : lesen(sichtbare());
 }
@@ -861,6 +953,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
                   std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege) {
   Seitentext seite(lauf, schriften, index);
   if (seite.zerlegen(wartende, zerlegte)) return;
+  seite.lesungMerken();
   for (; !wartende.empty(); wartende.pop_front()) {
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());
