@@ -678,8 +678,7 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(erstes.index); hier && hier->spalte >= 0)
-    if (const Seitenaufbau::Spalte& s = aufbau(erstes.richtung).spalten()[size_t(hier->spalte)];
-        !s.wechselnd && !hier->luecken)
+    if (const Seitenaufbau::Spalte& s = aufbau(erstes.richtung).spalten()[size_t(hier->spalte)]; !hier->luecken)
       aus.rechts = std::min(aus.rechts, std::max(text.rechts, s.grenze));
   const double em = erstes.groesse;
   if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block) {
