@@ -1016,7 +1016,9 @@ double wortluecke(const PdfPageText& text) {
   constexpr size_t GENUG = 3;
   constexpr float WEITESTE = 0.5;
   std::vector<float> luecken;
-  if (text.angaben.empty() || leerzeichenInTexten(text)) return 0;  // there, gaps part cells
+  const auto eigenes = [](const Zeichenangabe& a) { return a.luecke < 0; };
+  if (text.angaben.empty() || leerzeichenInTexten(text) || std::ranges::any_of(text.angaben, eigenes))
+    return 0;  // there, gaps part cells
   for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
     if (const float l = text.angaben[i].luecke;
         l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))
