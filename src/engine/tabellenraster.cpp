@@ -280,7 +280,7 @@ class Zeilenlagen {
     const size_t luecke = z.fugen[0].ort - z.von;
     if (!istListenmarke(text.substr(0, luecke)) || istBetrag(text.substr(luecke + 1))) return false;
     const auto hatWert = [](const Rasterzeile& r) {
-      return r.zahl || std::ranges::any_of(r.fugen, [](const Fuge& f) { return f.zahl.has_value(); });
+      return std::ranges::any_of(r.fugen, [](const Fuge& f) { return f.zahl.has_value(); });
     };
     for (size_t i = zeile + 1; i < std::min(alle.size(), zeile + NAH); ++i)
       if (std::fabs(alle[i].hoehe - z.hoehe) < GLEICH && alle[i].links > z.rechts && hatWert(alle[i])) return false;
@@ -390,6 +390,10 @@ class Zeilenlagen {
     constexpr size_t MEISTE = 300;  // no table has as many columns
     const double luecke = _wortluecke > 0 ? std::max(0.0F, _text.angaben[i].luecke) : 0;
     if (luecke > 0 && std::fabs(luecke - _wortluecke) < GENAU) return;
+    // The blanks of another font are wider or narrower.
+    if (luecke > 0 && luecke < WEITER * _wortluecke && u_isalpha(_text.fullText[i - 1]) &&
+        u_isalpha(_text.fullText[i + 1]))
+      return;
     if (luecke == 0 && _mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
     const double weit = b.links - a.rechts, g = z.groesse;
@@ -410,9 +414,7 @@ class Zeilenlagen {
       f.gewicht = weit > g ? 1 : 0;
       f.sicher = weit > 1.5 * g;
     } else {
-      constexpr float WEIT = 0.6;  // no blank is as wide
-      const bool weiter = weit > g || (!_leerzeichen && !_text.angaben.empty() && _text.angaben[i].luecke > WEIT);
-      f.gewicht = _leerzeichen && weit > g ? 1.5 : weiter || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
+      f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
       const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
@@ -1014,7 +1016,9 @@ double wortluecke(const PdfPageText& text) {
   constexpr size_t GENUG = 3;
   constexpr float WEITESTE = 0.5;
   std::vector<float> luecken;
-  if (text.angaben.empty() || leerzeichenInTexten(text)) return 0;  // there, gaps part cells
+  const auto eigenes = [](const Zeichenangabe& a) { return a.luecke < 0; };
+  if (text.angaben.empty() || leerzeichenInTexten(text) || std::ranges::any_of(text.angaben, eigenes))
+    return 0;  // there, gaps part cells
   for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
     if (const float l = text.angaben[i].luecke;
         l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))

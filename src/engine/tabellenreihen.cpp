@@ -60,7 +60,8 @@ bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
   if (rest.empty() || istMinus(rest) || rest == u"+")
     return zusammen == CENT || zusammen == GRUPPE ||
            (zusammen == JAHR && rest.empty() && std::ranges::count(oben, u'.') == 2);
-  return zusammen == GRUPPE && rest[0] != oben[marke] && (rest[0] == u'.' || rest[0] == u',') && rest.size() > CENT;
+  return zusammen == GRUPPE && betragLesen(zuUtf8(oben) + zuUtf8(unten)) && rest[0] != oben[marke] &&
+         (rest[0] == u'.' || rest[0] == u',') && rest.size() > CENT;
 }
 
 void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
