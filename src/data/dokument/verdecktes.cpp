@@ -92,7 +92,20 @@ class Decke {
   }
 
   const PdfRechteck& ort() const { return _ort; }
-  bool leer() const { return _da.empty(); }
+  // Under handwriting nothing disappears: its pages need not be loaded.
+  bool verbirgtWorte() const {
+    constexpr int kleinstes = 6;                                // points, in both directions
+    std::vector<int> davor(size_t(_breite) + 1), hier = davor;  // the largest square that ends at each point
+    for (int y = 0; y < _hoehe; ++y) {
+      for (size_t x = 1; x < hier.size(); ++x) {
+        const bool da = _da[size_t(y) * size_t(_breite) + x - 1];
+        hier[x] = da ? 1 + std::min({hier[x - 1], davor[x], davor[x - 1]}) : 0;
+        if (hier[x] >= kleinstes) return true;
+      }
+      std::swap(davor, hier);
+    }
+    return false;
+  }
   bool ueber(PdfPunkt p) const {
     const double x = std::floor(p.x - _ort.links), y = std::floor(p.y - _ort.unten);
     return x >= 0 && y >= 0 && x < _breite && y < _hoehe && _da[size_t(y) * size_t(_breite) + size_t(x)];
@@ -269,11 +282,12 @@ auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, F frag
     for (const AnmerkungPtr& a : e->anmerkungen)
       if (b->ebeneSichtbar(a->ebene) && (!gemeint || gemeint(i, a))) deckendes(*a, formen);
     if (formen.empty()) continue;
-    aus[i] = co_await aufSeite(e->seite, [formen = std::move(formen), frage](FPDF_PAGE s) {
-      const double laenge = std::max(FPDF_GetPageWidthF(s), FPDF_GetPageHeightF(s));
-      const Decke decke(formen, {0, 0, laenge, laenge});
-      return decke.leer() ? std::invoke_result_t<F, FPDF_PAGE, const Decke&>() : frage(s, decke);
+    const double laenge = std::max(e->seite->width(), e->seite->height());
+    const auto decke = co_await imHintergrund([formen = std::move(formen), laenge] {
+      return std::make_shared<const Decke>(formen, PdfRechteck{0, 0, laenge, laenge});
     });
+    if (decke->verbirgtWorte())
+      aus[i] = co_await aufSeite(e->seite, [decke, frage](FPDF_PAGE s) { return frage(s, *decke); });
   }
   co_return aus;
 }
