@@ -24,13 +24,13 @@ namespace ostrel {
 namespace {
 
 using Vielecke = std::vector<std::vector<PdfPunkt>>;
+constexpr Farbe FAST_SCHWARZ = 0xC0C0C0;  // none of these bits
 
 // Mixed with the page like a highlighter's colour, only black hides what is there.
 bool deckt(const Anmerkung& a, Farbe farbe) {
-  constexpr Farbe fastSchwarz = 0xC0C0C0;
   const Mischmodus m = hatMischmodus(a.art) ? a.mischmodus : a.objektMischmodus;
   return farbe >> 24 == 0xFF &&
-         (m == Mischmodus::normal || (m == Mischmodus::multiplizieren && (farbe & fastSchwarz) == 0));
+         (m == Mischmodus::normal || (m == Mischmodus::multiplizieren && (farbe & FAST_SCHWARZ) == 0));
 }
 
 std::vector<PdfPunkt> vieleck(const PdfRechteck& r) {
@@ -75,6 +75,16 @@ void deckendes(const Anmerkung& a, Vielecke& aus) {
     default:
       return;
   }
+}
+
+// Of other programs' shapes nobody knows how transparent they are: only bars count.
+void deckendes(const FremdeAnmerkung& f, Vielecke& aus) {
+  const auto schwarz = [](std::optional<Farbe> farbe) { return farbe && (*farbe & FAST_SCHWARZ) == 0; };
+  if (f.entfernt || f.versteckt) return;
+  if ((f.typ == FPDF_ANNOT_SQUARE || f.typ == FPDF_ANNOT_FREETEXT) && schwarz(f.fuellung))
+    aus.push_back(vieleck(f.kasten.leer() ? f.rechteck : f.kasten));
+  if (f.typ == FPDF_ANNOT_HIGHLIGHT && schwarz(f.farbe))
+    for (const PdfRechteck& r : f.bereiche) aus.push_back(vieleck(r));
 }
 
 // Which points of a page are covered, by all shapes together: names are also scribbled over.
@@ -281,6 +291,8 @@ auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, F frag
     Vielecke formen;
     for (const AnmerkungPtr& a : e->anmerkungen)
       if (b->ebeneSichtbar(a->ebene) && (!gemeint || gemeint(i, a))) deckendes(*a, formen);
+    if (!gemeint || gemeint(i, nullptr))
+      for (const FremdeAnmerkungPtr& f : e->fremde) deckendes(*f, formen);
     if (formen.empty()) continue;
     const double laenge = std::max(e->seite->width(), e->seite->height());
     const auto decke = co_await imHintergrund([formen = std::move(formen), laenge] {

@@ -12,10 +12,10 @@
 
 namespace ostrel {
 
-// Which shapes are meant, and which cut pages (without a shape); none: all of them.
+// Which own shapes are meant, and on which pages those of others and what was cut off (without a shape); none: all.
 using Formenwahl = std::function<bool(int seite, const AnmerkungPtr& form)>;
 
-// The pages on which own shapes cover text, or letters in a picture.
+// The pages on which shapes cover text, or letters in a picture.
 Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
 // The words below them, by page.
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);

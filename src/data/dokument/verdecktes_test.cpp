@@ -68,6 +68,18 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
   }
 }
 
+TEST(Verdecktes, BarsOfOtherProgramsAreTold) {
+  const auto hinweis = [](const char* eintraege) {
+    return abwarten(verdecktesHinweis(geoeffnet(
+        testPdf({{"BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj ET",
+                  "/Annots [<< /Type /Annot /F 4 /Rect [45 690 150 715] " + std::string(eintraege) + " >>]"}}))));
+  };
+  EXPECT_NE(hinweis("/Subtype /Square /IC [0 0 0]"), "");
+  EXPECT_NE(hinweis("/Subtype /Highlight /C [0 0 0] /QuadPoints [45 715 150 715 45 690 150 690]"), "");
+  EXPECT_EQ(hinweis("/Subtype /Square /IC [1 1 0]"), "");
+  EXPECT_EQ(hinweis("/Subtype /Square /C [0 0 0]"), "") << "a mere frame";
+}
+
 // What people cut off goes out with copies, and that is told; the margins that print shops cut are no secret.
 TEST(Verdecktes, WhatWasCutOffIsTold) {
   const char* inhalt = "BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj 0 -500 Td (Rechnung) Tj ET";

@@ -67,7 +67,7 @@ Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   if (std::ranges::count_if(vorgaben, neu) > 0) aus += "\n" + vorgabenHinweis(e->bearbeitung->eintraege());
   const std::set<AnmerkungPtr> gepruefte = std::exchange(_gepruefte, formen(e->bearbeitung->eintraege()));
   const std::string verdecktes = co_await verdecktesHinweis(
-      e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || !gepruefte.contains(a); });
+      e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
   co_return aus;
 }
