@@ -47,8 +47,8 @@ void strich(const std::vector<PdfPunkt>& zug, double breite, Vielecke& aus) {
   }
 }
 
-// What the shape paints so that nobody can look through it. Photos are there to be seen: those of signatures often lie
-// on the word "Unterschrift".
+// What the shape paints so that nobody can look through it. Photos and callouts are there to be seen, whatever lies
+// below them: that of a signature often the word "Unterschrift".
 void deckendes(const Anmerkung& a, Vielecke& aus) {
   if (a.deckkraft < 1 || !a.druckbar) return;
   switch (a.art) {
@@ -58,7 +58,6 @@ void deckendes(const Anmerkung& a, Vielecke& aus) {
       if (a.gefuellt && deckt(a, a.flaechenFarbe())) aus.push_back(a.flaechenKontur());
       return;
     case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende:
       if (deckt(a, a.farbe)) aus.push_back(a.flaechenKontur());
       return;
     case AnmerkungsArt::hervorheben:
