@@ -321,11 +321,14 @@ Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<
   co_return aus;
 }
 
+std::string verdecktesHinweis(const std::set<int>& seiten) {
+  if (seiten.empty()) return "";
+  return tr("Seite {0}: Was dort überdeckt ist, lässt sich noch lesen. Das Werkzeug \"Schwärzen\" entfernt es",
+            {seitenNummern(seiten)});
+}
+
 Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
-  const std::set<int> seiten = co_await verdeckteSeiten(std::move(b), std::move(gemeint));
-  if (seiten.empty()) co_return "";
-  co_return tr("Seite {0}: Was dort überdeckt ist, lässt sich noch lesen. Das Werkzeug \"Schwärzen\" entfernt es",
-               {seitenNummern(seiten)});
+  co_return verdecktesHinweis(co_await verdeckteSeiten(std::move(b), std::move(gemeint)));
 }
 
 Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {

@@ -20,6 +20,7 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
 // The words below them, by page.
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);
 // A sentence for the user; empty when there are none.
+std::string verdecktesHinweis(const std::set<int>& seiten);
 Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
 // About what was cut off pages, and about both: for copies that go elsewhere.
 Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
