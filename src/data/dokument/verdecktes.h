@@ -12,14 +12,17 @@
 
 namespace ostrel {
 
-// Which shapes are meant, and which cut pages (without a shape); none: all of them.
+// Which own shapes are meant, and on which pages those of others and what was cut off (without a shape); none: all.
 using Formenwahl = std::function<bool(int seite, const AnmerkungPtr& form)>;
 
-// The pages on which own shapes cover text, or letters in a picture.
-Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
-// The words below them, by page.
+// The pages on which shapes cover text, or letters in a picture. `auchBalken`: also bars that are part of the pages;
+// these are all read then.
+Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {},
+                                       bool auchBalken = false);
+// The words below all of these, by page.
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);
 // A sentence for the user; empty when there are none.
+std::string verdecktesHinweis(const std::set<int>& seiten);
 Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
 // About what was cut off pages, and about both: for copies that go elsewhere.
 Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});

@@ -92,6 +92,23 @@ TEST(Ausgaenge, TextsLackWhatBoxesCover) {
   EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1);
 }
 
+// Where the words cannot be cut out, the page keeps its text, and that is told.
+TEST(Ausgaenge, CoveredWordsThatCannotBeCutOutAreTold) {
+  const Dokument b = geoeffnet(testPdf(
+      {{"/G gs BT /F1 12 Tf 50 650 Td (Herr Wolkenstein zahlt) Tj ET",
+        "/Resources << /Font << /F1 3 0 R >> /ExtGState << /G << /SMask << /S /Luminosity /G 6 0 R >> >> >> >>"}},
+      {strom("1 g 0 0 600 800 re f",
+             "/Type /XObject /Subtype /Form /BBox [0 0 600 800] /Group << /S /Transparency /CS /DeviceGray >>")}));
+  b->anmerkungHinzufuegen(
+      0,
+      neueAnmerkung(
+          {.art = AnmerkungsArt::rechteck, .punkte = {{77, 662}, {146, 647}}, .farbe = 0xFF000000, .gefuellt = true}));
+  std::string hinweis;
+  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(b, &hinweis)))).at(0);
+  EXPECT_NE(text.find("zahlt"), std::string::npos) << text;
+  EXPECT_NE(hinweis, "");
+}
+
 TEST(Ausgaenge, OnPaperAndInPicturesStandsWhatTheWindowShows) {
   const MitStandardschriften schriften;
   const std::pair<const char*, Aufgabe<Bytes> (*)(Dokument)> wege[] = {

@@ -59,22 +59,26 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
   });
 }
 
-// Bars that hide a name, and boxes with other words in its place, would stand beside it in a text.
-Aufgabe<> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie) {
+// Bars that hide a name, and boxes with other words in its place, would stand beside it in a text. Answers the pages on
+// which that cannot be helped: they would have become pictures, without any text.
+Aufgabe<std::set<int>> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie) {
   const std::map<int, std::vector<PdfRechteck>> verdeckt = co_await verdeckteWorte(kopie);
-  std::map<int, std::vector<AnmerkungPtr>> formen;
+  std::set<int> ohneErfolg;
   for (const auto& [seite, worte] : verdeckt) {
-    formen[seite] = kopie->eintraege()[size_t(seite)]->anmerkungen;
+    const std::vector<AnmerkungPtr> formen = kopie->eintraege()[size_t(seite)]->anmerkungen;
     std::vector<AnmerkungPtr> marken;
     for (const PdfRechteck& r : worte) {
       const auto ecken = r.ecken();
       marken.push_back(neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
     }
     kopie->anmerkungenAendern(seite, std::move(marken));
+    kopie->beiHinweisen = [&](const std::vector<std::string>&) { ohneErfolg.insert(seite); };
+    co_await kopie->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
+    kopie->beiHinweisen = nullptr;
+    if (ohneErfolg.contains(seite)) kopie->rueckgaengig();
+    kopie->anmerkungenAendern(seite, formen);
   }
-  if (formen.empty()) co_return;
-  co_await kopie->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
-  for (auto& [seite, hier] : formen) kopie->anmerkungenAendern(seite, std::move(hier));
+  co_return ohneErfolg;
 }
 
 }  // namespace
@@ -83,10 +87,11 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   const SeitenStand stand = dokument->stand();
   const bool gewaehltes =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); });
+  std::set<int> lesbar;
   if (gewaehltes || !(co_await verdeckteWorte(dokument)).empty()) {
     dokument = co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::exchange(sicht, {})), dokument->name);
     if (gewaehltes) gewaehltesSchreiben(dokument);
-    co_await verdecktesEntfernen(dokument);
+    lesbar = co_await verdecktesEntfernen(dokument);
   }
   std::set<int> ohne;
   Bytes pdf =
@@ -96,11 +101,15 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
     if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())
       nummern.push_back(std::to_string(i + 1));
   if (!hinweis) co_return pdf;
-  if (!nummern.empty()) *hinweis = tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")});
+  std::vector<std::string> saetze;
+  if (!nummern.empty())
+    saetze.push_back(tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")}));
+  if (!lesbar.empty()) saetze.push_back(verdecktesHinweis(lesbar));
   const std::set<int> beschnitten = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf), true); });
   if (!beschnitten.empty())
-    *hinweis += (hinweis->empty() ? "" : ". ") +
-                tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)});
+    saetze.push_back(
+        tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)}));
+  *hinweis = verbunden(saetze, ". ");
   co_return pdf;
 }
 

@@ -118,7 +118,10 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   const bool offen = !fremdeVormerkungen(b->eintraege()).empty();  // below them all can still be read
   Bytes neu = co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
   const bool pdf = artVon(aktion).endung == "pdf";
-  if (pdf) anfuegen(hinweis, co_await ungesehenesHinweis(b));
+  if (pdf) {
+    anfuegen(hinweis, verdecktesHinweis(co_await verdeckteSeiten(b, {}, true)));
+    anfuegen(hinweis, co_await abgeschnittenesHinweis(b));
+  }
   if (offen) anfuegen(hinweis, tr("Schwärzungen vorgemerkt"));
   // Nobody takes other formats for the signed file, and of an archived copy it has been said.
   if (pdf && aktion != StapelAktion::pdfa) anfuegen(hinweis, co_await verloreneSignaturen({daten}));

@@ -27,6 +27,12 @@ namespace {
 
 constexpr size_t MEISTE_NAMEN = 8;
 
+std::set<AnmerkungPtr> formen(const SeitenListe& seiten) {
+  std::set<AnmerkungPtr> aus;
+  for (const SeitenEintragPtr& s : seiten) aus.insert(s->anmerkungen.begin(), s->anmerkungen.end());
+  return aus;
+}
+
 }  // namespace
 
 std::vector<Befehl> SpeicherBefehle::befehle() {
@@ -47,23 +53,22 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
 }
 
 void SpeicherBefehle::start() {
-  _genanntes = getippteVorgaben(e->bearbeitung->eintraege());
-  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
-    _vonFrueher.insert(s->anmerkungen.begin(), s->anmerkungen.end());
+  const std::vector<std::string> vorgaben = getippteVorgaben(e->bearbeitung->eintraege());
+  _genanntes.insert(vorgaben.begin(), vorgaben.end());
+  _gepruefte = formen(e->bearbeitung->eintraege());
 }
 
 // Lines of a message about what can be read in the file though no page shows it. What was so before is told only when a
 // copy is made.
 Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   std::string aus;
-  const auto neu = [&](const std::string& t) { return kopie || !std::ranges::count(_genanntes, t); };
-  std::vector<std::string> jetzt = getippteVorgaben(e->bearbeitung->eintraege());
-  if (std::ranges::any_of(jetzt, neu)) aus += "\n" + vorgabenHinweis(e->bearbeitung->eintraege());
+  const auto neu = [&](const std::string& t) { return _genanntes.insert(t).second || kopie; };
+  const std::vector<std::string> vorgaben = getippteVorgaben(e->bearbeitung->eintraege());
+  if (std::ranges::count_if(vorgaben, neu) > 0) aus += "\n" + vorgabenHinweis(e->bearbeitung->eintraege());
+  const std::set<AnmerkungPtr> gepruefte = std::exchange(_gepruefte, formen(e->bearbeitung->eintraege()));
   const std::string verdecktes = co_await verdecktesHinweis(
-      e->bearbeitung, [=, this](int, const AnmerkungPtr& a) { return kopie || !_vonFrueher.contains(a); });
+      e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
-  jetzt.push_back(verdecktes);
-  _genanntes = std::move(jetzt);
   co_return aus;
 }
 

@@ -41,8 +41,8 @@ class SpeicherBefehle : public EditorTeil {
   std::function<void()> merker() const;
 
   std::vector<std::string> _bekannteVerluste;
-  std::vector<std::string> _genanntes;  // of what the file tells though no page shows it
-  std::set<AnmerkungPtr> _vonFrueher;   // they were there when the document was opened
+  std::set<std::string> _genanntes;     // of what the file tells though no page shows it
+  std::set<AnmerkungPtr> _gepruefte;    // what they cover was told, or they were there before
   std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up
