@@ -444,7 +444,7 @@ class Zeilentext {
         const int zelle = _b[sichtbare[k - 1]].zelle == b.zelle ? b.zelle : 0;
         aus.push_back({u" ",
                        leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
-                       {zelle, leere[k] ? 0 : float(luecken[k])}});
+                       {zelle, float(leere[k] ? -luecken[k] : luecken[k])}});
       }
       if (amRahmen) aus.back().kasten = zellenrand(b.ursprung);
       aus.push_back({b.text, b.tinte, {b.zelle}});
