@@ -445,6 +445,22 @@ TEST(Seitentext, ErkannteWoerterBleibenGetrennt) {
 }
 
 // Each letter in the middle of its box: beside an "I" there is more white than between some words.
+TEST(Seitentext, GescannteListenHabenReihen) {
+  const auto spalten = [](const std::vector<std::string>& zellen, double schief = 0, bool quer = false) {
+    std::string inhalt = "BT 3 Tr /F1 9 Tf";
+    for (size_t s = 0; s < zellen.size(); ++s)
+      for (int i = 0; i < 9; ++i)
+        inhalt += " 1 0 0 1 " + std::to_string(50 + 120 * s) + " " + std::to_string(700 - 12 * i - schief * double(s)) +
+                  " Tm (" + ersetzt(zellen[s], "#", std::to_string(i)) + ") Tj";
+    return gelesen(testPdf({{(quer ? "0 1 -1 0 800 0 cm " : "") + inhalt + " ET", quer ? "/Rotate 90" : ""}}));
+  };
+  EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 0, true).starts_with(u"100 Ott, Anna Gera\n101"));
+  EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 2.5).starts_with(u"100 Ott, Anna Gera\n101 Ott, Anna Gera\n102"));
+  EXPECT_TRUE(spalten({"Ott #", "Ulm 4", "Wolf 7"}).starts_with(u"Ott 0\nOtt 1\n"));  // an index
+  EXPECT_TRUE(spalten({"1# und so ging es weiter", "und so ging es weiter", "bis es dann zu Ende war"})
+                  .starts_with(u"10 und so ging es weiter\n11"));
+}
+
 TEST(Seitentext, BuchstabenInKaestchen) {
   std::string inhalt;
   const std::string name = "BREIT LINA";

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 
 #include "engine/sperrung.h"
 #include "engine/textlesung.h"
@@ -219,6 +220,98 @@ class Zeilenbau {
   std::vector<Zeile> _zeilen{};
   std::vector<size_t> _leere{};
   size_t _hier = 0;
+};
+
+// Text recognition tells a list column by column: its rows are lines all the same. Columns of sentences are none, nor
+// those of an index.
+class Listenreihen {
+ public:
+  Listenreihen(const std::vector<Buchstabe>& b, std::vector<Zeile> zeilen) : _b(b), _zeilen(std::move(zeilen)) {}
+
+  std::vector<Zeile> verbunden() {
+    constexpr long WENIGSTE = 8;  // rows; the foot of a letter has fewer
+    finden();
+    const auto zaehlt = [this](const Reihe& r) { return istReihe(r); };
+    if (std::ranges::count_if(_reihen, zaehlt) < WENIGSTE) return std::move(_zeilen);
+    double unten = 1e9, oben = -1e9;
+    for (const Reihe& r : _reihen | std::views::filter(zaehlt)) {
+      unten = std::min(unten, r.hoehe);
+      oben = std::max(oben, r.hoehe);
+    }
+    std::erase_if(_reihen, [&](const Reihe& r) { return r.hoehe < unten || r.hoehe > oben; });
+    std::ranges::stable_sort(_reihen, std::ranges::greater(), &Reihe::hoehe);
+    std::vector<bool> darin(_zeilen.size());
+    for (const Reihe& r : _reihen)
+      for (const size_t i : r.zeilen) darin[i] = true;
+    const size_t erste = size_t(std::ranges::find(darin, true) - darin.begin());
+    const auto davor = [&](size_t i) { return i < erste || hoehe(_zeilen[i]) > oben; };  // its title may come later
+    std::vector<Zeile> aus;
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      if (!darin[i] && davor(i)) aus.push_back(_zeilen[i]);
+    for (const Reihe& r : _reihen) aus.push_back(ganz(r));
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      if (!darin[i] && !davor(i)) aus.push_back(_zeilen[i]);
+    return aus;
+  }
+
+ private:
+  struct Reihe {
+    std::vector<size_t> zeilen{};  // from left to right
+    double hoehe = 0, bis = 0;     // of its first line; where the last one ends
+  };
+
+  double hoehe(const Zeile& z) const { return skalar(z.ursprung, nachLinks(_richtung)); }
+
+  // Scans are askew: each cell stands as high as the one beside it.
+  void finden() {
+    constexpr double GLEICH = 0.4;  // font sizes
+    if (_zeilen.empty()) return;
+    const auto laenge = [](const Zeile& z) { return z.buchstaben.size(); };
+    _richtung = std::ranges::max(_zeilen, {}, laenge).richtung;
+    std::vector<std::pair<double, size_t>> folge;
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      if (const Zeile& z = _zeilen[i]; !z.gebogen && !z.strecken.empty() && skalar(z.richtung, _richtung) > 0.99)
+        folge.emplace_back(std::ranges::min(z.strecken, {}, &Strecke::von).von, i);
+    std::ranges::sort(folge);
+    for (const auto& [von, i] : folge) {
+      const Zeile& z = _zeilen[i];
+      Reihe* beste = nullptr;
+      double naechste = GLEICH * z.groesse;
+      for (Reihe& r : _reihen) {
+        const double weit = std::fabs(hoehe(z) - hoehe(_zeilen[r.zeilen.back()]));
+        if (weit >= naechste || r.bis > von) continue;
+        naechste = weit;
+        beste = &r;
+      }
+      if (!beste) beste = &_reihen.emplace_back(Reihe{.hoehe = hoehe(z)});
+      beste->zeilen.push_back(i);
+      beste->bis = std::ranges::max(z.strecken, {}, &Strecke::bis).bis;
+    }
+  }
+
+  bool istReihe(const Reihe& r) const {
+    constexpr size_t LANG = 20;  // letters
+    const auto lang = [&](size_t i) { return _zeilen[i].buchstaben.size() > LANG; };
+    const auto zahl = [&](size_t i) { return u_isdigit(UChar32(_b[_zeilen[i].buchstaben[0]].text[0])) != 0; };
+    return std::ranges::count_if(r.zeilen, lang) < 2 &&
+           (r.zeilen.size() > 3 || (r.zeilen.size() == 3 && std::ranges::any_of(r.zeilen, zahl)));
+  }
+
+  Zeile ganz(const Reihe& r) const {
+    Zeile aus = _zeilen[r.zeilen[0]];
+    for (const size_t i : r.zeilen | std::views::drop(1)) {
+      const Zeile& z = _zeilen[i];
+      aus.groesse = std::max(aus.groesse, z.groesse);
+      aus.buchstaben.insert(aus.buchstaben.end(), z.buchstaben.begin(), z.buchstaben.end());
+      aus.strecken.insert(aus.strecken.end(), z.strecken.begin(), z.strecken.end());
+    }
+    return aus;
+  }
+
+  const std::vector<Buchstabe>& _b;
+  std::vector<Zeile> _zeilen;
+  std::vector<Reihe> _reihen{};
+  PdfPunkt _richtung{};  // of its longest line
 };
 
 // Some programs write both columns of a page line by line: then each is read by itself.
@@ -546,7 +639,9 @@ PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkan
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);
-  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben, erkannt).zeilen()).getrennt()) text.zeile(z);
+  std::vector<Zeile> zeilen = Zeilenbau(buchstaben, erkannt).zeilen();
+  if (erkannt) zeilen = Listenreihen(buchstaben, std::move(zeilen)).verbunden();
+  for (Zeile& z : Spaltensatz(buchstaben, std::move(zeilen)).getrennt()) text.zeile(z);
   if (std::ranges::all_of(aus.angaben, [](const Zeichenangabe& a) { return a == Zeichenangabe(); }))
     aus.angaben.clear();
   return aus;
