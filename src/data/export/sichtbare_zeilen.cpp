@@ -417,11 +417,13 @@ class Tabellen {
   void trennen(std::vector<Zeile>& zeilen) const {
     std::vector<Zeile> aus;
     for (const Zeile& z : zeilen) {
+      constexpr double BERUEHRT = 1;                   // points
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel);
-              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
+          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
+                                                   z.von < luecke.first && luecke.first < luecke.second + BERUEHRT &&
+                                                   luecke.second < z.bis)
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
@@ -605,6 +607,7 @@ class Tabellen {
 
   // Rows of several lines are those that people copy: each cell is one text, and all stand side by side.
   void reihenVerbinden(std::vector<Zeile>& zeilen) const {
+    std::vector<Zeile> weitere;
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
       for (const GanzeZelle& zelle : reihe.zellen) {
@@ -621,11 +624,19 @@ class Tabellen {
             }
           }
         if (!anfang) continue;
+        if (std::ranges::count(ganze, anfang)) {  // a wide heading runs into the next one
+          Zeile& eigene = weitere.emplace_back(*anfang);
+          eigene.von = aufrecht(eigene.viertel).rahmen(_text->tinte[zelle.zeilen.front().first]).links;
+          eigene.text = zuUtf8(zelle.text);
+          anfang->bis = std::min(anfang->bis, eigene.von);
+          continue;
+        }
         anfang->text = zuUtf8(zelle.text);
         ganze.push_back(anfang);
       }
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
+    std::ranges::move(weitere, std::back_inserter(zeilen));
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
 
