@@ -385,7 +385,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
 
 // "1 85 05 78 006 084 36" is one number: in the middle of another one only a whole one begins, with its area code.
 bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
-  static const Muster GANZ("^(?:\\+|0\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");
+  static const Muster GANZ("^(?:\\+|0(?!1[0-4][ \\-])\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");  // "L-55 012 345-7"
   // "SR-2024-|0779137" is read without the end of its line, too.
   if (t.von > 2 && text[t.von - 1] == '\n' && (text[t.von - 2] == '-' || text[t.von - 2] == '/') &&
       wortzeichen(text[t.von - 3]))
@@ -460,7 +460,8 @@ Stellen telefone(std::u16string_view text) {
   static const Muster SPANNE(
       "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)|"
       "(?<=(?<!\\p{L})[A-Z]{2} )0\\d{4}-\\d{4}(?!\\d)|"
-      "(?<![\\d:])(?:[01]?\\d|2[0-3]):[0-5]\\d(?![\\d:/\\-])");
+      "(?<![\\d:])(?:[01]?\\d|2[0-3]):[0-5]\\d(?![\\d:/\\-])|"
+      "(?<![\\d.])[0-3]\\d\\.[01]\\d\\.(?=[ \\t\\n])");  // the day of the next entry
   std::u16string nurNummern(text);
   for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text), konten(text), abgeschnittene(text)})
     for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');
@@ -480,6 +481,50 @@ Stellen telefone(std::u16string_view text) {
 
 // ---------------------------------------------------------------- dates
 
+// "13. November", "den 24.10.": days without a year, where nothing else is written so.
+Stellen tageImJahr(std::u16string_view text) {
+  static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", KURZ = TAG + "\\. ?(?:0?[1-9]|1[0-2])\\.(?!\\d)",
+                           NAMEN = [] {  // "5 out of 10", "2. Set"
+                             std::vector<std::string> aus{"Mai", "(?-i:May)"};
+                             for (const std::string_view monat : MONATSNAMEN)
+                               for (const std::string& name : geteilt(monat, "|"))
+                                 if (utf16Laenge(name) > 3) aus.push_back(name);
+                             return verbunden(aus, "|");
+                           }();
+  static const Muster NAME("(?<![\\d/\\-])(?<!\\d[.,])(?<!des )(?<!rue du )" + TAG +
+                               "(?:\\.[ \\n]{0,2}(?:Jan|Feb|Mär|Mrz|Apr|Jun|Jul|Aug|Sep|Okt|Nov|Dez)(?!\\p{L})\\.?|"
+                               "(?:\\.|er|º|st|nd|rd|th)?[ \\n]{1,2}(?:de |of )?(?:" +
+                               NAMEN + ")(?!\\p{L}))(?: \\d\\d(?=[,.;)\\t\\n]|$)(?![.,]\\d))?",
+                           {.ohneGrossKlein = true}),
+      AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|Mittwoch,?)[ \\n](" + KURZ +
+             ")",
+         {.ohneGrossKlein = true});
+  Stellen aus = alle(NAME, text);
+  for (const MusterTreffer& t : AM.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
+  return aus;
+}
+
+// "12./13.11.2024", "3. und 4. März", "am 1.10. und am 1.11.": the other days that belong to dates.
+void nachbartage(std::u16string_view text, Stellen& daten) {
+  constexpr size_t NAH = 20;
+  static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])\\.", MONAT = "(?:0?[1-9]|1[0-2])\\.",
+                           UND = "(?: ?[/\\-] ?|,? (?:und|u\\.|oder|bis)[ \\n](?:zum |am |vom |den )?)";
+  static const Muster DAVOR("(?<![\\w.,/\\-])(" + TAG + "(?:" + MONAT + ")?)" + UND + "$"),
+      DANACH("^" + UND + "(" + TAG + MONAT + ")(?!\\d)");
+  const auto dazu = [&](const std::optional<MusterTreffer>& t, size_t ab) {
+    if (!t) return;
+    const TextStelle tag{ab + t->gruppen[0]->first, ab + t->gruppen[0]->second};
+    if (std::ranges::none_of(daten, [&](const TextStelle& d) { return d.von < tag.bis && tag.von < d.bis; }))
+      daten.push_back(tag);
+  };
+  for (size_t i = 0; i < daten.size(); ++i) {  // with those that are added here
+    const auto [von, bis] = daten[i];
+    const size_t ab = von - std::min(von, NAH);
+    dazu(DAVOR.suchen(text.substr(ab, von - ab)), ab);
+    dazu(DANACH.suchen(text.substr(bis, NAH)), bis);
+  }
+}
+
 Stellen daten(std::u16string_view text) {
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
@@ -496,9 +541,9 @@ Stellen daten(std::u16string_view text) {
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true})};
-  Stellen aus;
-  for (const Muster& m : DATUM)
-    for (const TextStelle& t : alle(m, text)) aus.push_back(t);
+  Stellen aus = tageImJahr(text);
+  for (const Muster& m : DATUM) std::ranges::copy(alle(m, text), std::back_inserter(aus));
+  nachbartage(text, aus);
   return aus;
 }
 

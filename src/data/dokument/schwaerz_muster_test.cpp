@@ -103,7 +103,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
       {datum, "01.03. 01.03., PKWiU 31.01.12.0", ""},
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
-       "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
+       "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024|3. Mai 24"},
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
       {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
        "ada(at)example.org|ada [at] post [dot] example [dot] org"},
