@@ -72,6 +72,8 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const size_t anzahl = t.treffer().size();
     std::string text =
         anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
+    if (anzahl && !t.andereAkzente().empty())
+      text += " · " + tr("ähnlich geschrieben: Seite {0}", {seitenNummern(t.andereAkzente())});
     if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {seitenNummern(t.ungelesene())});
     // Each result is a part of its own: screen readers tell what appears.
     return Schichten({Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer")})
