@@ -608,7 +608,11 @@ void zeichenVerbinden(std::vector<Buchstabe>& b) {
       const double von = skalar(b[k].ursprung, b[i].richtung), nah = 0.01 * b[i].groesse;
       // In lines from the right, points without a width come before their letter, at its beginning.
       const bool davor = k > i && b[i].weite < nah && std::fabs(von - anfang) < nah && buchstabeVonRechts(b[k].text[0]);
-      const double weit = davor ? -1 : std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : nah);
+      // Of a mark without a width PDFium tells where the letter behind it ends.
+      const bool darauf = k + 1 == i && b[i].weite < nah && b[i].tinte.breite() > 0 &&
+                          kanten(b[i].tinte, b[i].richtung).first < anfang - 10 * nah &&
+                          std::fabs(von + b[k].weite - anfang) < 5 * nah && !buchstabeVonRechts(b[k].text[0]);
+      const double weit = davor || darauf ? -1 : std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : nah);
       if (weit < naechster) naechster = weit, bester = k;
     }
     if (!bester || naechster > 0.6 * b[i].groesse) continue;

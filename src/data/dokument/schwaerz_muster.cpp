@@ -23,7 +23,9 @@ bool wortzeichen(char16_t z) { return ziffer(z) || grossbuchstabe(z) || (z >= 'a
 // Unit for unit: every kind of blank is one, and every kind of hyphen and of apostrophe.
 std::u16string vereinheitlicht(std::u16string_view text) {
   std::u16string aus(text);
-  for (char16_t& z : aus) {
+  for (size_t i = 0; i < aus.size(); ++i) {
+    char16_t& z = aus[i];
+    if (z == '>' && i > 0 && aus[i - 1] == '\n') z = ' ';  // a mail quotes another one
     if (z == 0xA0 || z == 0x202F || z == 0x3000 || (z >= 0x2000 && z <= 0x200B)) z = ' ';
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
     if (istTrennstrich(z) || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';
@@ -496,10 +498,14 @@ Stellen tageImJahr(std::u16string_view text) {
                                "(?:\\.|er|º|st|nd|rd|th)?[ \\n]{1,2}(?:de |of )?(?:" +
                                NAMEN + ")(?!\\p{L}))(?: \\d\\d(?=[,.;)\\t\\n]|$)(?![.,]\\d))?",
                            {.ohneGrossKlein = true}),
-      AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|Mittwoch,?)[ \\n](" + KURZ +
-             ")",
+      AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|Mittwoch,?|(?:Mo|Di|Mi|Do|Fr|"
+         "Sa|So)(?:\\.,?|,))[ \\n](" +
+             KURZ + ")",
          {.ohneGrossKlein = true});
+  static const Muster ZELLE(
+      "(?<![^\\t\\n])(?:0[1-9]|[12]\\d|3[01])\\.(?:0[1-9]|1[0-2])\\.(?![^\\t\\n])");  // in a statement
   Stellen aus = alle(NAME, text);
+  std::ranges::copy(alle(ZELLE, text), std::back_inserter(aus));
   for (const MusterTreffer& t : AM.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
   return aus;
 }
@@ -595,7 +601,7 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
   // "ada(at)example.org" is meant for people, too; text recognition reads blanks around the "@".
-  static const std::string AT = "(?: ?@ ?| ?[\\[({](?:at|ät|@)[\\])}] ?)",
+  static const std::string AT = "(?: ?@ ?|%40| ?[\\[({](?:at|ät|@)[\\])}] ?)",
                            PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)", NAME = "[\\p{L}\\p{N}\\-]+";
   static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}",
                             {.ohneGrossKlein = true});
