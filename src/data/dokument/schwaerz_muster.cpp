@@ -495,7 +495,7 @@ Stellen tageImJahr(std::u16string_view text) {
                            }();
   static const Muster NAME("(?<![\\d/\\-])(?<!\\d[.,])(?<!des )(?<!rue du )" + TAG +
                                "(?:\\.[ \\n]{0,2}(?:Jan|Feb|Mär|Mrz|Apr|Jun|Jul|Aug|Sep|Okt|Nov|Dez)(?!\\p{L})\\.?|"
-                               "(?:\\.|er|º|st|nd|rd|th)?[ \\n]{1,2}(?:de |of )?(?:" +
+                               "(?:\\.[ \\n]{1,2}|(?:er|º|st|nd|rd|th)? )(?:de |of )?(?:" +
                                NAMEN + ")(?!\\p{L}))(?: \\d\\d(?=[,.;)\\t\\n]|$)(?![.,]\\d))?",
                            {.ohneGrossKlein = true}),
       AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|Mittwoch,?|(?:Mo|Di|Mi|Do|Fr|"

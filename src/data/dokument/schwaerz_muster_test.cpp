@@ -253,6 +253,13 @@ TEST(SchwaerzMuster, AccountsGoOnOnTheNextPage) {
   EXPECT_GT(funde.flaechen.at(1).at(0).rechts, 35);
 }
 
+TEST(SchwaerzMuster, DaysAndMonthsBelowEachOther) {
+  const MusterSuche daten{.muster = {SchwaerzMuster::datum}};
+  EXPECT_FALSE(stehtInZelle(u"19.\nJanuar", daten));
+  EXPECT_TRUE(stehtInZelle(u"19.\nJanuar\n2024", daten));
+  EXPECT_TRUE(stehtInZelle(u"am 19. Januar\nab zehn", daten));
+}
+
 TEST(SchwaerzMuster, AreasCoverEachLine) {
   const auto b =
       geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Konto DE89 3704 0044) Tj T* (0532 0130 00 Ende) Tj ET"},

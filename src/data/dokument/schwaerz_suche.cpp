@@ -287,8 +287,14 @@ Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
   if (suche.muster.contains(SchwaerzMuster::telefon))
     for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::telefon}, .erkannt = suche.erkannt}))
       if (gehoertZusammen(text.substr(size_t(von), size_t(bis - von)))) aus.emplace_back(von, bis);
-  std::erase_if(suche.muster,
-                [](SchwaerzMuster m) { return m == SchwaerzMuster::telefon || m == SchwaerzMuster::kreditkarte; });
+  if (suche.muster.contains(SchwaerzMuster::datum))
+    for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::datum}})) {
+      static const Muster JAHR("\\d{4}$");  // "19." above "Januar" are two things
+      const std::u16string_view tag = text.substr(size_t(von), size_t(bis - von));
+      if (tag.find(u'\n') == tag.npos || JAHR.suchen(tag)) aus.emplace_back(von, bis);
+    }
+  for (const SchwaerzMuster m : {SchwaerzMuster::telefon, SchwaerzMuster::kreditkarte, SchwaerzMuster::datum})
+    suche.muster.erase(m);
   suche.erkannt = false;  // below half an account stands something else
   std::ranges::copy(finden(text, suche), std::back_inserter(aus));
   return aus;
