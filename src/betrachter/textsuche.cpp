@@ -14,6 +14,7 @@ void TextSuche::starten(std::string text, Suchart art, bool zumErsten) {
   Suchbegriff begriff(zuUtf16(text), art);
   if (begriff.leer()) return zuruecksetzen();
   leeren();
+  _begriff = text;
   _laeuft = _steuerung.bereit();
   if (_laeuft)
     ostrel::starten(suchen(std::move(begriff), AndereSchreibweisen(zuUtf16(text)), zumErsten, _lauf),

@@ -23,6 +23,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void starten(std::string text, Suchart art = {}, bool zumErsten = true);
   void zuruecksetzen();  // no hits
 
+  const std::string& begriff() const { return _begriff; }  // as it was typed
   bool laeuft() const { return _laeuft; }
   Aufgabe<> abwarten();                                                      // until all pages have been searched
   const std::vector<PdfPageTextRange>& treffer() const { return _treffer; }  // in the order of the pages
@@ -53,6 +54,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten);  // of one page, in its order
 
   BetrachterSteuerung _steuerung;
+  std::string _begriff{};
   std::vector<PdfPageTextRange> _treffer;
   std::multimap<int, Geteilter> _geteilte;
   std::set<int> _ungelesene, _andereAkzente;
