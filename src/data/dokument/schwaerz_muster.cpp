@@ -1,5 +1,7 @@
 #include "data/dokument/schwaerz_muster.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -498,12 +500,13 @@ Stellen tageImJahr(std::u16string_view text) {
                                "(?:\\.[ \\n]{1,2}|(?:er|º|st|nd|rd|th)? )(?:de |of )?(?:" +
                                NAMEN + ")(?!\\p{L}))(?: \\d\\d(?=[,.;)\\t\\n]|$)(?![.,]\\d))?",
                            {.ohneGrossKlein = true}),
-      AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|Mittwoch,?|(?:Mo|Di|Mi|Do|Fr|"
+      AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Datum|Termine?|Tag):?|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|"
+         "Mittwoch,?|(?:Mo|Di|Mi|Do|Fr|"
          "Sa|So)(?:\\.,?|,))[ \\n](" +
              KURZ + ")",
          {.ohneGrossKlein = true});
   static const Muster ZELLE(
-      "(?<![^\\t\\n])(?:0[1-9]|[12]\\d|3[01])\\.(?:0[1-9]|1[0-2])\\.(?![^\\t\\n])");  // in a statement
+      "(?:(?<![^\\t\\n])|(?<=: ))(?:0[1-9]|[12]\\d|3[01])\\.(?:0[1-9]|1[0-2])\\.(?![^\\t\\n])");  // in a statement
   Stellen aus = alle(NAME, text);
   std::ranges::copy(alle(ZELLE, text), std::back_inserter(aus));
   for (const MusterTreffer& t : AM.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
@@ -583,12 +586,24 @@ std::u16string mitZeilen(const Lesetext& l, std::u16string_view text) {
   return aus;
 }
 
+// "Ben" is no part of "haben". Whoever means that types "ben".
+bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name) {
+  constexpr size_t KURZ = 4;  // longer ones stand in logins, too: "katrinbreitenbach"
+  if (name.size() > KURZ || !u_isupper(name[0]) || ort == 0 || !u_islower(text[ort]) || !u_islower(text[ort - 1]))
+    return false;
+  const size_t von = text.find_last_of(u" \n\t", ort), ende = text.find_first_of(u" \n\t", ort);
+  const std::u16string_view wort = text.substr(0, ende).substr(von == text.npos ? 0 : von + 1);
+  return wort.find(u'@') == wort.npos;
+}
+
 Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const std::string begriff = getrimmt(suche.begriff);
   Stellen aus;
   if (begriff.empty()) return aus;
   if (!suche.regulaer) {
-    for (const auto& [von, bis] : Suchbegriff(zuUtf16(begriff)).in(text)) aus.push_back({size_t(von), size_t(bis)});
+    const std::u16string name = zuUtf16(begriff);
+    for (const auto& [von, bis] : Suchbegriff(name).in(text))
+      if (!mittenImWort(text, size_t(von), name)) aus.push_back({size_t(von), size_t(bis)});
     return aus;
   }
   const Muster muster(mitZeilenenden(begriff), {.ohneGrossKlein = true});

@@ -253,6 +253,13 @@ TEST(SchwaerzMuster, AccountsGoOnOnTheNextPage) {
   EXPECT_GT(funde.flaechen.at(1).at(0).rechts, 35);
 }
 
+TEST(SchwaerzMuster, ShortNamesAreNoPartsOfOtherWords) {
+  const std::u16string text = u"Ben und Bens Eltern haben BEN geschrieben: annaben@post.example, KrügerBen";
+  const auto anzahl = [&](const char* begriff) { return musterBereiche(text, {.begriff = begriff}).size(); };
+  EXPECT_EQ(anzahl("Ben"), 5u);
+  EXPECT_EQ(anzahl("ben"), 7u);
+}
+
 TEST(SchwaerzMuster, DaysAndMonthsBelowEachOther) {
   const MusterSuche daten{.muster = {SchwaerzMuster::datum}};
   EXPECT_FALSE(stehtInZelle(u"19.\nJanuar", daten));

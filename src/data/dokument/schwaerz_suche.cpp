@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -342,7 +343,8 @@ struct BenannteZelle {
 std::vector<BenannteZelle> benannteZellen(const PdfPageText& text, std::u16string_view spalten,
                                           const MusterSuche& suche) {
   std::vector<BenannteZelle> aus;
-  if (!suche.muster.contains(SchwaerzMuster::telefon) && !suche.muster.contains(SchwaerzMuster::iban)) return aus;
+  constexpr std::array BENANNT{SchwaerzMuster::telefon, SchwaerzMuster::iban, SchwaerzMuster::datum};
+  if (std::ranges::none_of(BENANNT, [&](SchwaerzMuster m) { return suche.muster.contains(m); })) return aus;
   const auto teil = [&](const TextStelle& s) { return spalten.substr(s.von, s.bis - s.von); };
   std::vector<std::u16string_view> namen;  // of each column, down to its cell
   const std::vector<Spaltenzelle> zellen = spaltenzellen(text, spalten);
