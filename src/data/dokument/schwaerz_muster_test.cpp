@@ -254,10 +254,10 @@ TEST(SchwaerzMuster, AccountsGoOnOnTheNextPage) {
 }
 
 TEST(SchwaerzMuster, ShortNamesAreNoPartsOfOtherWords) {
-  const std::u16string text = u"Ben und Bens Eltern haben BEN geschrieben: annaben@post.example, KrügerBen";
+  const std::u16string text = u"Ben und Bens Eltern haben BEN ebenso geschrieben, Ebenso: annaben@post.example, KrügerBen";
   const auto anzahl = [&](const char* begriff) { return musterBereiche(text, {.begriff = begriff}).size(); };
   EXPECT_EQ(anzahl("Ben"), 5u);
-  EXPECT_EQ(anzahl("ben"), 7u);
+  EXPECT_EQ(anzahl("ben"), 9u);
 }
 
 TEST(SchwaerzMuster, DaysAndMonthsBelowEachOther) {
