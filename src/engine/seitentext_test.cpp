@@ -201,18 +201,19 @@ TEST(Seitentext, RingeUeberDemBuchstabenDavor) {
     namen += " " + std::to_string(int(c)) + " /" + c;
     zeichnungen += std::string(" /") + c + " 7 0 R";
   }
-  EXPECT_EQ(gelesen(testPdf({{"BT /F2 12 Tf 50 100 Td (ha\001kan va\001xjo) Tj ET",
-                              "/MediaBox [0 0 300 200] /Resources << /Font << /F2 6 0 R >> >>"}},
-                            {"<< /Type /Font /Subtype /Type3 /FontBBox [-600 0 600 900] /FontMatrix [.001 0 0 .001 0 0] "
-                             "/FirstChar 1 /LastChar 122 /Widths [0 " +
-                                 ersetzt(std::string(121, 'x'), "x", "600 ") + "] /Encoding << /Differences [" + namen +
-                                 "] >> /CharProcs << " + zeichnungen + " >> /ToUnicode 9 0 R >>",
-                             strom("600 0 50 0 550 500 d1 50 0 500 500 re f"),
-                             strom("0 0 -400 600 -200 800 d1 -400 600 200 200 re f"),
-                             strom("1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <01> <030A> "
-                                   "endbfchar 1 beginbfrange <20> <7A> <0020> endbfrange"),
-                             strom("600 0 0 0 0 0 d1")})),
-            u"håkan våxjo");
+  EXPECT_EQ(
+      gelesen(testPdf(
+          {{"BT /F2 12 Tf 50 100 Td (ha\001kan va\001xjo) Tj ET",
+            "/MediaBox [0 0 300 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+          {"<< /Type /Font /Subtype /Type3 /FontBBox [-600 0 600 900] /FontMatrix [.001 0 0 .001 0 0] "
+           "/FirstChar 1 /LastChar 122 /Widths [0 " +
+               ersetzt(std::string(121, 'x'), "x", "600 ") + "] /Encoding << /Differences [" + namen +
+               "] >> /CharProcs << " + zeichnungen + " >> /ToUnicode 9 0 R >>",
+           strom("600 0 50 0 550 500 d1 50 0 500 500 re f"), strom("0 0 -400 600 -200 800 d1 -400 600 200 200 re f"),
+           strom("1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <01> <030A> "
+                 "endbfchar 1 beginbfrange <20> <7A> <0020> endbfrange"),
+           strom("600 0 0 0 0 0 d1")})),
+      u"håkan våxjo");
 }
 
 TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
@@ -477,7 +478,7 @@ TEST(Seitentext, GescannteListenHabenReihen) {
   };
   EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 0, true).starts_with(u"100 Ott, Anna Gera\n101"));
   EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 2.5).starts_with(u"100 Ott, Anna Gera\n101 Ott, Anna Gera\n102"));
-  EXPECT_TRUE(spalten({"Ott #", "Ulm 4", "Wolf 7"}).starts_with(u"Ott 0\nOtt 1\n"));  // an index
+  EXPECT_TRUE(spalten({"Ott #", "Ulm 4", "Wolf 7", "Zorn 9"}).starts_with(u"Ott 0\nOtt 1\n"));  // a directory
   EXPECT_TRUE(spalten({"1# und so ging es weiter", "und so ging es weiter", "bis es dann zu Ende war"})
                   .starts_with(u"10 und so ging es weiter\n11"));
 }

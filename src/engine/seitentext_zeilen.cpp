@@ -223,7 +223,7 @@ class Zeilenbau {
 };
 
 // Text recognition tells a list column by column: its rows are lines all the same. Columns of sentences are none, nor
-// those of an index.
+// those of a directory.
 class Listenreihen {
  public:
   Listenreihen(const std::vector<Buchstabe>& b, std::vector<Zeile> zeilen) : _b(b), _zeilen(std::move(zeilen)) {}
@@ -232,13 +232,15 @@ class Listenreihen {
     constexpr long WENIGSTE = 8;  // rows; the foot of a letter has fewer
     finden();
     const auto zaehlt = [this](const Reihe& r) { return istReihe(r); };
-    if (std::ranges::count_if(_reihen, zaehlt) < WENIGSTE) return std::move(_zeilen);
+    const auto anzahl = std::ranges::count_if(_reihen, zaehlt);
+    if (anzahl < WENIGSTE) return std::move(_zeilen);
     double unten = 1e9, oben = -1e9;
     for (const Reihe& r : _reihen | std::views::filter(zaehlt)) {
       unten = std::min(unten, r.hoehe);
       oben = std::max(oben, r.hoehe);
     }
     std::erase_if(_reihen, [&](const Reihe& r) { return r.hoehe < unten || r.hoehe > oben; });
+    if (2 * anzahl < std::ssize(_reihen)) return std::move(_zeilen);
     std::ranges::stable_sort(_reihen, std::ranges::greater(), &Reihe::hoehe);
     std::vector<bool> darin(_zeilen.size());
     for (const Reihe& r : _reihen)
@@ -289,12 +291,12 @@ class Listenreihen {
     }
   }
 
+  // Three cells or more side by side, and one is a number.
   bool istReihe(const Reihe& r) const {
     constexpr size_t LANG = 20;  // letters
     const auto lang = [&](size_t i) { return _zeilen[i].buchstaben.size() > LANG; };
     const auto zahl = [&](size_t i) { return u_isdigit(UChar32(_b[_zeilen[i].buchstaben[0]].text[0])) != 0; };
-    return std::ranges::count_if(r.zeilen, lang) < 2 &&
-           (r.zeilen.size() > 3 || (r.zeilen.size() == 3 && std::ranges::any_of(r.zeilen, zahl)));
+    return r.zeilen.size() > 2 && std::ranges::count_if(r.zeilen, lang) < 2 && std::ranges::any_of(r.zeilen, zahl);
   }
 
   Zeile ganz(const Reihe& r) const {

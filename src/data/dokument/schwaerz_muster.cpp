@@ -526,15 +526,20 @@ void nachbartage(std::u16string_view text, Stellen& daten) {
     if (std::ranges::none_of(daten, [&](const TextStelle& d) { return d.von < tag.bis && tag.von < d.bis; }))
       daten.push_back(tag);
   };
+  const auto verbindet = [](char16_t z) { return z == ' ' || z == '/' || z == '-' || z == ','; };
   for (size_t i = 0; i < daten.size(); ++i) {  // with those that are added here
     const auto [von, bis] = daten[i];
     const size_t ab = von - std::min(von, NAH);
-    dazu(DAVOR.suchen(text.substr(ab, von - ab)), ab);
-    dazu(DANACH.suchen(text.substr(bis, NAH)), bis);
+    if (von > ab && verbindet(text[von - 1])) dazu(DAVOR.suchen(text.substr(ab, von - ab)), ab);
+    if (bis < text.size() && verbindet(text[bis])) dazu(DANACH.suchen(text.substr(bis, NAH)), bis);
   }
 }
 
 Stellen daten(std::u16string_view text) {
+  const auto buchstabe = [](char16_t z) { return u_isalpha(z) != 0; };
+  if (std::ranges::none_of(text, ziffer) ||  // long tables have thousands of such cells
+      (text.find_first_of(u"./-") == text.npos && std::ranges::none_of(text, buchstabe)))
+    return {};
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
                            NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
