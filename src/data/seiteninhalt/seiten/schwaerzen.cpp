@@ -4,6 +4,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
 #include "data/pdfium/arbeit.h"
@@ -487,6 +488,8 @@ class Schwaerzung {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
       Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen, {roh, *s.strom}};
       std::vector<InhaltErsatz> ersatz = Entferner(roh, flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
+      std::ranges::move(ohneAufbaumarken(s.strom->inhalt),
+                        std::back_inserter(ersatz));  // they tell how long a text was
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);
