@@ -721,6 +721,8 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"Musterau, den 12. Februar 1952"}, {"Kirchhoff", "24.12.21"}}));
+  EXPECT_TRUE(hatKurzeDaten({{"Stand 12.02.2024"}, {"24.12.23", "1850,00"}}));
   EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
   // Where no day is beyond 12, nobody knows whether this is March or December.
   EXPECT_EQ(zahlschrift({{"12/03/2026"}, {"12/31/2026"}}).monat, 1);
