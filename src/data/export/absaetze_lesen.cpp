@@ -242,6 +242,18 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   return aus;
 }
 
+// A number at the end of a cell and the one in the next cell would read as one.
+std::string verbundeneZellen(std::vector<TextZeile> reihe) {
+  std::ranges::stable_sort(reihe, {}, [](const TextZeile& z) { return z.rechteck.links; });
+  std::string aus;
+  for (size_t i = 0; i < reihe.size(); ++i) {
+    const PdfRechteck& hier = reihe[i].rechteck;
+    if (i > 0) aus += hier.links - reihe[i - 1].rechteck.rechts > 0.5 * hier.hoehe() ? "\t" : " ";
+    aus += getrimmt(mitTrennstrichen(reihe[i].text));
+  }
+  return aus;
+}
+
 // Totals below one another, each with its label.
 bool endetMitBetrag(const std::string& text) {
   static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
@@ -393,7 +405,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     }
     if (block.spalte < 0) {
       for (const std::vector<TextZeile>& reihe : reihenBilden(zellenVon(block, stuecke)))
-        aus.push_back({verbundeneStuecke(reihe)});
+        aus.push_back({verbundeneZellen(reihe)});
       davorige = nullptr;
       continue;
     }

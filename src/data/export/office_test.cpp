@@ -191,7 +191,9 @@ TEST(WordExport, AnschriftenUndTabellenEnden) {
 
 std::string absaetzeText(const Bytes& word) {
   std::string aus;
-  for (const std::string& absatz : geteilt(teil(word, "word/document.xml"), "</w:p>")) {
+  const std::string inhalt =
+      ersetzt(teil(word, "word/document.xml"), "</w:t><w:tab/><w:t xml:space=\"preserve\">", "\t");
+  for (const std::string& absatz : geteilt(inhalt, "</w:p>")) {
     for (const std::string& lauf : geteilt(absatz, "<w:t xml:space=\"preserve\">"))
       if (const size_t ende = lauf.find("</w:t>"); ende != std::string::npos) aus += lauf.substr(0, ende);
     aus += "\n";
@@ -214,7 +216,7 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
     text(310, 660 - i * 12, "rechts geht ein Satz nun in Zeile " + n + (i % 3 ? " fort" : " weiter"));
   }
   const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
-  EXPECT_NE(word.find("Wert 10 Wert 11 Wert 12 Wert 13\n"), std::string::npos) << word;
+  EXPECT_NE(word.find("Wert 10\tWert 11\tWert 12\tWert 13\n"), std::string::npos) << word;
   EXPECT_NE(word.find("in Zeile 1 fort links geht"), std::string::npos) << word;
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
@@ -417,8 +419,8 @@ TEST(WordExport, TextQuerZumBlatt) {
         "BT /F1 12 Tf 20 90 Td (Randnotiz) Tj ET"}});
   const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   const size_t absatz = text.find("Das ist der erste Absatz und er geht weiter.<"), notiz = text.find("Randnotiz<");
-  EXPECT_LT(absatz, text.find("Pos Preis<"));
-  EXPECT_LT(text.find("Pos Preis<"), notiz);
+  EXPECT_LT(absatz, text.find("Pos<"));
+  EXPECT_LT(text.find("Pos<"), notiz);
   EXPECT_NE(notiz, std::string::npos) << text;
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   EXPECT_NE(blatt.find("Preis"), std::string::npos);
