@@ -411,6 +411,26 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
   }
 }
 
+// What was written on the lines of a paper form stands behind its label, once.
+TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
+        "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
+        "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
+    EXPECT_NE(word.find(wert), std::string::npos) << word;
+    EXPECT_EQ(word.find(wert), word.rfind(wert)) << word;
+    EXPECT_NE(blatt.find(wert), std::string::npos) << blatt;
+    EXPECT_EQ(blatt.find(wert), blatt.rfind(wert)) << blatt;
+  }
+  EXPECT_LT(word.find("Name:"), word.find("Ada")) << word;
+  EXPECT_LT(word.find("Telefon:"), word.find("0171")) << word;
+  EXPECT_LT(word.find("0171"), word.find("Ort:")) << word;
+  EXPECT_LT(word.find("Ort:"), word.find("Bautzen")) << word;
+}
+
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
 TEST(WordExport, TextQuerZumBlatt) {
   const Bytes pdf = testPdf(
