@@ -191,7 +191,9 @@ TEST(WordExport, AnschriftenUndTabellenEnden) {
 
 std::string absaetzeText(const Bytes& word) {
   std::string aus;
-  for (const std::string& absatz : geteilt(teil(word, "word/document.xml"), "</w:p>")) {
+  const std::string inhalt =
+      ersetzt(teil(word, "word/document.xml"), "</w:t><w:tab/><w:t xml:space=\"preserve\">", "\t");
+  for (const std::string& absatz : geteilt(inhalt, "</w:p>")) {
     for (const std::string& lauf : geteilt(absatz, "<w:t xml:space=\"preserve\">"))
       if (const size_t ende = lauf.find("</w:t>"); ende != std::string::npos) aus += lauf.substr(0, ende);
     aus += "\n";
@@ -214,7 +216,7 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
     text(310, 660 - i * 12, "rechts geht ein Satz nun in Zeile " + n + (i % 3 ? " fort" : " weiter"));
   }
   const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
-  EXPECT_NE(word.find("Wert 10 Wert 11 Wert 12 Wert 13\n"), std::string::npos) << word;
+  EXPECT_NE(word.find("Wert 10\tWert 11\tWert 12\tWert 13\n"), std::string::npos) << word;
   EXPECT_NE(word.find("in Zeile 1 fort links geht"), std::string::npos) << word;
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
@@ -409,6 +411,26 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
   }
 }
 
+// What was written on the lines of a paper form stands behind its label, once.
+TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
+        "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
+        "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
+    EXPECT_NE(word.find(wert), std::string::npos) << word;
+    EXPECT_EQ(word.find(wert), word.rfind(wert)) << word;
+    EXPECT_NE(blatt.find(wert), std::string::npos) << blatt;
+    EXPECT_EQ(blatt.find(wert), blatt.rfind(wert)) << blatt;
+  }
+  EXPECT_LT(word.find("Name:"), word.find("Ada")) << word;
+  EXPECT_LT(word.find("Telefon:"), word.find("0171")) << word;
+  EXPECT_LT(word.find("0171"), word.find("Ort:")) << word;
+  EXPECT_LT(word.find("Ort:"), word.find("Bautzen")) << word;
+}
+
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
 TEST(WordExport, TextQuerZumBlatt) {
   const Bytes pdf = testPdf(
@@ -417,8 +439,8 @@ TEST(WordExport, TextQuerZumBlatt) {
         "BT /F1 12 Tf 20 90 Td (Randnotiz) Tj ET"}});
   const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   const size_t absatz = text.find("Das ist der erste Absatz und er geht weiter.<"), notiz = text.find("Randnotiz<");
-  EXPECT_LT(absatz, text.find("Pos Preis<"));
-  EXPECT_LT(text.find("Pos Preis<"), notiz);
+  EXPECT_LT(absatz, text.find("Pos<"));
+  EXPECT_LT(text.find("Pos<"), notiz);
   EXPECT_NE(notiz, std::string::npos) << text;
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   EXPECT_NE(blatt.find("Preis"), std::string::npos);
