@@ -79,6 +79,7 @@ void textPruefen(const std::string& text) {
 
 // Where a box covers a name, texts have what the box says.
 TEST(Ausgaenge, TextsLackWhatBoxesCover) {
+  const MitStandardschriften schriften;
   const Dokument b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 650 Td (Herr Wolkenstein zahlt) Tj ET"}}));
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::textkasten,
                                             .punkte = {{77, 662}, {146, 647}},

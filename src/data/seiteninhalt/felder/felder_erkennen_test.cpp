@@ -65,11 +65,12 @@ TEST(FelderErkennen, CellsForSingleLettersAreOneField) {
   std::string skala = zellen(5, dicht) + "BT /F1 8 Tf 1 0 0 1 65 216 Tm ";
   for (int i = 1; i <= 5; ++i) skala += "(" + std::to_string(i) + ") Tj 14 0 Td ";
   EXPECT_EQ(erkannt(skala + "ET").size(), 5U);
-  EXPECT_EQ(erkannt("60 200 m 150 200 l 60 218 m 150 218 l S 60 200 m 60 218 l 78 200 m 78 218 l 96 200 m 96 218 l 114 200 "
-                    "m 114 218 l 132 200 m 132 218 l 150 200 m 150 218 l S BT /F1 10 Tf 30 205 Td (PLZ) Tj ET")
-                .back()
-                .substr(0, 8),
-            "T PLZ /5");
+  EXPECT_EQ(
+      erkannt("60 200 m 150 200 l 60 218 m 150 218 l S 60 200 m 60 218 l 78 200 m 78 218 l 96 200 m 96 218 l 114 200 "
+              "m 114 218 l 132 200 m 132 218 l 150 200 m 150 218 l S BT /F1 10 Tf 30 205 Td (PLZ) Tj ET")
+          .back()
+          .substr(0, 8),
+      "T PLZ /5");
 }
 
 TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
@@ -140,6 +141,12 @@ TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
             Felder{"T Name 186 70 201 200"});
   EXPECT_EQ(erkannt("0 -1 1 0 0 400 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 270"),
             Felder{"T Name 199 200 214 330"});
+}
+
+TEST(FelderErkennen, TheCellsOfADateHaveTheirLabelAbove) {
+  std::string datum = "BT /F1 8 Tf 72 288 Td (DATE OF BIRTH \\(MM DD YYYY\\)) Tj ET ";
+  for (int i = 0; i < 8; ++i) datum += std::to_string(72 + 18 * i) + " 266 18 18 re S ";
+  EXPECT_EQ(erkannt(datum).size(), 1U);
 }
 
 // Frames of pictures, figures, dark headings and bands, the underlines of words that were taken out, and dots on which
