@@ -842,6 +842,27 @@ TEST(ExcelExport, UmbrocheneZellen) {
   EXPECT_EQ(t[2], (std::vector<std::string>{"003", "", "Tisch aus Eiche geölt", "80,00"}));
 }
 
+// Of a cell's two lines a redaction has taken one: the other one still stands half a line beside the amount.
+TEST(ExcelExport, HalbGeschwaerzteZellen) {
+  std::vector<TextZeile> alle;
+  const auto reihe = [&](double mitte, const char* tag, const char* oben, const char* unten, const char* betrag) {
+    if (*oben) alle.push_back(zeile(oben, 120, mitte + 5, 9, 90));
+    alle.push_back(zeile(tag, 50, mitte, 9, 45));
+    alle.push_back(zeile(betrag, 300, mitte, 9, 30));
+    if (*unten) alle.push_back(zeile(unten, 120, mitte - 5, 9, 110));
+  };
+  reihe(700, "01.03.2026", "Praxis am Markt", "Sitzung", "-96,50");
+  reihe(673, "02.03.2026", "", "Miete April", "-780,00");
+  reihe(646, "03.03.2026", "Stadtwerke", "Strom", "-64,00");
+  reihe(619, "04.03.2026", "Unterhalt", "", "912,00");
+  reihe(592, "05.03.2026", "Markthalle", "Karte", "-43,17");
+  EXPECT_EQ(tabelleAusZeilen(alle), (ZellenTabelle{{"01.03.2026", "Praxis am Markt Sitzung", "-96,50"},
+                                                   {"02.03.2026", "Miete April", "-780,00"},
+                                                   {"03.03.2026", "Stadtwerke Strom", "-64,00"},
+                                                   {"04.03.2026", "Unterhalt", "912,00"},
+                                                   {"05.03.2026", "Markthalle Karte", "-43,17"}}));
+}
+
 // A cell of the first row has a line above its numbers and one below them, too.
 TEST(ExcelExport, UmbrocheneZellenDerErstenReihe) {
   const auto reihe = [](double oben, const std::string& name, const std::string& punkte) {
