@@ -597,6 +597,21 @@ TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
   EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
 }
 
+// One typed line, and the columns were read across, without the table that the file has tagged.
+TEST(TextExport, TypedWordsLeaveColumnsAndTablesAsTheyAre) {
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/spalten_und_tabelle.pdf"));
+  dokument->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{60, 300}}, .text = "Neu: Hoffest"}));
+  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
+  size_t davor = 0;
+  for (const char* zeile : {"Auswinterung\nWer seine", "Rand werden entfernt.\nMilben\nDie Windel", "Termine\nDatum Uhrzeit",
+                            "14.03.2026 10:00 Waben schmelzen Lehrstand\n", "Neu: Hoffest"}) {
+    const size_t ort = text.find(zeile);
+    EXPECT_TRUE(ort != text.npos && ort >= davor) << zeile << "\n" << text;
+    davor = ort;
+  }
+}
+
 // The number was torn after its third digit, and the next label stood in the gap.
 TEST(TextExport, NumbersInBoxesStayWhole) {
   std::string inhalt = "BT /F1 7 Tf 40 775 Td (Betriebsnummer) Tj 0 -40 Td (Name) Tj ET BT /F1 9 Tf 47 760 Td";
