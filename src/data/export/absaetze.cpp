@@ -449,8 +449,7 @@ std::string textAusZeilen(Seitenteil teil, std::span<const Satzspiegel> spiegel)
         [&](const std::vector<TextZeile>& zeilen) { dazu(textAusZeilen(zeilen)); },
         [&](ZellenTabelle tabelle) { dazu(ersetzt(alsAbsatz(std::move(tabelle)).text, "\n\n", "\n")); });
   else
-    for (Seitenteil& t : nachSpalten(teil, spiegel.front()))
-      dazu(textAusZeilen(std::move(t), spiegel.subspan(1)));
+    for (Seitenteil& t : nachSpalten(teil, spiegel.front())) dazu(textAusZeilen(std::move(t), spiegel.subspan(1)));
   return verbunden(texte, "\n");
 }
 

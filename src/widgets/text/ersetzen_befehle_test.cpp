@@ -237,9 +237,10 @@ TEST_F(TextBefehle, TheCalculatorsBoxStaysOnThePage) {
 
 // Below the debits the closing balance stands, at the right edge: the box hid it, and exports lacked it.
 TEST_F(TextBefehle, TheCalculatorsBoxHidesNoOtherAmount) {
-  oeffnen(testPdf({{"BT /F1 12 Tf 300 500 Td 15 TL (12,50) Tj T* (30,00) Tj ET BT /F1 12 Tf 60 470 Td (Kontostand) Tj "
-                    "330 0 Td (1.580,51) Tj ET",
-                    "/MediaBox [0 0 450 610]"}}));
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 300 500 Td 15 TL (12,50) Tj T* (30,00) Tj ET BT /F1 12 Tf 60 470 Td (Kontostand) Tj "
+                "330 0 Td (1.580,51) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
   ebene->haken.rechnen(0, {295, 480, 340, 515});
   t->warteBis([&] { return t->da("rechner_einfuegen"); });
   t->tippe("rechner_einfuegen");
