@@ -604,7 +604,7 @@ TEST(TextExport, TypedWordsLeaveColumnsAndTablesAsTheyAre) {
       0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{60, 300}}, .text = "Neu: Hoffest"}));
   const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
   size_t davor = 0;
-  for (const char* zeile : {"Auswinterung\nWer seine", "Rand werden entfernt.\nMilben\nDie Windel",
+  for (const char* zeile : {"Auswinterung\nWer seine", "Vorjahres stehen.\nMilben\nDie Windel",
                             "Termine\nDatum Uhrzeit", "14.03.2026 10:00 Waben schmelzen Lehrstand\n", "Neu: Hoffest"}) {
     const size_t ort = text.find(zeile);
     EXPECT_TRUE(ort != text.npos && ort >= davor) << zeile << "\n" << text;
