@@ -16,7 +16,6 @@
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
-#include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/betrag_faelle.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -619,6 +618,21 @@ TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
   EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
 }
 
+// One typed line, and the columns were read across, without the table that the file has tagged.
+TEST(TextExport, TypedWordsLeaveColumnsAndTablesAsTheyAre) {
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/spalten_und_tabelle.pdf"));
+  dokument->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{60, 300}}, .text = "Neu: Hoffest"}));
+  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
+  size_t davor = 0;
+  for (const char* zeile : {"Auswinterung\nWer seine", "Vorjahres stehen.\nMilben\nDie Windel",
+                            "Termine\nDatum Uhrzeit", "14.03.2026 10:00 Waben schmelzen Lehrstand\n", "Neu: Hoffest"}) {
+    const size_t ort = text.find(zeile);
+    EXPECT_TRUE(ort != text.npos && ort >= davor) << zeile << "\n" << text;
+    davor = ort;
+  }
+}
+
 // The number was torn after its third digit, and the next label stood in the gap.
 TEST(TextExport, NumbersInBoxesStayWhole) {
   std::string inhalt = "BT /F1 7 Tf 40 775 Td (Betriebsnummer) Tj 0 -40 Td (Name) Tj ET BT /F1 9 Tf 47 760 Td";
@@ -1036,8 +1050,8 @@ TEST(ExcelExport, VolleSpalten) {
 
 // Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
 TEST(ExcelExport, EngeSpalten) {
-  const MitStandardschriften schriften;  // whose widths are given here
-  std::string inhalt;
+  std::string inhalt, breiten;  // which the places below rest on
+  for (int z = ' '; z <= 128; ++z) breiten += z < '0' ? "278 " : "556 ";
   const auto text = [&](double x, int reihe, const std::string& t) {
     inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";
   };
@@ -1050,7 +1064,10 @@ TEST(ExcelExport, EngeSpalten) {
     text(300, i, "20" + std::to_string(i) + ",50 \\200");  // 38.92 wide
     text(342, i, "Personen");
   }
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
+                             "/FirstChar 32 /LastChar 128 /Widths [" + breiten + "] >>"});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
