@@ -778,6 +778,40 @@ TEST(Seitentext, SpaeteZellenAmRand) {
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.bis = text->fullText.find(u'\n', letzter)})), soll);
 }
 
+// Banks write their statements column by column, all amounts behind all texts, or each cell with all its lines.
+TEST(Seitentext, WasNebeneinanderStehtWirdEineReihe) {
+  struct Zelle {
+    int x, y;
+    const char* text;
+  };
+  const std::vector<std::vector<Zelle>> spalten{
+      {{50, 700, "Datum"}, {50, 670, "01.03.2026"}, {50, 640, "03.03.2026"}, {50, 628, "04.03.2026"}, {50, 598, "9.3.2026"}},
+      {{130, 700, "Text"}, {130, 670, "Miete"}, {130, 658, "Laden und Lager"}, {130, 640, "Strom"}, {130, 628, "Abschlag"},
+       {130, 598, "Erstattung"}},
+      {{300, 700, "Soll"}, {300, 670, "850,00"}, {300, 640, "389,00"}, {300, 628, "112,10"}},
+      {{370, 700, "Haben"}, {370, 598, "240,10"}},
+      {{440, 700, "Kl."}, {440, 670, "1"}, {440, 640, "2"}, {440, 628, "2"}, {440, 598, "1"}}};
+  const auto kopiert = [](const std::vector<Zelle>& zellen) {
+    std::string inhalt = "BT /F1 10 Tf 20 500 Td 0 1 -1 0 20 500 Tm (Formular 4711) Tj ET ";  // up the margin
+    for (const Zelle& z : zellen)
+      inhalt += "BT /F1 10 Tf " + std::to_string(z.x) + " " + std::to_string(z.y) + " Td (" + z.text + ") Tj ET ";
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  const std::string soll =
+      "Formular 4711\nDatum\tText\tSoll\tHaben\tKl.\n01.03.2026\tMiete\t850,00\t\t1\n\tLaden und Lager\n"
+      "03.03.2026\tStrom\t389,00\t\t2\n04.03.2026\tAbschlag\t112,10\t\t2\n9.3.2026\tErstattung\t\t240,10\t1";
+  std::vector<Zelle> nacheinander, textZuerst;
+  for (const auto& spalte : spalten) nacheinander.insert(nacheinander.end(), spalte.begin(), spalte.end());
+  for (const size_t i : {1, 0, 4, 2, 3}) textZuerst.insert(textZuerst.end(), spalten[i].begin(), spalten[i].end());
+  EXPECT_EQ(kopiert(nacheinander), soll);
+  EXPECT_EQ(kopiert(textZuerst), soll);
+  // Two days above one another, and all lines of a cell before the next one.
+  EXPECT_EQ(kopiert({{50, 700, "01.03.2026"}, {50, 688, "02.03.2026"}, {150, 700, "Miete"}, {150, 688, "Laden"}, {300, 700, "850,00"},
+                     {50, 660, "03.03.2026"}, {50, 648, "03.03.2026"}, {150, 660, "Strom"}, {150, 648, "Abschlag"}, {300, 660, "389,00"}}),
+            "Formular 4711\n01.03.2026\tMiete\t850,00\n02.03.2026\tLaden\n03.03.2026\tStrom\t389,00\n03.03.2026\tAbschlag");
+}
+
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.
 TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
   std::string inhalt;
