@@ -26,8 +26,8 @@ std::optional<Umbruch> naechsterUmbruch(std::u16string_view text, int ab) {
 }
 
 // Vertical text comes with a break after each character: a column of single characters, each right below the one
-// before, becomes one line. Digits and crosses below one another are the cells of a table, and so is what stands further
-// apart.
+// before, becomes one line. Digits and crosses below one another are the cells of a table, and so is what stands
+// further apart.
 PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
   PdfPageRawText aus;
   const auto anhaengen = [&](int von, int bis, bool hinab) {

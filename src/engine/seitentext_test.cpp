@@ -535,12 +535,10 @@ TEST(Seitentext, LeereZellenUnterWorten) {
     const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
     return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
   };
-  std::vector<std::vector<std::string>> plan{{"Zeit", "Montag", "Dienstag", "Mittwoch"},
-                                             {"14:00", "Jonas Kern", "Mila Schmidt", "Emil Lehmann"},
-                                             {"14:45", "", "Oskar Moritz", "Greta Sand"},
-                                             {"15:00", "Karl Kern", "", "Paul Lehmann"},
-                                             {"15:45", "Ida Vogt", "Nele Sand", "Anton Kern"},
-                                             {"16:00", "", "", "Till Vogt"}};
+  std::vector<std::vector<std::string>> plan{
+      {"Zeit", "Montag", "Dienstag", "Mittwoch"},       {"14:00", "Jonas Kern", "Mila Schmidt", "Emil Lehmann"},
+      {"14:45", "", "Oskar Moritz", "Greta Sand"},      {"15:00", "Karl Kern", "", "Paul Lehmann"},
+      {"15:45", "Ida Vogt", "Nele Sand", "Anton Kern"}, {"16:00", "", "", "Till Vogt"}};
   const auto soll = [&] {
     std::vector<std::string> zeilen;
     for (const auto& reihe : plan) zeilen.push_back(verbunden(reihe, "\t"));
@@ -785,8 +783,16 @@ TEST(Seitentext, WasNebeneinanderStehtWirdEineReihe) {
     const char* text;
   };
   const std::vector<std::vector<Zelle>> spalten{
-      {{50, 700, "Datum"}, {50, 670, "01.03.2026"}, {50, 640, "03.03.2026"}, {50, 628, "04.03.2026"}, {50, 598, "9.3.2026"}},
-      {{130, 700, "Text"}, {130, 670, "Miete"}, {130, 658, "Laden und Lager"}, {130, 640, "Strom"}, {130, 628, "Abschlag"},
+      {{50, 700, "Datum"},
+       {50, 670, "01.03.2026"},
+       {50, 640, "03.03.2026"},
+       {50, 628, "04.03.2026"},
+       {50, 598, "9.3.2026"}},
+      {{130, 700, "Text"},
+       {130, 670, "Miete"},
+       {130, 658, "Laden und Lager"},
+       {130, 640, "Strom"},
+       {130, 628, "Abschlag"},
        {130, 598, "Erstattung"}},
       {{300, 700, "Soll"}, {300, 670, "850,00"}, {300, 640, "389,00"}, {300, 628, "112,10"}},
       {{370, 700, "Haben"}, {370, 598, "240,10"}},
@@ -807,9 +813,18 @@ TEST(Seitentext, WasNebeneinanderStehtWirdEineReihe) {
   EXPECT_EQ(kopiert(nacheinander), soll);
   EXPECT_EQ(kopiert(textZuerst), soll);
   // Two days above one another, and all lines of a cell before the next one.
-  EXPECT_EQ(kopiert({{50, 700, "01.03.2026"}, {50, 688, "02.03.2026"}, {150, 700, "Miete"}, {150, 688, "Laden"}, {300, 700, "850,00"},
-                     {50, 660, "03.03.2026"}, {50, 648, "03.03.2026"}, {150, 660, "Strom"}, {150, 648, "Abschlag"}, {300, 660, "389,00"}}),
-            "Formular 4711\n01.03.2026\tMiete\t850,00\n02.03.2026\tLaden\n03.03.2026\tStrom\t389,00\n03.03.2026\tAbschlag");
+  EXPECT_EQ(
+      kopiert({{50, 700, "01.03.2026"},
+               {50, 688, "02.03.2026"},
+               {150, 700, "Miete"},
+               {150, 688, "Laden"},
+               {300, 700, "850,00"},
+               {50, 660, "03.03.2026"},
+               {50, 648, "03.03.2026"},
+               {150, 660, "Strom"},
+               {150, 648, "Abschlag"},
+               {300, 660, "389,00"}}),
+      "Formular 4711\n01.03.2026\tMiete\t850,00\n02.03.2026\tLaden\n03.03.2026\tStrom\t389,00\n03.03.2026\tAbschlag");
 }
 
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.

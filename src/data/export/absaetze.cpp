@@ -107,10 +107,11 @@ class Lesefolge {
     };
     for (const Auswahl& reihe : inReihen(_zeilen, teil)) {
       const auto rechts = std::ranges::find_if(reihe, [&](size_t i) { return kasten(i).links >= mitte; });
-      const bool werte = rechts != reihe.begin() && rechts != reihe.end() && std::all_of(rechts, reihe.end(), [&](size_t i) {
-        const std::string text = getrimmt(_zeilen[i].text);
-        return menge(text) || istDatum(text);
-      });
+      const bool werte =
+          rechts != reihe.begin() && rechts != reihe.end() && std::all_of(rechts, reihe.end(), [&](size_t i) {
+            const std::string text = getrimmt(_zeilen[i].text);
+            return menge(text) || istDatum(text);
+          });
       if (!werte) {
         abschliessen();
         continue;

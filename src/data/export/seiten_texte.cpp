@@ -166,7 +166,9 @@ std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
   return aus;
 }
 
-Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken((co_await rohtext(std::move(seite))).fullText); }
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
+  co_return ohneTrennmarken((co_await rohtext(std::move(seite))).fullText);
+}
 
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
