@@ -825,6 +825,22 @@ TEST(Seitentext, WasNebeneinanderStehtWirdEineReihe) {
                {150, 648, "Abschlag"},
                {300, 660, "389,00"}}),
       "Formular 4711\n01.03.2026\tMiete\t850,00\n02.03.2026\tLaden\n03.03.2026\tStrom\t389,00\n03.03.2026\tAbschlag");
+  // A timetable: the hour is the only value.
+  EXPECT_EQ(kopiert({{50, 730, "Stunde"},
+                     {150, 730, "Mo"},
+                     {250, 730, "Di"},
+                     {350, 730, "Mi"},
+                     {50, 700, "1"},
+                     {50, 688, "7:45"},
+                     {150, 700, "Mathe"},
+                     {150, 688, "R 104"},
+                     {350, 700, "Ethik"},
+                     {50, 660, "2"},
+                     {50, 648, "8:35"},
+                     {250, 660, "Kunst"},
+                     {250, 648, "Aula"},
+                     {350, 660, "Sport"}}),
+            "Formular 4711\nStunde\tMo\tDi\tMi\n1\tMathe\t\tEthik\n7:45\tR 104\n2\t\tKunst\tSport\n8:35\t\tAula");
 }
 
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.

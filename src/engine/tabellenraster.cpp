@@ -1171,8 +1171,12 @@ std::vector<GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<T
 
 namespace {
 
-// How many lines stand beside others on the page, and in another row all the same.
-size_t getrennteNachbarn(const PdfPageText& text) {
+struct Reihung {
+  size_t getrennte = 0;  // lines that stand beside others on the page, and in another row all the same
+  size_t ganze = 0;      // rows whose cells have several lines
+};
+
+Reihung reihung(const PdfPageText& text) {
   constexpr double GLEICH = 1;  // points
   const std::vector<GanzeReihe> ganze = ganzeReihen(text.fullText, tabellenzellen(text));
   std::vector<std::pair<double, size_t>> hoehen;  // of each line, and its row
@@ -1189,18 +1193,20 @@ size_t getrennteNachbarn(const PdfPageText& text) {
     hoehen.emplace_back(unten[unten.size() / 2], reihe == ganze.end() ? von : reihe->von);
   }
   std::ranges::sort(hoehen);
-  size_t aus = 0;
+  Reihung aus{.ganze = ganze.size()};
   for (size_t i = 1; i < hoehen.size(); ++i)
-    aus += hoehen[i].first - hoehen[i - 1].first < GLEICH && hoehen[i].second != hoehen[i - 1].second;
+    aus.getrennte += hoehen[i].first - hoehen[i - 1].first < GLEICH && hoehen[i].second != hoehen[i - 1].second;
   return aus;
 }
 
 }  // namespace
 
 std::optional<PdfPageRawText> tabellenOrdnen(const PdfPageRawText& text) {
-  const auto getrennte = [](const PdfPageRawText& t) { return getrennteNachbarn(*seitentextAufbauen(t, 1)); };
   auto mitSpaeten = zellenEinordnen(text), inReihen = reihenOrdnen(text);
-  return inReihen && getrennte(*inReihen) < getrennte(mitSpaeten ? *mitSpaeten : text) ? inReihen : mitSpaeten;
+  if (!inReihen) return mitSpaeten;
+  const Reihung eine = reihung(*seitentextAufbauen(mitSpaeten ? *mitSpaeten : text, 1)),
+                andere = reihung(*seitentextAufbauen(*inReihen, 1));
+  return andere.getrennte + std::max(eine.ganze, andere.ganze) < eine.getrennte + andere.ganze ? inReihen : mitSpaeten;
 }
 
 namespace {

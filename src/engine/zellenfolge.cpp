@@ -360,7 +360,13 @@ class Wertspalten {
         for (size_t k = 0; k < _bloecke.size() && _vergleiche > 0; ++k)
           if (k != i && passtNeben(_bloecke[i], _bloecke[k])) vereinen(i, k);
       } else if (_bloecke[i].werte == _bloecke[i].bis - _bloecke[i].von && !mittigNebenAnderen(_bloecke[i])) {
-        for (size_t k = i; k-- > 0 && alleNeben(_bloecke[i], _bloecke[k]);) vereinen(i, k);
+        // The other lines of the cell before may come between.
+        constexpr size_t DAZWISCHEN = 3;
+        for (size_t k = i, andere = 0; k-- > 0 && andere < DAZWISCHEN;)
+          if (alleNeben(_bloecke[i], _bloecke[k]))
+            vereinen(i, k);
+          else if (++andere; !liegtUnter(_bloecke[k], _bloecke[i]))
+            break;
         for (size_t k = i + 1; k < _bloecke.size() && alleNeben(_bloecke[i], _bloecke[k]); ++k) vereinen(i, k);
       }
     }
@@ -375,9 +381,15 @@ class Wertspalten {
     };
     std::map<size_t, Tabelle> tabellen;
     std::vector<size_t> anzahl(_bloecke.size());
-    for (const Block& b : _bloecke) ++anzahl[b.gruppe];
+    std::vector<size_t> laengste(_bloecke.size());
     for (const Block& b : _bloecke) {
-      if (anzahl[b.gruppe] < 2 || !(istSpalte(b) || b.werte == b.bis - b.von)) continue;
+      ++anzahl[b.gruppe];
+      laengste[b.gruppe] = std::max(laengste[b.gruppe], b.bis - b.von);
+    }
+    for (const Block& b : _bloecke) {
+      constexpr size_t ZELLE = 8;  // lines: a row is told from its first one on, wherever its values stand
+      const bool werte = istSpalte(b) || b.werte == b.bis - b.von;
+      if (anzahl[b.gruppe] < 2 || !(werte || laengste[b.gruppe] <= ZELLE)) continue;
       Tabelle& t = tabellen[b.gruppe];
       for (size_t i = b.von; i < b.bis; ++i) {
         if (i >= b.von + b.kopf) t.unten = std::min(t.unten, _zeilen[i].hoehe - GENAU * _zeilen[i].groesse);
@@ -446,9 +458,21 @@ class Wertspalten {
     const Zeile &davor = _zeilen[i - 1], &z = _zeilen[i];
     if (!(z.hoehe < davor.hoehe - GENAU * z.groesse) || davor.links() >= z.rechts() || z.links() >= davor.rechts())
       return false;
-    // Behind the last value of a row the next one begins, and may end at the same place.
-    return _werte[i] || !_werte[i - 1] || std::fabs(davor.links() - z.links()) < 2 * BUENDIG ||
+    // Headings of several columns are no part of the first one. Behind the last value of a row the next one begins, and
+    // may end at the same place.
+    if (_werte[i]) return _werte[i - 1] || !hatZellen(davor) || hatZellen(z);
+    return !_werte[i - 1] || std::fabs(davor.links() - z.links()) < 2 * BUENDIG ||
            std::fabs(davor.links() + davor.rechts() - z.links() - z.rechts()) < 4 * BUENDIG;
+  }
+
+  static bool hatZellen(const Zeile& z) {
+    for (size_t i = 1; i < z.worte.size(); ++i)
+      if (z.worte[i].links - z.worte[i - 1].rechts > 1.5 * z.groesse) return true;
+    return false;
+  }
+
+  bool liegtUnter(const Block& b, const Block& a) const {
+    return _zeilen[b.von].hoehe < _zeilen[a.bis - 1].hoehe - GENAU * _zeilen[b.von].groesse;
   }
 
   static bool istSpalte(const Block& b) { return b.werte >= SPALTE && 5 * b.werte >= 3 * (b.bis - b.von - b.kopf); }
@@ -490,7 +514,8 @@ class Wertspalten {
   // A word that goes on in the next line of its cell is not torn for them.
   bool alleNeben(const Block& werte, const Block& b) {
     const auto geteilt = [&](const Zeile& z) { return _text.fullText[z.bis - 1] == TRENNMARKE; };
-    return nebeneinander(werte, b).first == werte.bis - werte.von &&
+    const auto [paare, hier] = nebeneinander(werte, b);
+    return paare > 0 && paare == hier &&
            std::none_of(_zeilen.begin() + long(b.von), _zeilen.begin() + long(b.bis), geteilt);
   }
 
