@@ -630,6 +630,13 @@ TEST(WordExport, OhneVersteckteEbenen) {
   }
 }
 
+// Column by column in the file.
+TEST(SeitenAusgabe, BetraegeStehenBeiIhrenTexten) {
+  std::string inhalt = "BT /F1 12 Tf 15 TL 72 700 Td (Miete) Tj T* (Laden) Tj T* (Strom) Tj T* (Porto) Tj ET ";
+  inhalt += "BT /F1 12 Tf 200 700 Td (850,00) Tj 0 -30 Td (389,00) Tj 0 -15 Td (4,50) Tj ET";
+  EXPECT_EQ(abwarten(seitenTexte(testPdf({{inhalt}}))).at(0), "Miete 850,00\nLaden\nStrom 389,00\nPorto 4,50");
+}
+
 TEST(WordExport, MitKennwortGeschuetzt) {
   const auto dokument = geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Geheimes) Tj ET"}}));
   dokument->schutzSetzen(SchutzAngaben{.oeffnen = "geheim"});
@@ -1052,34 +1059,6 @@ TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
   const auto dokument = geoeffnet(pdf);
   EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
-}
-
-// Tables that the file itself names were missing in the text as soon as something had been filled in beside them.
-TEST(SeitenAusgabe, TabellenBleibenBeiAusgefuelltem) {
-  std::string inhalt = "BT /F1 12 Tf 72 740 Td (Name:) Tj ET ";
-  std::vector<std::string> objekte{
-      "<< /Type /StructTreeRoot /K 7 0 R /ParentTree << /Nums [0 [10 0 R 11 0 R 12 0 R 13 0 R]] >> >>",
-      "<< /S /Table /P 6 0 R /K [8 0 R 9 0 R] >>", "<< /S /TR /P 7 0 R /K [10 0 R 11 0 R] >>",
-      "<< /S /TR /P 7 0 R /K [12 0 R 13 0 R] >>"};
-  int nummer = 0;
-  for (const char* zelle : {"Miete", "850,00", "Strom", "389,00"}) {
-    inhalt += "/TD << /MCID " + std::to_string(nummer) + " >> BDC BT /F1 12 Tf " + (nummer % 2 ? "200 " : "72 ") +
-              (nummer < 2 ? "700" : "680") + " Td (" + zelle + ") Tj ET EMC ";
-    objekte.push_back("<< /S /TD /P " + std::to_string(8 + nummer / 2) + " 0 R /Pg 4 0 R /K " + std::to_string(nummer) +
-                      " >>");
-    ++nummer;
-  }
-  inhalt += "BT /F1 12 Tf 150 740 Td (Ada) Tj ET BT 0 1 -1 0 20 300 Tm /F1 7 Tf (Formular 12) Tj ET";
-  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 612 792] /StructParents 0"}}, objekte,
-                            "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>");
-  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nMiete 850,00\nStrom 389,00\nFormular 12");
-}
-
-// Column by column in the file.
-TEST(SeitenAusgabe, BetraegeStehenBeiIhrenTexten) {
-  std::string inhalt = "BT /F1 12 Tf 15 TL 72 700 Td (Miete) Tj T* (Laden) Tj T* (Strom) Tj T* (Porto) Tj ET ";
-  inhalt += "BT /F1 12 Tf 200 700 Td (850,00) Tj 0 -30 Td (389,00) Tj 0 -15 Td (4,50) Tj ET";
-  EXPECT_EQ(abwarten(seitenTexte(testPdf({{inhalt}}))).at(0), "Miete 850,00\nLaden\nStrom 389,00\nPorto 4,50");
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {

@@ -36,24 +36,6 @@ std::string reihenweise(const PdfPageRawText& roh) {
   return ohneTrennmarken(geordnet ? geordnet->fullText : roh.fullText);
 }
 
-// What was filled in beside its labels; what runs in other directions, as the number of a form does, comes last.
-std::string ausgefuellterText(SichtbareZeilen zeilen) {
-  std::vector<std::string> aus;
-  mitTabellen(
-      std::move(zeilen.gerade), std::move(zeilen.tabellen),
-      [&](const std::vector<TextZeile>& z) {
-        if (!z.empty()) aus.push_back(textAusZeilen(z));
-      },
-      [&](ZellenTabelle tabelle) {
-        for (std::vector<std::string>& reihe : tabelle) {
-          std::erase(reihe, "");
-          aus.push_back(ersetzt(verbunden(reihe, " "), "\n", " "));
-        }
-      });
-  for (const TextZeile& z : zeilen.andere) aus.push_back(ohneTrennmarken(zuUtf16(getrimmt(z.text))));
-  return verbunden(aus, "\n");
-}
-
 // Dots and bars have no letters.
 bool nurGezeichnet(const FormFeld& f) {
   return f.zuSehen() && !f.wert.empty() && (f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an()));
@@ -143,9 +125,9 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
   std::vector<std::string> aus;
   for (const PdfPagePtr& seite : dokument->pages()) {
     if (ausgefuellte.contains(int(aus.size()))) {
-      SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-      if (!zeilen.scan) {
-        aus.push_back(co_await imHintergrund([&zeilen] { return ausgefuellterText(std::move(zeilen)); }));
+      const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+      if (!zeilen.scan && zeilen.andere.empty()) {
+        aus.push_back(co_await imHintergrund([&zeilen] { return textAusZeilen(zeilen.gerade); }));
         continue;
       }
     }
