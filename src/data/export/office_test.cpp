@@ -666,6 +666,13 @@ TEST(WordExport, OhneVersteckteEbenen) {
   }
 }
 
+// Column by column in the file.
+TEST(SeitenAusgabe, BetraegeStehenBeiIhrenTexten) {
+  std::string inhalt = "BT /F1 12 Tf 15 TL 72 700 Td (Miete) Tj T* (Laden) Tj T* (Strom) Tj T* (Porto) Tj ET ";
+  inhalt += "BT /F1 12 Tf 200 700 Td (850,00) Tj 0 -30 Td (389,00) Tj 0 -15 Td (4,50) Tj ET";
+  EXPECT_EQ(abwarten(seitenTexte(testPdf({{inhalt}}))).at(0), "Miete 850,00\nLaden\nStrom 389,00\nPorto 4,50");
+}
+
 TEST(WordExport, MitKennwortGeschuetzt) {
   const auto dokument = geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Geheimes) Tj ET"}}));
   dokument->schutzSetzen(SchutzAngaben{.oeffnen = "geheim"});
