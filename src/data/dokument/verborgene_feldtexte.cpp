@@ -17,9 +17,14 @@ using Fund = std::pair<Feldtextart, std::string>;
 
 bool sagtNichts(const std::string& wert) { return wert.find_first_not_of("0., -") == wert.npos; }
 
+// Whoever designs a form knows the presets that were typed just now.
+bool hierVorgegeben(const FormFeld& f) {
+  return f.neu ? f.vorlage.empty() : f.quelle && f.standardwert != f.quelle->standardwert;
+}
+
 std::optional<Fund> vorgabe(const FormFeld& f) {
   using enum FeldTyp;
-  if (f.standardwert == f.wert || sagtNichts(f.standardwert)) return {};
+  if (f.standardwert == f.wert || sagtNichts(f.standardwert) || hierVorgegeben(f)) return {};
   if (f.istAuswahl()) return Fund{Feldtextart::auswahl, f.exportwert};
   if (f.typ != text && f.typ != datum && f.typ != menue && f.typ != liste) return {};
   const FormFeldPtr danach = f.kopie([&](FeldDaten& d) { d.wert = f.standardwert; });

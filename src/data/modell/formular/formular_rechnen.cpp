@@ -376,8 +376,11 @@ std::string dateiWert(const FormFeld& feld, std::string wert) {
 std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt) {
   const bool betragsfeld = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
   const auto betrag = betragsfeld ? betragLesen(wert) : std::nullopt;
-  const auto seite = betrag && betrag->gruppiert ? betragLesen(gezeigt) : std::nullopt;
-  if (seite && seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert) return zahlText(*betrag->gruppiert, 0);
+  if (!betrag || !betrag->gruppiert) return mitMarke(feld, std::move(wert), '.', ',');
+  const auto seite = betragLesen(gezeigt);
+  const bool getippt = *stellen(feld) == 0 && !feld.berechnung && !feld.fremdeRechnung;
+  if (seite ? seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert : getippt)
+    return zahlText(*betrag->gruppiert, 0);
   return mitMarke(feld, std::move(wert), '.', ',');
 }
 

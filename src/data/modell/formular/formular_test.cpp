@@ -295,6 +295,7 @@ TEST(Rechnen, TheFieldsFormatDecides) {
   EXPECT_EQ(dateiWert(*gewicht, "1234,50"), "1234.50") << "they add up nothing with a comma";
   const FormFeldPtr preis = neuesFeld({.nachkomma = 2, .trenner = 2});
   const FormFeldPtr price = neuesFeld({.nachkomma = 2, .trenner = 0});
+  const FormFeldPtr strecke = neuesFeld({.nachkomma = 0, .trenner = 3});
   EXPECT_EQ(dateiWert(*gewicht, "1,125") + " " + dateiWert(*preis, "1,125") + " " + dateiWert(*preis, "0,125"),
             "1.125 1.1250 0.125");
   for (const auto& [feld, wert, gezeigt, gelesen] : {std::tuple{preis, "12.500", "12.500", "12500"},
@@ -304,6 +305,9 @@ TEST(Rechnen, TheFieldsFormatDecides) {
                                                      {price, "12,500", "12,500", "12500"},
                                                      {price, "1.125", "1.13", "1.125"},
                                                      {gewicht, "1.500", "1.500", "1,500"},
+                                                     {strecke, "1.180", "", "1180"},
+                                                     {strecke, "1.180", "1", "1,180"},
+                                                     {strecke, "1.1800", "", "1,1800"},
                                                      {preis, "-1.234,5", "-1.234,5", "-1.234,5"}})
     EXPECT_EQ(wertAusDatei(*feld, wert, gezeigt), gelesen) << wert << " " << gezeigt;
 }
