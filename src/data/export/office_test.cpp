@@ -545,7 +545,7 @@ TEST(TextExport, FormsSayWhatTheyShow) {
               "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
   const auto dokument = geoeffnet(pdf);
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
-  std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
+  std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {{0, {}}})).at(0);
   std::erase(text, ' ');
   EXPECT_EQ(text, "XBahn31");
 }
@@ -1016,9 +1016,33 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
-  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {{0, {}}})).at(0), "Name: Ada\nKilometer: 1.250");
   const auto dokument = geoeffnet(pdf);
   EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
+}
+
+// Each field stands some points above its label, and the file has all labels before all values.
+TEST(SeitenAusgabe, ValuesBelongToTheRowOfTheirLabelHoweverHighTheyStand) {
+  std::string labels = "BT /F1 14 Tf 50 740 Td (Aufnahme) Tj ET ", felder;
+  std::vector<std::string> objekte;
+  int nummer = 6;
+  for (const auto& [x, y, label, wert] : {std::tuple{50, 700, "Name", "Meier"},
+                                          {50, 674, "Ort", "Uelzen"},
+                                          {50, 648, "Beruf", "Tischler"},
+                                          {310, 700, "Telefon", "0581 4711"},
+                                          {310, 674, "Kasse", "Nord"},
+                                          {310, 648, "Nummer", "A123456789"}}) {
+    const auto zahl = [](int n) { return std::to_string(n) + " "; };
+    labels += "BT /F1 10 Tf " + zahl(x) + zahl(y) + "Td (" + label + ") Tj ET ";
+    objekte.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /DA (/F1 10 Tf 0 g) /T (" + std::string(label) +
+                      ") /V (" + wert + ") /Rect [" + zahl(x + 100) + zahl(y - 1) + zahl(x + 240) + zahl(y + 17) +
+                      "] >>");
+    felder += zahl(nummer++) + "0 R ";
+  }
+  const auto dokument = geoeffnet(testPdf({{labels, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
+                                          "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
+  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), ausgefuellteSeiten(dokument->eintraege()))).at(0),
+            "Aufnahme\nName Meier Telefon 0581 4711\nOrt Uelzen Kasse Nord\nBeruf Tischler Nummer A123456789");
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {

@@ -1,12 +1,15 @@
 #include "data/export/seiten_texte.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/word_export.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/dokument_lesen.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
@@ -60,6 +63,27 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbe
   co_return kopie;
 }
 
+// Fields set their values higher or lower than the labels beside them: both are one row.
+void anBeschriftungen(std::vector<TextZeile>& zeilen, const std::vector<PdfRechteck>& felder) {
+  const auto in = [](const PdfRechteck& feld, const TextZeile& z) { return feld.enthaelt(z.rechteck.mitte()); };
+  std::vector<PdfRechteck> beschriftungen;
+  for (const TextZeile& z : zeilen)
+    if (std::ranges::none_of(felder, [&](const PdfRechteck& f) { return in(f, z); }))
+      beschriftungen.push_back(z.rechteck);
+  for (const PdfRechteck& feld : felder) {
+    std::optional<PdfRechteck> naechste;  // before the field
+    for (const PdfRechteck& b : beschriftungen)
+      if (b.links < feld.links && b.mitte().y > feld.unten && b.mitte().y < feld.oben &&
+          (!naechste || b.rechts > naechste->rechts))
+        naechste = b;
+    if (!naechste) continue;
+    for (TextZeile& z : zeilen) {
+      const double weg = naechste->unten - z.rechteck.unten;
+      if (in(feld, z) && std::fabs(weg) < z.rechteck.hoehe()) z.rechteck = z.rechteck.verschoben(0, weg);
+    }
+  }
+}
+
 }  // namespace
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
@@ -82,13 +106,16 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   co_return pdf;
 }
 
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte) {
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, AusgefuellteSeiten ausgefuellte) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<std::string> aus;
   for (const PdfPagePtr& seite : dokument->pages()) {
-    if (ausgefuellte.contains(int(aus.size()))) {
-      const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+    if (const auto felder = ausgefuellte.find(int(aus.size())); felder != ausgefuellte.end()) {
+      SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
       if (!zeilen.scan && zeilen.andere.empty()) {
+        const PdfPunkt ursprung = (co_await seitenUrsprunge({seite})).at(0);
+        for (PdfRechteck& f : felder->second) f = f.verschoben(ursprung.x, ursprung.y);
+        anBeschriftungen(zeilen.gerade, felder->second);
         aus.push_back(co_await imHintergrund([&zeilen] { return textAusZeilen(zeilen.gerade); }));
         continue;
       }
@@ -99,13 +126,19 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
   co_return aus;
 }
 
-std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
+AusgefuellteSeiten ausgefuellteSeiten(const SeitenListe& seiten) {
   const auto getippt = [](const AnmerkungPtr& a) {
     return a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten;
   };
-  std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (!seiten[i]->felder.empty() || std::ranges::any_of(seiten[i]->anmerkungen, getippt)) aus.insert(int(i));
+  AusgefuellteSeiten aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    if (seiten[i]->felder.empty() && std::ranges::none_of(seiten[i]->anmerkungen, getippt)) continue;
+    std::vector<PdfRechteck>& felder = aus[int(i)];
+    if (seiten[i]->seite->rotation() != PdfPageRotation::none) continue;
+    for (const FormFeldPtr& f : seiten[i]->felder)
+      if (!f->mehrzeilig && (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue))
+        felder.push_back(f->rechteck);
+  }
   return aus;
 }
 

@@ -568,17 +568,20 @@ class Tabellen {
     std::erase_if(koepfe, [&](const auto& k) {
       return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
     });
-    // In forms, what was filled in stands there beside its label.
-    const auto istKopf = [&](const Zeile& z) {
-      return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
+    // In forms, what was filled in stands there beside its label, or would go there, too.
+    const auto dort = [&](const Zeile& z) {
+      Zeile aus = z;
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      if (kopf != koepfe.end()) std::tie(aus.von, aus.bis) = kopf->second;
+      return aus.kasten();
     };
-    std::erase_if(koepfe, [&](const auto& k) {
-      Zeile dort = *k.first;
-      std::tie(dort.von, dort.bis) = k.second;
-      return std::ranges::any_of(zeilen, [&](const Zeile& z) {
-        return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
-      });
-    });
+    std::vector<const Zeile*> ohnePlatz;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return &z != kopf && z.viertel == kopf->viertel && dort(z).schneidet(dort(*kopf).erweitert(-1));
+          }))
+        ohnePlatz.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) { return std::ranges::count(ohnePlatz, k.first) > 0; });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 

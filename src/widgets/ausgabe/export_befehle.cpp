@@ -154,7 +154,7 @@ Aufgabe<> ExportBefehle::alsText() {
   co_await e->ausfuehren(
       [this, sicht]() -> Aufgabe<> {
         std::string hinweis;
-        const std::set<int> ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
+        const AusgefuellteSeiten ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
         std::vector<std::string> texte =
             co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht), ausgefuellte);
         const std::string text =
