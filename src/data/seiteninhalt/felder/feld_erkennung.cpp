@@ -137,8 +137,9 @@ void aufNaechsteZelle(Zeichenreihe& links, const PdfRechteck& feld, const Rechte
   double ende = -std::numeric_limits<double>::infinity(), anfang = ende;
   for (const Zeichen& z : links)
     if (!fuellt(z.code)) ende = std::max(ende, z.rechteck.links);
+  const double hoehe = feld.mitte().y;
   for (const PdfRechteck& s : senkrechte)
-    if (s.unten < feld.oben && s.oben > feld.unten && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
+    if (s.unten < hoehe && s.oben > hoehe && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
   std::erase_if(links, [&](const Zeichen& z) { return z.rechteck.mitte().x < anfang; });
 }
 
@@ -410,9 +411,20 @@ class Suche {
     return aus;
   }
 
+  PdfRechteck wortBei(const Zeichen& z) const {
+    const double luecke = 0.25 * z.rechteck.hoehe(), y = z.rechteck.mitte().y;
+    PdfRechteck wort = z.rechteck;
+    for (PdfRechteck davor{}; wort != std::exchange(davor, wort);)
+      for (const Zeichen& n : _text)
+        if (n.rechteck.unten < y && n.rechteck.oben > y && n.rechteck.links < wort.rechts + luecke &&
+            n.rechteck.rechts > wort.links - luecke)
+          wort = wort.vereint(n.rechteck);
+    return wort;
+  }
+
   // Something is written in them, between them, or as a scale above or below each.
   bool beschriftetJeZelle(const Rechtecke& reihe, const PdfRechteck& ganz) const {
-    constexpr double NAH = 10;
+    constexpr double NAH = 10, UEBER = 2;
     if (std::ranges::any_of(_text, [&](const Zeichen& z) {
           return ganz.enthaelt(z.rechteck.mitte()) &&
                  std::u32string_view(U"./-–_").find(z.code) == std::u32string_view::npos;
@@ -423,11 +435,8 @@ class Suche {
       const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
       eigene += std::ranges::any_of(_text, [&](const Zeichen& z) {
         if (!spalte.enthaelt(z.rechteck.mitte())) return false;
-        return std::ranges::none_of(_text, [&](const Zeichen& n) {  // a word of its own
-          return &n != &z && !spalte.enthaelt(n.rechteck.mitte()) &&
-                 std::fabs(n.rechteck.mitte().y - z.rechteck.mitte().y) < z.rechteck.hoehe() &&
-                 std::fabs(n.rechteck.mitte().x - z.rechteck.mitte().x) < z.rechteck.hoehe();
-        });
+        const PdfRechteck wort = wortBei(z);
+        return wort.links > spalte.links - UEBER && wort.rechts < spalte.rechts + UEBER;
       });
     }
     return 2 * eigene > reihe.size();
@@ -603,19 +612,50 @@ class Suche {
                                                            : daneben(f.rechteck, felder, false, NAH);
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
     if (name.empty()) name = ausTabelle(f.rechteck, felder);
-    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck) : name;
+    if (name.empty() && f.typ == FeldTyp::text) name = unterDerLinie(f.rechteck, felder);
+    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck, felder) : name;
+  }
+
+  // The words in the nearest row between these heights; none where that row has fields of its own.
+  std::vector<Zeichenreihe> zeileBei(double unten, double oben, bool unterste, const Rechtecke& felder) const {
+    Zeichenreihe zeichen;
+    for (const Zeichen& z : _text)
+      if (const double y = z.rechteck.mitte().y; y > unten && y < oben) zeichen.push_back(z);
+    if (zeichen.empty()) return {};
+    const std::vector<Zeichenreihe> zeilen = textzeilen(std::move(zeichen));
+    const Zeichenreihe& zeile = unterste ? zeilen.back() : zeilen.front();
+    const double y = rahmen(zeile).mitte().y;
+    if (std::ranges::any_of(felder, [y](const PdfRechteck& f) { return f.unten < y && f.oben > y; })) return {};
+    return abschnitte(zeile);
+  }
+
+  // "Place, date" and "Signature" stand below the lines to write them on.
+  std::string unterDerLinie(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double NAH = 14, ANSTOSS = 4, UEBER = 20;
+    constexpr size_t MEISTE = 6;  // words
+    const bool zelle = std::ranges::any_of(_senkrechte, [&](const PdfRechteck& s) {
+      const double x = s.mitte().x, y = feld.mitte().y;
+      return s.unten < y && s.oben > y && std::min(std::fabs(x - feld.links), std::fabs(x - feld.rechts)) < ANSTOSS;
+    });
+    if (zelle) return "";
+    for (const Zeichenreihe& teil : zeileBei(feld.unten - NAH, feld.unten, false, felder)) {
+      const PdfRechteck r = rahmen(teil);
+      const std::string text = zuUtf8(ohneFuellzeichen(teil));
+      const bool satz = text.ends_with('.') || text.ends_with(':') || woerter(text).size() > MEISTE;
+      if (!satz && r.mitte().x > feld.links && r.mitte().x < feld.rechts && r.links > feld.links - UEBER &&
+          r.rechts < feld.rechts + UEBER)
+        return feldname(text);
+    }
+    return "";
   }
 
   // Cells for single letters often stand below their label.
-  std::string darueber(const PdfRechteck& feld) const {
-    constexpr double NAH = 20;
-    Zeichenreihe zeichen;
-    for (const Zeichen& z : _text)
-      if (const PdfPunkt m = z.rechteck.mitte();
-          m.y > feld.oben && m.y < feld.oben + NAH && m.x > feld.links - 2 && m.x < feld.rechts)
-        zeichen.push_back(z);
-    if (zeichen.empty()) return "";
-    return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(textzeilen(std::move(zeichen)).back())), ":*"));
+  std::string darueber(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double NAH = 20, UEBER = 2;
+    for (const Zeichenreihe& teil : zeileBei(feld.oben, feld.oben + NAH, true, felder))
+      if (const double x = teil.front().rechteck.links; x > feld.links - UEBER && x < feld.rechts)
+        return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(teil)), ":*"));
+    return "";
   }
 
   std::vector<Feldvorschlag> benannt() const {

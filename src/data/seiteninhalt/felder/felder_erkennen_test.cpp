@@ -110,6 +110,19 @@ TEST(FelderErkennen, LabelsStandBeforeTheBoxesThatEndTheirRow) {
             (Felder{"K Reifen 80 100 90 110", "K Schaden 140 100 150 110"}));
 }
 
+TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Alle Angaben sind richtig.) Tj 0 -20 Td (________________) Tj 150 0 Td "
+                    "(________________) Tj -150 -11 Td (Ort, Datum) Tj 155 0 Td (Unterschrift) Tj ET"),
+            (Felder{"T Ort, Datum 30 179 119 193", "T Unterschrift 180 179 269 193"}));
+}
+
+// The next line begins right below the cells, and its own field reaches into them.
+TEST(FelderErkennen, CellsStandCloseAboveTheNextLine) {
+  std::string zellen = "BT /F1 10 Tf 30 226 Td (Nummer) Tj 0 -34 Td (Name des Mitglieds ____________) Tj ET ";
+  for (int i = 0; i < 8; ++i) zellen += std::to_string(30 + 19 * i) + " 203 19 17 re S ";
+  EXPECT_EQ(erkannt(zellen), (Felder{"T Nummer /8 30 203 182 220", "T Name des Mitglieds 121 191 187 205"}));
+}
+
 TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
   EXPECT_EQ(erkannt("20 300 200 20 re S 220 300 100 20 re S BT /F1 10 Tf 22 306 Td (Versicherung je Tag) Tj ET"),
             Felder{"T Versicherung je Tag 223 303 318 318"});
