@@ -1,5 +1,7 @@
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -185,6 +187,18 @@ void ohneNaechsteFrage(Zeichenreihe& zeile) {
       zeile.erase(zeile.begin() + long(i), zeile.end());
 }
 
+// "ID: DE98   Reference: ____": what stands before a gap has been said.
+void ohneVorigeAngabe(Zeichenreihe& zeile) {
+  constexpr double LUECKE = 0.8;  // of the line's height
+  const double weit = LUECKE * rahmen(zeile).hoehe();
+  bool wort = false;
+  for (size_t i = zeile.size(); --i > 0;) {
+    wort = wort || u_isalpha(UChar32(zeile[i].code));
+    if (wort && zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
+      return void(zeile.erase(zeile.begin(), zeile.begin() + long(i)));
+  }
+}
+
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
@@ -204,9 +218,15 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   }
   if (!rechts) aufNaechsteZelle(daneben, feld, senkrechte);
   std::u32string ganz;
-  for (Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
-    if (laeuftVorbei(zeile, feld, alle)) continue;
-    if (rechts) ohneNaechsteFrage(zeile);
+  std::vector<Zeichenreihe> zeilen = textzeilen(std::move(daneben));
+  const auto beimFeld = [&](const Zeichenreihe& z) {
+    const double y = rahmen(z).mitte().y;
+    return y > feld.unten && y < feld.oben;
+  };
+  const bool eigene = std::ranges::any_of(zeilen, beimFeld);
+  for (Zeichenreihe& zeile : zeilen) {
+    if ((eigene && !beimFeld(zeile)) || laeuftVorbei(zeile, feld, alle)) continue;
+    rechts ? ohneNaechsteFrage(zeile) : ohneVorigeAngabe(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
   }
@@ -537,8 +557,34 @@ class Suche {
 
   // A dot would divide the name into parts, and the leaders before a price are no label.
   static std::string feldname(const std::string& beschriftung) {
-    const std::string name = getrimmt(ersetzt(ersetzt(beschriftung, ".", ""), "…", ""));
-    return name.find_first_not_of("_-: ") == std::string::npos ? "" : name;
+    const std::string name = ohneEnde(ersetzt(ersetzt(beschriftung, ".", ""), "…", ""), ",;|");
+    const bool leer = name.find_first_not_of("_-:,;| ") == std::string::npos;
+    return leer ? "" : name.substr(name.find_first_not_of(",;| "));
+  }
+
+  static bool hatWorte(const std::string& text) {
+    return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)); });
+  }
+
+  // Rows are called by their first cell with words, not by the price beside the field.
+  std::string zeilenkopf(const PdfRechteck& feld) const {
+    std::vector<double> linien;
+    for (const PdfRechteck& s : _senkrechte)
+      if (s.unten < feld.mitte().y && s.oben > feld.mitte().y && s.mitte().x < feld.mitte().x)
+        linien.push_back(s.mitte().x);
+    std::ranges::sort(linien);
+    for (size_t i = 1; i < linien.size(); ++i) {
+      Zeichenreihe zelle;
+      for (const Zeichen& z : _text)
+        if (const PdfPunkt m = z.rechteck.mitte();
+            m.x > linien[i - 1] && m.x < linien[i] && z.rechteck.oben > feld.unten && z.rechteck.unten < feld.oben)
+          zelle.push_back(z);
+      std::string text;
+      for (const Zeichenreihe& zeile : textzeilen(std::move(zelle)))
+        text += (text.empty() ? "" : " ") + zuUtf8(ohneFuellzeichen(zeile));
+      if (hatWorte(text)) return feldname(ohneEnde(text, ":*"));
+    }
+    return "";
   }
 
   // What stands at the head of the field's column in a ruled table.
@@ -576,7 +622,9 @@ class Suche {
     const PdfRechteck* erstes = &feld;  // of its row
     for (const PdfRechteck& f : felder)
       if (f.unten < feld.mitte().y && f.oben > feld.mitte().y && f.links < erstes->links) erstes = &f;
-    return getrimmt(daneben(*erstes, felder, false, _s.breite) + " " + feldname(spaltenkopf(feld)));
+    std::string zeile = zeilenkopf(*erstes);
+    if (zeile.empty()) zeile = daneben(*erstes, felder, false, _s.breite);
+    return getrimmt(zeile + " " + feldname(spaltenkopf(feld)));
   }
 
   // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box.
@@ -611,7 +659,8 @@ class Suche {
     std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
                                                            : daneben(f.rechteck, felder, false, NAH);
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
-    if (name.empty()) name = ausTabelle(f.rechteck, felder);
+    if (!hatWorte(name))
+      if (std::string genauer = ausTabelle(f.rechteck, felder); hatWorte(genauer)) name = std::move(genauer);
     if (name.empty() && f.typ == FeldTyp::text) name = unterDerLinie(f.rechteck, felder);
     return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck, felder) : name;
   }

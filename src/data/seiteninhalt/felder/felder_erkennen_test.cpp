@@ -130,6 +130,8 @@ TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
 
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (ID: DE98    Mandat: ____________) Tj ET").back().substr(0, 9),
+            "T Mandat ");
 }
 
 TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
@@ -146,6 +148,13 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
   EXPECT_EQ(erkannt("20 300 290 20 re S 310 300 80 20 re S BT /F1 9 Tf 24 306 Td (Ort) Tj ET"),
             Felder{"T Ort 313 303 388 318"})
       << "far from its label";
+  std::string kurse;  // two of them cost the same
+  for (const auto& [y, kurs] : {std::pair{300, "Yoga"}, {280, "Judo"}})
+    for (const auto& [x, text] : {std::pair{20, kurs}, {120, "48,00"}, {220, ""}}) {
+      const std::string ort = std::to_string(x) + " " + std::to_string(y);
+      kurse += ort + " 100 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + text + ") Tj ET ";
+    }
+  EXPECT_EQ(erkannt(kurse), (Felder{"T Yoga 223 303 318 318", "T Judo 223 283 318 298"}));
 }
 
 TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
