@@ -523,6 +523,34 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"Summe", "", "855,00", "24,60"}});
 }
 
+// Pasted a column further left, a lesson would be on another day.
+TEST(Seitentext, LeereZellenUnterWorten) {
+  const auto kopiert = [](const std::vector<std::vector<std::string>>& reihen) {
+    std::string inhalt;
+    for (size_t r = 0; r < reihen.size(); ++r)
+      for (size_t i = 0; i < reihen[r].size(); ++i)
+        if (!reihen[r][i].empty())
+          inhalt += "BT /F1 10 Tf " + std::to_string(50 + 110 * i + (r == 0 ? 30 : 0)) + " " +
+                    std::to_string(700 - 20 * r) + " Td (" + reihen[r][i] + ") Tj ET ";
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  std::vector<std::vector<std::string>> plan{{"Zeit", "Montag", "Dienstag", "Mittwoch"},
+                                             {"14:00", "Jonas Kern", "Mila Schmidt", "Emil Lehmann"},
+                                             {"14:45", "", "Oskar Moritz", "Greta Sand"},
+                                             {"15:00", "Karl Kern", "", "Paul Lehmann"},
+                                             {"15:45", "Ida Vogt", "Nele Sand", "Anton Kern"},
+                                             {"16:00", "", "", "Till Vogt"}};
+  const auto soll = [&] {
+    std::vector<std::string> zeilen;
+    for (const auto& reihe : plan) zeilen.push_back(verbunden(reihe, "\t"));
+    return verbunden(zeilen, "\n");
+  };
+  EXPECT_EQ(kopiert(plan), soll());
+  plan[4][1] = "Ida Vogt 12";
+  EXPECT_EQ(kopiert(plan), soll());
+}
+
 // As the text layout of many programs writes texts that have their accents apart.
 TEST(Seitentext, ErsatztextMitAkzenten) {
   EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "
@@ -591,6 +619,11 @@ TEST(Seitentext, GeteilteWerteInSchmalenZellen) {
             "Miete\t120,00\nStrom\t-\n\t59,50\nGas\t30,00");
   EXPECT_EQ(kopiert({{"Miete", "1.120,0"}, {"", "0"}, {"Strom", "59,50"}, {"Gas", "30,00"}}),
             "Miete\t1.120,00\nStrom\t59,50\nGas\t30,00");
+  // At the bottom of its cell, with its sign, and where French amounts break.
+  EXPECT_EQ(kopiert({{"Miete", "1.120,00"}, {"Gas", "30,00"}, {"", "1.343.265,2"}, {"Summe", "2-"}}),
+            "Miete\t1.120,00\nGas\t30,00\nSumme\t-1.343.265,22");
+  EXPECT_EQ(kopiert({{"Miete", "1 120,00"}, {"Gas", "30,00"}, {"Summe", "343"}, {"", "265,22"}}),
+            "Miete\t1120,00\nGas\t30,00\nSumme\t343265,22");
 }
 
 // The same as text processors write it: cell by cell, so that the next one begins above the rest of a value.

@@ -7,6 +7,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
+#include "engine/seiteneinheit.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -48,6 +49,22 @@ AnmerkungPtr inSicht(const AnmerkungPtr& a, const SeitenSicht& sicht) {
   return a->verschoben(weg.x, weg.y);
 }
 
+std::vector<AnmerkungPtr> inEinheit(std::vector<AnmerkungPtr> was, const Herkunftsseite& von, double einheit) {
+  if (von.einheit != einheit)
+    for (AnmerkungPtr& a : was) a = a->transformiert(von.einheit / einheit, 0, 0);
+  return was;
+}
+
+Herkunftsseite inEinheit(Herkunftsseite von, double einheit) {
+  const double faktor = von.einheit / einheit;
+  if (faktor == 1) return von;
+  von.sicht.breite *= faktor;
+  von.sicht.hoehe *= faktor;
+  for (Messbereich& m : von.messbereiche) m = m.transformiert(faktor, 0, 0);
+  von.einheit = einheit;
+  return von;
+}
+
 // How far these have to go right and down so that none begins where one like it does: nobody would see or read both.
 PdfPunkt freierPlatz(const std::vector<AnmerkungPtr>& neue, const std::vector<AnmerkungPtr>& da,
                      const SeitenSicht& sicht) {
@@ -75,7 +92,7 @@ PdfPunkt freierPlatz(const std::vector<AnmerkungPtr>& neue, const std::vector<An
 
 Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite) {
   const SeitenEintrag& e = *b.eintraege().at(size_t(seite));
-  return {sichtVon(*e.seite), e.messbereiche};
+  return {sichtVon(*e.seite), e.messbereiche, punkteJeEinheit(e.seite)};
 }
 
 std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const PdfBearbeitung& b, int seite) {
@@ -88,6 +105,8 @@ std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const 
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
                                    const PdfBearbeitung& nach, int seite, std::optional<ObereEcke> ecke) {
   const Herkunftsseite dort = herkunftVon(nach, seite);
+  if (von.einheit != dort.einheit)
+    return aufSeite(inEinheit(was, von, dort.einheit), inEinheit(von, dort.einheit), nach, seite, ecke);
   std::vector<AnmerkungPtr> aus = sammelAnpassen(was, dort.sicht, von.sicht);
   if (ecke && !aus.empty()) {
     const PdfRechteck r = platzVon(aus);
@@ -136,7 +155,9 @@ std::string amRandText() {
 }
 
 bool AnmerkungsAblage::passt(const Dokument& ziel, int seite) {
-  return passtAuf(inhalt.anmerkungen, inhalt.herkunft.sicht, herkunftVon(*ziel, seite).sicht);
+  const Herkunftsseite dort = herkunftVon(*ziel, seite);
+  return passtAuf(inEinheit(inhalt.anmerkungen, inhalt.herkunft, dort.einheit),
+                  inEinheit(inhalt.herkunft, dort.einheit).sicht, dort.sicht);
 }
 
 bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
@@ -165,7 +186,7 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
     if (inhalt.gesehen.contains(a->ebene) && !ziel->ebeneSichtbar(a->ebene))
       a = a->kopie([](AnmerkungsDaten& k) { k.ebene.clear(); });
   if (ecke || umzug) return aus;  // what was cut lies where it was, also beside locked things that had stayed
-  const auto [sicht, bereiche] = herkunftVon(*ziel, seite);
+  const auto [sicht, bereiche, _] = herkunftVon(*ziel, seite);
   std::vector<AnmerkungPtr> da = ziel->eintraege().at(size_t(seite))->anmerkungen;
   std::erase_if(da, [&](const AnmerkungPtr& a) { return !ziel->ebeneSichtbar(a->ebene); });
   const PdfPunkt weg = freierPlatz(aus, da, sicht);

@@ -17,6 +17,7 @@ class PdfBearbeitung;
 struct Herkunftsseite {  // what the page was that they leave
   SeitenSicht sicht{};
   std::vector<Messbereich> messbereiche{};
+  double einheit = 1;  // points
 };
 Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite);
 
@@ -29,8 +30,8 @@ struct ObereEcke {
   int drehung = 0;  // of the page in its view, quarter turns
 };
 
-// The same place on another page: as `sammelAnpassen`, or with its corner there.
-// Measurements take the scale that holds there, stamps tell its number.
+// The same place on another page: as `sammelAnpassen`, or with its corner there. On paper they stay as large as they
+// are. Measurements take the scale that holds there, stamps tell its number.
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
                                    const PdfBearbeitung& nach, int seite, std::optional<ObereEcke> ecke = {});
 

@@ -105,6 +105,19 @@ TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
   EXPECT_TRUE(r.ungefaehr({320, 0, 420, 40}, 0.01)) << textForm(r);
 }
 
+// From a plotter's sheet to one in points: half as many units, as large on paper, and measured like everything there.
+TEST(GleicherPlatz, AufDemPapierSoGrossWieVorher) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /UserUnit 2"}, {"", "/MediaBox [0 0 1200 1600]"}}));
+  const AnmerkungPtr strecke =
+      neueAnmerkung({.art = AnmerkungsArt::messung, .punkte = {{100, 100}, {200, 100}}, .massstab = 2});
+  const AnmerkungPtr neu = aufSeite({strecke}, herkunftVon(*b, 0), *b, 1)[0];
+  EXPECT_NEAR(neu->punkte[0].x, 200, 1e-6);
+  EXPECT_NEAR(neu->punkte[1].x, 400, 1e-6);
+  EXPECT_NEAR(neu->massstab, 1, 1e-9);
+  EXPECT_NEAR(neu->messLaengeMeter(), strecke->messLaengeMeter(), 1e-9);
+  EXPECT_NEAR(aufSeite({neu}, herkunftVon(*b, 1), *b, 0)[0]->punkte[1].x, 200, 1e-6);
+}
+
 TEST(GleicherPlatz, MessungenBringenIhrenMassstabMitWoKeinerGilt) {
   const auto b = gemischt();
   const AnmerkungPtr strecke =

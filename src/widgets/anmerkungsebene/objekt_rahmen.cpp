@@ -213,7 +213,10 @@ class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
     if (_griff.empty() && ein().leiste) {
       constexpr double darueber = 72, darunter = 16, platz = 74;
       const double oben = f.y >= platz ? f.y - darueber : f.y + f.h + darunter;
-      k.dazu(Zeile(ein().leiste()).klasse("gehoben").als("rahmen_leiste").platz({.links = f.x, .oben = oben}));
+      k.dazu(Zeile(ein().leiste())
+                 .klasse("gehoben")
+                 .als("rahmen_leiste")
+                 .platz({.links = f.x, .oben = oben, .einpassen = true}));
     }
     return Schichten(std::move(k));
   }

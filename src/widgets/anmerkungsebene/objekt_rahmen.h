@@ -40,6 +40,7 @@ struct ObjektRahmenArt {
   std::function<void(Punkt fenster)> beiMenue{};
   std::function<Kinder()> leiste{};  // the controls beside it
 };
-Knoten ObjektRahmen(ObjektRahmenArt art);  // covers the page
+// Covers the page to the right end of the view: where it ends, so do the controls.
+Knoten ObjektRahmen(ObjektRahmenArt art);
 
 }  // namespace ostrel

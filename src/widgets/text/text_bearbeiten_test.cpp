@@ -127,6 +127,17 @@ TEST_F(TextAufSeiten, OneClickAndTypingWritesThere) {
   EXPECT_EQ(seitentext().find("Rechnung"), std::string::npos) << seitentext();
 }
 
+// Its buttons reach over the edge of the page there.
+TEST_F(TextAufSeiten, AmountsAtTheRightEdgeHaveAllTheirButtons) {
+  neu(testPdf({{"BT /F1 12 Tf 60 400 Td (Summe) Tj 345 0 Td (12,50) Tj ET", "/MediaBox [0 0 450 610]"}}));
+  tippe({420, 404});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  t->tippe("textblock_loeschen");
+  t->warteBis([&] { return !t->da("rahmen_mitte"); });
+  fertig();
+  EXPECT_EQ(seitentext().find("12,50"), std::string::npos) << seitentext();
+}
+
 // While one types, the text below stays where it was; then it makes room.
 TEST_F(TextAufSeiten, TheClickThatEndsTypingMeansWhatItHit) {
   neu(

@@ -5,6 +5,7 @@
 #include "data/modell/anmerkungen/treffer.h"
 #include "data/modell/text/absatz.h"
 #include "data/seiteninhalt/schriften/schrift_stil.h"
+#include "engine/seiteneinheit.h"
 #include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -12,6 +13,7 @@
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungen/masse_dialog.h"
+#include "widgets/anmerkungen/sicht.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/text/text_bearbeiten.h"
 
@@ -30,7 +32,10 @@ Kinder TextBearbeiter::blockKnoten(const SeitenAnsicht& s) {
                         .leiste = [this] { return blockLeiste(); }})
               .anker(_blockAnker)
               .als("textblock_" + std::to_string(s.index))
-              .platz({.links = 0, .oben = 0, .breite = s.rechteck.b, .hoehe = s.rechteck.h})};
+              .platz({.links = 0,
+                      .oben = 0,
+                      .breite = std::max(1.0, e->betrachter.breite() - s.rechteck.x),
+                      .hoehe = s.rechteck.h})};
 }
 
 Kinder TextBearbeiter::blockLeiste() {
@@ -244,17 +249,22 @@ Aufgabe<> TextBearbeiter::blockDrehen() {
   if (_block) co_await blockAktion(RahmenGedreht{90, textRahmen(_block->info).mitte()});
 }
 
+// As one sees the page, and on paper.
 Aufgabe<> TextBearbeiter::blockMasse() {
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
-  const auto ansicht = seite ? e->betrachter.seitenAnsicht(*seite) : std::nullopt;
-  if (!ansicht) co_return;
+  if (!seite) co_return;
   const PdfRechteck r = textRahmen(_block->info);
-  const double blatt = seitenKasten(*ansicht).oben;
-  const auto neu = co_await masseDialog({.x = r.links, .y = blatt - r.oben, .breite = r.breite(), .hoehe = r.hoehe()});
+  const SeitenSicht sicht = sichtAuf(*e, *seite);
+  const double einheit = punkteJeEinheit(e->eintrag(*seite)->seite);
+  const SichtRahmen da = sicht.rahmen(r);
+  const auto neu = co_await masseDialog(
+      {.x = einheit * da.x, .y = einheit * da.y, .breite = einheit * da.breite, .hoehe = einheit * da.hoehe});
   if (!neu || !e->gezeigt() || !_block || !e->bearbeitung->rechte().aendern || !frei()) co_return;
-  const double sx = r.breite() > 0 ? neu->breite / r.breite() : 1, sy = r.hoehe() > 0 ? neu->hoehe / r.hoehe() : 1;
-  const double unten = blatt - neu->y - neu->hoehe;
-  co_await blockAbbilden({sx, 0, 0, sy, neu->x - sx * r.links, unten - sy * r.unten});
+  const PdfRechteck dort =
+      sicht.rechteck({neu->x / einheit, neu->y / einheit, neu->breite / einheit, neu->hoehe / einheit});
+  const double sx = r.breite() > 0 ? dort.breite() / r.breite() : 1;
+  const double sy = r.hoehe() > 0 ? dort.hoehe() / r.hoehe() : 1;
+  co_await blockAbbilden({sx, 0, 0, sy, dort.links - sx * r.links, dort.unten - sy * r.unten});
 }
 
 Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {

@@ -431,20 +431,9 @@ class Suche {
     return aus;
   }
 
-  PdfRechteck wortBei(const Zeichen& z) const {
-    const double luecke = 0.25 * z.rechteck.hoehe(), y = z.rechteck.mitte().y;
-    PdfRechteck wort = z.rechteck;
-    for (PdfRechteck davor{}; wort != std::exchange(davor, wort);)
-      for (const Zeichen& n : _text)
-        if (n.rechteck.unten < y && n.rechteck.oben > y && n.rechteck.links < wort.rechts + luecke &&
-            n.rechteck.rechts > wort.links - luecke)
-          wort = wort.vereint(n.rechteck);
-    return wort;
-  }
-
   // Something is written in them, between them, or as a scale above or below each.
   bool beschriftetJeZelle(const Rechtecke& reihe, const PdfRechteck& ganz) const {
-    constexpr double NAH = 10, UEBER = 2;
+    constexpr double NAH = 10;
     if (std::ranges::any_of(_text, [&](const Zeichen& z) {
           return ganz.enthaelt(z.rechteck.mitte()) &&
                  std::u32string_view(U"./-–_").find(z.code) == std::u32string_view::npos;
@@ -453,11 +442,9 @@ class Suche {
     size_t eigene = 0;
     for (const PdfRechteck& k : reihe) {
       const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
-      eigene += std::ranges::any_of(_text, [&](const Zeichen& z) {
-        if (!spalte.enthaelt(z.rechteck.mitte())) return false;
-        const PdfRechteck wort = wortBei(z);
-        return wort.links > spalte.links - UEBER && wort.rechts < spalte.rechts + UEBER;
-      });
+      const auto geteilt = [&](double x) { return wortanfang(_text, spalte, x) < x; };  // a label of the whole row
+      eigene += std::ranges::any_of(_text, [&](const Zeichen& z) { return spalte.enthaelt(z.rechteck.mitte()); }) &&
+                !geteilt(k.links) && !geteilt(k.rechts);
     }
     return 2 * eigene > reihe.size();
   }

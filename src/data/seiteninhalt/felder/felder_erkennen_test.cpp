@@ -165,6 +165,12 @@ TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
             Felder{"T Name 199 200 214 330"});
 }
 
+TEST(FelderErkennen, TheCellsOfADateHaveTheirLabelAbove) {
+  std::string datum = "BT /F1 8 Tf 72 288 Td (DATE OF BIRTH \\(MM DD YYYY\\)) Tj ET ";
+  for (int i = 0; i < 8; ++i) datum += std::to_string(72 + 18 * i) + " 266 18 18 re S ";
+  EXPECT_EQ(erkannt(datum).size(), 1U);
+}
+
 // Frames of pictures, figures, dark headings and bands, the underlines of words that were taken out, and dots on which
 // somebody has written.
 TEST(FelderErkennen, NichtsZumAusfuellen) {
