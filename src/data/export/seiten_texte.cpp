@@ -105,6 +105,14 @@ void anBeschriftungen(std::vector<TextZeile>& zeilen, const std::vector<PdfRecht
   }
 }
 
+Aufgabe<SichtbareZeilen> ausgefuellteZeilen(PdfPagePtr seite, std::vector<PdfRechteck> felder) {
+  SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+  const PdfPunkt ursprung = (co_await seitenUrsprunge({seite})).at(0);
+  for (PdfRechteck& f : felder) f = f.verschoben(ursprung.x, ursprung.y);
+  anBeschriftungen(zeilen.gerade, felder);
+  co_return zeilen;
+}
+
 }  // namespace
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
@@ -140,13 +148,13 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, AusgefuellteSeiten ausgefuellte) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<std::string> aus;
+  const auto sichtbareZeilen = [&](const PdfPagePtr& seite) {
+    return ausgefuellteZeilen(seite, ausgefuellte.at(int(aus.size())));
+  };
   for (const PdfPagePtr& seite : dokument->pages()) {
-    if (const auto felder = ausgefuellte.find(int(aus.size())); felder != ausgefuellte.end()) {
-      SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+    if (ausgefuellte.contains(int(aus.size()))) {
+      const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
       if (!zeilen.scan && zeilen.andere.empty()) {
-        const PdfPunkt ursprung = (co_await seitenUrsprunge({seite})).at(0);
-        for (PdfRechteck& f : felder->second) f = f.verschoben(ursprung.x, ursprung.y);
-        anBeschriftungen(zeilen.gerade, felder->second);
         aus.push_back(co_await imHintergrund([&zeilen] { return textAusZeilen(zeilen.gerade); }));
         continue;
       }
