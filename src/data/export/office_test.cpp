@@ -560,7 +560,7 @@ TEST(TextExport, FormsSayWhatTheyShow) {
               "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
   const auto dokument = geoeffnet(pdf);
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
-  std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {{0, {}}})).at(0);
+  std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
   std::erase(text, ' ');
   EXPECT_EQ(text, "XBahn31");
 }
@@ -1049,7 +1049,7 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
-  EXPECT_EQ(abwarten(seitenTexte(pdf, {{0, {}}})).at(0), "Name: Ada\nKilometer: 1.250");
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
   const auto dokument = geoeffnet(pdf);
   EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
 }
@@ -1074,7 +1074,8 @@ TEST(SeitenAusgabe, ValuesBelongToTheRowOfTheirLabelHoweverHighTheyStand) {
   }
   const auto dokument = geoeffnet(testPdf({{labels, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
                                           "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
-  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), ausgefuellteSeiten(dokument->eintraege()))).at(0),
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0),
             "Aufnahme\nName Meier Telefon 0581 4711\nOrt Uelzen Kasse Nord\nBeruf Tischler Nummer A123456789");
 }
 

@@ -145,11 +145,11 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   co_return pdf;
 }
 
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, AusgefuellteSeiten ausgefuellte) {
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte, Feldplaetze felder) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<std::string> aus;
   const auto sichtbareZeilen = [&](const PdfPagePtr& seite) {
-    return ausgefuellteZeilen(seite, ausgefuellte.at(int(aus.size())));
+    return ausgefuellteZeilen(seite, felder[int(aus.size())]);
   };
   for (const PdfPagePtr& seite : dokument->pages()) {
     if (ausgefuellte.contains(int(aus.size()))) {
@@ -165,19 +165,24 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, AusgefuellteSeiten ausg
   co_return aus;
 }
 
-AusgefuellteSeiten ausgefuellteSeiten(const SeitenListe& seiten) {
+std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
   const auto getippt = [](const AnmerkungPtr& a) {
     return a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten;
   };
-  AusgefuellteSeiten aus;
-  for (size_t i = 0; i < seiten.size(); ++i) {
-    if (seiten[i]->felder.empty() && std::ranges::none_of(seiten[i]->anmerkungen, getippt)) continue;
-    std::vector<PdfRechteck>& felder = aus[int(i)];
-    if (seiten[i]->seite->rotation() != PdfPageRotation::none) continue;
-    for (const FormFeldPtr& f : seiten[i]->felder)
-      if (!f->mehrzeilig && (f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue))
-        felder.push_back(f->rechteck);
-  }
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (!seiten[i]->felder.empty() || std::ranges::any_of(seiten[i]->anmerkungen, getippt)) aus.insert(int(i));
+  return aus;
+}
+
+Feldplaetze feldplaetze(const SeitenListe& seiten) {
+  Feldplaetze aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const FormFeldPtr& f : seiten[i]->felder) {
+      const bool zeile = f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue;
+      if (zeile && !f->mehrzeilig && seiten[i]->seite->rotation() == PdfPageRotation::none)
+        aus[int(i)].push_back(f->rechteck);
+    }
   return aus;
 }
 

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,12 +25,13 @@ class PdfBearbeitung;
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr,
                               Sichtwahl sicht = {});
 
-// The pages on which something was filled in or typed, and the fields there that hold one line.
-using AusgefuellteSeiten = std::map<int, std::vector<PdfRechteck>>;
-AusgefuellteSeiten ausgefuellteSeiten(const SeitenListe& seiten);
+// By page: the fields there that hold one line.
+using Feldplaetze = std::map<int, std::vector<PdfRechteck>>;
+Feldplaetze feldplaetze(const SeitenListe& seiten);
 // What was filled in and typed has just become part of the pages, at their end. On `ausgefuellte` it is told where it
 // lies, beside its labels.
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, AusgefuellteSeiten ausgefuellte = {});
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte = {}, Feldplaetze felder = {});
+std::set<int> ausgefuellteSeiten(const SeitenListe& seiten);
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.

@@ -154,9 +154,10 @@ Aufgabe<> ExportBefehle::alsText() {
   co_await e->ausfuehren(
       [this, sicht]() -> Aufgabe<> {
         std::string hinweis;
-        const AusgefuellteSeiten ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
+        const std::set<int> ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
+        const Feldplaetze felder = feldplaetze(e->bearbeitung->eintraege());
         std::vector<std::string> texte =
-            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht), ausgefuellte);
+            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht), ausgefuellte, felder);
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         const int woerter = co_await imHintergrund([texte = std::move(texte)] {
