@@ -365,6 +365,30 @@ std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
   return zuUtf8(text);
 }
 
+// The text of a line, cut at these places. Nothing when the page does not have its letters like that.
+std::vector<std::string> zerteilt(const PdfPageRawText& roh, const Zeile& z, const std::vector<double>& schnitte) {
+  const PdfMatrix matrix = aufrecht(z.viertel);
+  std::vector<std::pair<double, char16_t>> hier;  // what was filled in on a ruled line is not its own
+  for (size_t i = 0; i < roh.fullText.size(); ++i) {
+    const PdfPunkt mitte = matrix.punkt(roh.charRects[i].mitte());
+    if (!roh.charRects[i].leer() && z.kasten().enthaelt(mitte)) hier.emplace_back(mitte.x, roh.fullText[i]);
+  }
+  std::ranges::sort(hier);
+  std::vector<std::string> aus(schnitte.size() + 1);
+  double ort = z.von;
+  for (const char16_t c : zuUtf16(z.text)) {
+    if (c != u' ') {
+      const auto da = std::ranges::find_if(  // a tick may begin before the end of its box
+          hier, [&](const auto& h) { return h.second == c && h.first > ort - z.groesse; });
+      if (da == hier.end()) return {};
+      ort = da->first;
+      hier.erase(da);
+    }
+    aus[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())] += zuUtf8(std::u16string(1, c));
+  }
+  return aus;
+}
+
 // The mark of a footnote stands behind the end of an amount.
 std::string mitFussnote(const PdfPageRawText& roh, Zeile z, std::string text) {
   constexpr double BREIT = 0.8;  // font sizes
@@ -428,23 +452,28 @@ class Tabellen {
         aus.push_back(z);
         continue;
       }
-      const auto zelle = [&](double von, double bis) {
+      std::vector<double> schnitte;
+      for (const auto& [ende, anfang] : luecken)
+        for (const double x : {ende, anfang}) schnitte.push_back(schnitte.empty() ? x : std::max(x, schnitte.back()));
+      const std::vector<std::string> eigene = zerteilt(_roh, z, schnitte);
+      const auto zelle = [&](double von, double bis, size_t nr) {
         Zeile teil = z;
         teil.von = von;
         teil.bis = bis;
-        teil.text = gelesenBei(_roh, teil);
+        teil.text = eigene.empty() ? gelesenBei(_roh, teil) : eigene[nr];
         return teil;
       };
       double von = z.von;
-      for (const auto& [ende, anfang] : luecken) {
-        aus.push_back(zelle(von, ende));
+      for (size_t i = 0; i < luecken.size(); ++i) {
+        const auto& [ende, anfang] = luecken[i];
+        aus.push_back(zelle(von, ende, 2 * i));
         // The cross before an answer may be a line of its own for those who read the cells.
-        Zeile darin = zelle(ende, anfang);
+        Zeile darin = zelle(ende, anfang, 2 * i + 1);
         darin.text = getrimmt(darin.text);
         if (z.text.find(darin.text) != std::string::npos) aus.push_back(std::move(darin));
         von = anfang;
       }
-      aus.push_back(zelle(von, z.bis));
+      aus.push_back(zelle(von, z.bis, 2 * luecken.size()));
     }
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
