@@ -87,12 +87,6 @@ class Raster {
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢").find(c) != std::u32string_view::npos; }
 
-std::string textVon(const Zeichenreihe& zeichen) {
-  std::u32string text;
-  for (const Zeichen& z : zeichen) text += z.code;
-  return zuUtf8(text);
-}
-
 std::string ohneEnde(std::string text, std::string_view enden) {
   text = getrimmt(text);
   while (!text.empty() && enden.find(text.back()) != enden.npos) text = getrimmt(text.substr(0, text.size() - 1));
@@ -116,8 +110,10 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
 
 constexpr double UNTERLAENGE = 0.3;  // of a letter's height: commas and gaps lie below the letters
 
+// Letters tell where a line is. Signs join them: apostrophes stand higher than all others.
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
-  std::ranges::sort(zeichen, {}, [](const Zeichen& z) { return -z.rechteck.mitte().y; });
+  std::ranges::sort(zeichen, {},
+                    [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
   std::vector<Zeichenreihe> zeilen;
   for (const Zeichen& z : zeichen) {
     const double y = z.rechteck.mitte().y;
@@ -130,6 +126,7 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
     else
       ort->push_back(z);
   }
+  std::ranges::stable_sort(zeilen, std::greater(), [](const Zeichenreihe& r) { return r[0].rechteck.mitte().y; });
   for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
   return zeilen;
 }
@@ -264,7 +261,7 @@ Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& ze
     const double darunter = i + 1 < zeilen.size() ? rahmen(zeilen[i + 1]).oben : zelle.unten;
     const std::vector<Zeichenreihe> teile = abschnitte(zeilen[i]);
     for (size_t k = 0; k < teile.size(); ++k) {
-      const std::string text = getrimmt(textVon(teile[k]));
+      const std::string text = getrimmt(zuUtf8(ohneFuellzeichen(teile[k])));
       if (!text.ends_with(':')) continue;
       PdfRechteck feld;
       if (teile.size() == 1 && zeile.unten - darunter >= 24) {
@@ -652,13 +649,17 @@ class Suche {
     return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck, felder) : name;
   }
 
-  // The words in the nearest row between these heights; none where that row has fields of its own.
+  // The words in the nearest row that begins between these heights; none where that row has fields of its own.
   std::vector<Zeichenreihe> zeileBei(double unten, double oben, bool unterste, const Rechtecke& felder) const {
     Zeichenreihe zeichen;
     for (const Zeichen& z : _text)
-      if (const double y = z.rechteck.mitte().y; y > unten && y < oben) zeichen.push_back(z);
-    if (zeichen.empty()) return {};
-    const std::vector<Zeichenreihe> zeilen = textzeilen(std::move(zeichen));
+      if (z.rechteck.oben > unten && z.rechteck.unten < oben + z.rechteck.hoehe()) zeichen.push_back(z);
+    std::vector<Zeichenreihe> zeilen = textzeilen(std::move(zeichen));
+    std::erase_if(zeilen, [&](const Zeichenreihe& zeile) {
+      const double y = rahmen(zeile).mitte().y;
+      return y <= unten || y >= oben;
+    });
+    if (zeilen.empty()) return {};
     const Zeichenreihe& zeile = unterste ? zeilen.back() : zeilen.front();
     const double y = rahmen(zeile).mitte().y;
     if (std::ranges::any_of(felder, [y](const PdfRechteck& f) { return f.unten < y && f.oben > y; })) return {};
@@ -685,12 +686,14 @@ class Suche {
     return "";
   }
 
-  // Cells for single letters often stand below their label.
+  // Cells for single letters often stand below their label, and so do boxes for remarks, farther below its colon.
   std::string darueber(const PdfRechteck& feld, const Rechtecke& felder) const {
-    constexpr double NAH = 20, UEBER = 2;
-    for (const Zeichenreihe& teil : zeileBei(feld.oben, feld.oben + NAH, true, felder))
-      if (const double x = teil.front().rechteck.links; x > feld.links - UEBER && x < feld.rechts)
-        return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(teil)), ":*"));
+    constexpr double NAH = 20, MIT_DOPPELPUNKT = 34, UEBER = 6;
+    for (const double weite : {NAH, MIT_DOPPELPUNKT})
+      for (const Zeichenreihe& teil : zeileBei(feld.oben, feld.oben + weite, true, felder))
+        if (const double x = teil.front().rechteck.links;
+            x > feld.links - UEBER && x < feld.rechts && (weite == NAH || teil.back().code == U':'))
+          return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(teil)), ":*"));
     return "";
   }
 

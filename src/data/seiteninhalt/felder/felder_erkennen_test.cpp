@@ -128,7 +128,27 @@ TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
             Felder{"T Versicherung je Tag 223 303 318 318"});
 }
 
+TEST(FelderErkennen, LabelsAboveAreReadWhole) {
+  EXPECT_EQ(erkannt("BT /F1 12 Tf 57 631 Td (Allergien, Pflege:) Tj 0 -28 Td (________________) Tj ET",
+                    "/MediaBox [0 0 500 800]")
+                .at(0)
+                .substr(0, 20),
+            "T Allergien, Pflege ");
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 58 350 Td (Bemerkungen:) Tj ET 60 270 300 58 re S"),
+            Felder{"M Bemerkungen 63 273 358 326"});
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 58 350 Td (Das gilt immer) Tj ET 60 270 300 58 re S").at(0).substr(0, 10),
+            "M Text fie")
+      << "the end of a paragraph";
+}
+
+TEST(FelderErkennen, ApostrophesStayInTheirWord) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Date d'entree*, code d'ordre: ____________) Tj ET"),
+            Felder{"T Date d'entree*, code d'ordre 160 199 227 213"});
+}
+
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {
+  EXPECT_EQ(erkannt("50 200 200 80 re S BT /F1 10 Tf 55 266 Td (Name des Kunden:) Tj ET").at(0).substr(0, 18),
+            "M Name des Kunden ");
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (ID: DE98    Mandat: ____________) Tj ET").back().substr(0, 9),
             "T Mandat ");
