@@ -1077,6 +1077,13 @@ TEST(SeitenAusgabe, ValuesBelongToTheRowOfTheirLabelHoweverHighTheyStand) {
   const Bytes pdf = abwarten(fuerTextExport(dokument));
   EXPECT_EQ(abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0),
             "Aufnahme\nName Meier Telefon 0581 4711\nOrt Uelzen Kasse Nord\nBeruf Tischler Nummer A123456789");
+  const std::string blatt =
+      teil(abwarten(pdfAlsExcel(pdf, {}, feldplaetze(dokument->eintraege()))), "xl/worksheets/sheet1.xml");
+  for (const auto& [wort, wert] : {std::pair{">Name<", ">Meier<"}, {">Kasse<", ">Nord<"}}) {
+    const size_t ort = blatt.find(wort);
+    ASSERT_NE(ort, blatt.npos) << blatt;
+    EXPECT_LT(blatt.find(wert, ort), blatt.find("</row>", ort)) << blatt;
+  }
 }
 
 // Values stand on ruled lines, and those below one another look like columns: each line is cut there.

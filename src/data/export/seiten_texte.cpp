@@ -105,15 +105,16 @@ void anBeschriftungen(std::vector<TextZeile>& zeilen, const std::vector<PdfRecht
   }
 }
 
+}  // namespace
+
 Aufgabe<SichtbareZeilen> ausgefuellteZeilen(PdfPagePtr seite, std::vector<PdfRechteck> felder) {
   SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+  if (felder.empty()) co_return zeilen;
   const PdfPunkt ursprung = (co_await seitenUrsprunge({seite})).at(0);
   for (PdfRechteck& f : felder) f = f.verschoben(ursprung.x, ursprung.y);
   anBeschriftungen(zeilen.gerade, felder);
   co_return zeilen;
 }
-
-}  // namespace
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();

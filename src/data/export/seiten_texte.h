@@ -18,6 +18,7 @@
 namespace ostrel {
 
 class PdfBearbeitung;
+struct SichtbareZeilen;
 
 // A copy without protection in which everything is part of the pages: what is filled into fields and written into text
 // boxes is their text, too. `hinweis` belongs to whoever awaits this: a sentence for the user when that failed
@@ -28,6 +29,8 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
 // By page: the fields there that hold one line.
 using Feldplaetze = std::map<int, std::vector<PdfRechteck>>;
 Feldplaetze feldplaetze(const SeitenListe& seiten);
+// What stands in these fields of a flattened page, in the rows of their labels.
+Aufgabe<SichtbareZeilen> ausgefuellteZeilen(PdfPagePtr seite, std::vector<PdfRechteck> felder);
 // What was filled in and typed has just become part of the pages, at their end. On `ausgefuellte` it is told where it
 // lies, beside its labels.
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte = {}, Feldplaetze felder = {});
