@@ -107,6 +107,17 @@ void anBeschriftungen(std::vector<TextZeile>& zeilen, const std::vector<PdfRecht
 
 }  // namespace
 
+Feldplaetze feldplaetze(const SeitenListe& seiten) {
+  Feldplaetze aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const FormFeldPtr& f : seiten[i]->felder) {
+      const bool zeile = f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue;
+      if (zeile && !f->mehrzeilig && seiten[i]->seite->rotation() == PdfPageRotation::none)
+        aus[int(i)].push_back(f->rechteck);
+    }
+  return aus;
+}
+
 Aufgabe<SichtbareZeilen> ausgefuellteZeilen(PdfPagePtr seite, std::vector<PdfRechteck> felder) {
   SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
   if (felder.empty()) co_return zeilen;
@@ -173,17 +184,6 @@ std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
     if (!seiten[i]->felder.empty() || std::ranges::any_of(seiten[i]->anmerkungen, getippt)) aus.insert(int(i));
-  return aus;
-}
-
-Feldplaetze feldplaetze(const SeitenListe& seiten) {
-  Feldplaetze aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    for (const FormFeldPtr& f : seiten[i]->felder) {
-      const bool zeile = f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue;
-      if (zeile && !f->mehrzeilig && seiten[i]->seite->rotation() == PdfPageRotation::none)
-        aus[int(i)].push_back(f->rechteck);
-    }
   return aus;
 }
 

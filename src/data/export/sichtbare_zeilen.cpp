@@ -365,16 +365,26 @@ std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
   return zuUtf8(text);
 }
 
-// The text of a line, cut at these places. Nothing when the page does not have its letters like that.
-std::vector<std::string> zerteilt(const PdfPageRawText& roh, const Zeile& z, const std::vector<double>& schnitte) {
+// A line as its cells and what stands between them, each with its own letters: on ruled lines others may lie, too.
+// Nothing when the page does not have the letters like that.
+std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
+                            const std::vector<std::pair<double, double>>& luecken) {
+  std::vector<double> schnitte;
+  for (const auto& [ende, anfang] : luecken)
+    for (const double x : {ende, anfang}) schnitte.push_back(schnitte.empty() ? x : std::max(x, schnitte.back()));
+  std::vector<Zeile> aus(schnitte.size() + 1, z);
+  for (size_t i = 0; i < aus.size(); ++i) {
+    aus[i].text.clear();
+    if (i > 0) aus[i].von = schnitte[i - 1];
+    if (i < schnitte.size()) aus[i].bis = schnitte[i];
+  }
   const PdfMatrix matrix = aufrecht(z.viertel);
-  std::vector<std::pair<double, char16_t>> hier;  // what was filled in on a ruled line is not its own
+  std::vector<std::pair<double, char16_t>> hier;
   for (size_t i = 0; i < roh.fullText.size(); ++i) {
     const PdfPunkt mitte = matrix.punkt(roh.charRects[i].mitte());
     if (!roh.charRects[i].leer() && z.kasten().enthaelt(mitte)) hier.emplace_back(mitte.x, roh.fullText[i]);
   }
   std::ranges::sort(hier);
-  std::vector<std::string> aus(schnitte.size() + 1);
   double ort = z.von;
   for (const char16_t c : zuUtf16(z.text)) {
     if (c != u' ') {
@@ -384,7 +394,7 @@ std::vector<std::string> zerteilt(const PdfPageRawText& roh, const Zeile& z, con
       ort = da->first;
       hier.erase(da);
     }
-    aus[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())] += zuUtf8(std::u16string(1, c));
+    aus[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())].text += zuUtf8(std::u16string(1, c));
   }
   return aus;
 }
@@ -452,28 +462,27 @@ class Tabellen {
         aus.push_back(z);
         continue;
       }
-      std::vector<double> schnitte;
-      for (const auto& [ende, anfang] : luecken)
-        for (const double x : {ende, anfang}) schnitte.push_back(schnitte.empty() ? x : std::max(x, schnitte.back()));
-      const std::vector<std::string> eigene = zerteilt(_roh, z, schnitte);
-      const auto zelle = [&](double von, double bis, size_t nr) {
+      if (std::vector<Zeile> teile = zerteilt(_roh, z, luecken); !teile.empty()) {
+        std::ranges::move(teile, std::back_inserter(aus));
+        continue;
+      }
+      const auto zelle = [&](double von, double bis) {
         Zeile teil = z;
         teil.von = von;
         teil.bis = bis;
-        teil.text = eigene.empty() ? gelesenBei(_roh, teil) : eigene[nr];
+        teil.text = gelesenBei(_roh, teil);
         return teil;
       };
       double von = z.von;
-      for (size_t i = 0; i < luecken.size(); ++i) {
-        const auto& [ende, anfang] = luecken[i];
-        aus.push_back(zelle(von, ende, 2 * i));
+      for (const auto& [ende, anfang] : luecken) {
+        aus.push_back(zelle(von, ende));
         // The cross before an answer may be a line of its own for those who read the cells.
-        Zeile darin = zelle(ende, anfang, 2 * i + 1);
+        Zeile darin = zelle(ende, anfang);
         darin.text = getrimmt(darin.text);
         if (z.text.find(darin.text) != std::string::npos) aus.push_back(std::move(darin));
         von = anfang;
       }
-      aus.push_back(zelle(von, z.bis, 2 * luecken.size()));
+      aus.push_back(zelle(von, z.bis));
     }
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
