@@ -1123,6 +1123,68 @@ TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
 }
 
+// Each field stands some points above its label, and the file has all labels before all values.
+TEST(SeitenAusgabe, ValuesBelongToTheRowOfTheirLabelHoweverHighTheyStand) {
+  std::string labels = "BT /F1 14 Tf 50 740 Td (Aufnahme) Tj ET ", felder;
+  std::vector<std::string> objekte;
+  int nummer = 6;
+  for (const auto& [x, y, label, wert] : {std::tuple{50, 700, "Name", "Meier"},
+                                          {50, 674, "Ort", "Uelzen"},
+                                          {50, 648, "Beruf", "Tischler"},
+                                          {310, 700, "Telefon", "0581 4711"},
+                                          {310, 674, "Kasse", "Nord"},
+                                          {310, 648, "Nummer", "A123456789"}}) {
+    const auto zahl = [](int n) { return std::to_string(n) + " "; };
+    labels += "BT /F1 10 Tf " + zahl(x) + zahl(y) + "Td (" + label + ") Tj ET ";
+    objekte.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /DA (/F1 10 Tf 0 g) /T (" + std::string(label) +
+                      ") /V (" + wert + ") /Rect [" + zahl(x + 100) + zahl(y - 1) + zahl(x + 240) + zahl(y + 17) +
+                      "] >>");
+    felder += zahl(nummer++) + "0 R ";
+  }
+  const auto dokument = geoeffnet(testPdf({{labels, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
+                                          "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0),
+            "Aufnahme\nName Meier Telefon 0581 4711\nOrt Uelzen Kasse Nord\nBeruf Tischler Nummer A123456789");
+  const std::string blatt =
+      teil(abwarten(pdfAlsExcel(pdf, {}, feldplaetze(dokument->eintraege()))), "xl/worksheets/sheet1.xml");
+  for (const auto& [wort, wert] : {std::pair{">Name<", ">Meier<"}, {">Kasse<", ">Nord<"}}) {
+    const size_t ort = blatt.find(wort);
+    ASSERT_NE(ort, blatt.npos) << blatt;
+    EXPECT_LT(blatt.find(wert, ort), blatt.find("</row>", ort)) << blatt;
+  }
+}
+
+// Values stand on ruled lines, and those below one another look like columns: each line is cut there.
+TEST(SeitenAusgabe, WhatStandsOnARuledLineIsToldOnce) {
+  std::string linien, felder;
+  std::vector<std::string> objekte;
+  int nummer = 6;
+  for (const auto& [y, links, wert, rechts, wert2] : {std::tuple{700, "Leitung", "Hanna Weber", "Telefon", "0581 4711"},
+                                                      {672, "Anschrift", "Lindenweg 5 a", "Wohnort", "25421 Pinneberg"},
+                                                      {644, "Vertretung", "Jonas Krug", "Telefon", "0581 23456"}}) {
+    const std::string hoehe = std::to_string(y);
+    linien += "BT /F1 11 Tf 50 " + hoehe + " Td (" + links + ": _____________________________ " + rechts +
+              ": ________________) Tj ET ";
+    for (const auto& [x, text] : {std::pair{"110 ", wert}, std::pair{"330 ", wert2}}) {
+      objekte.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /DA (/F1 10 Tf 0 g) /T (F" +
+                        std::to_string(nummer) + ") /V (" + text + ") /Rect [" + x + hoehe + " " +
+                        std::to_string(std::stoi(x) + 90) + " " + std::to_string(y + 13) + "] >>");
+      felder += std::to_string(nummer++) + " 0 R ";
+    }
+  }
+  const auto dokument = geoeffnet(testPdf({{linien, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
+                                          "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const std::string text = abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0);
+  for (const char* wert :
+       {"Hanna Weber", "0581 4711", "Lindenweg 5 a", "25421 Pinneberg", "Jonas Krug", "0581 23456"}) {
+    const size_t ort = text.find(wert);
+    EXPECT_NE(ort, text.npos) << text;
+    EXPECT_EQ(text.find(wert, ort + 1), text.npos) << text;
+  }
+}
+
 TEST(SeitenAusgabe, TexteUndTeile) {
   Sprache::einstellen("de");
   EXPECT_EQ(ohneTrennmarken(u"Ver\2arbeitung Nord\2Süd 2\2 3"), "Verarbeitung Nord-Süd 2- 3");

@@ -364,6 +364,40 @@ std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
   return zuUtf8(text);
 }
 
+// A line as its cells and what stands between them, each with its own letters: on ruled lines others may lie, too.
+// Nothing when the page does not have the letters like that.
+std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
+                            const std::vector<std::pair<double, double>>& luecken) {
+  std::vector<double> schnitte;
+  for (const auto& [ende, anfang] : luecken)
+    for (const double x : {ende, anfang}) schnitte.push_back(schnitte.empty() ? x : std::max(x, schnitte.back()));
+  std::vector<Zeile> aus(schnitte.size() + 1, z);
+  for (size_t i = 0; i < aus.size(); ++i) {
+    aus[i].text.clear();
+    if (i > 0) aus[i].von = schnitte[i - 1];
+    if (i < schnitte.size()) aus[i].bis = schnitte[i];
+  }
+  const PdfMatrix matrix = aufrecht(z.viertel);
+  std::vector<std::pair<double, char16_t>> hier;
+  for (size_t i = 0; i < roh.fullText.size(); ++i) {
+    const PdfPunkt mitte = matrix.punkt(roh.charRects[i].mitte());
+    if (!roh.charRects[i].leer() && z.kasten().enthaelt(mitte)) hier.emplace_back(mitte.x, roh.fullText[i]);
+  }
+  std::ranges::sort(hier);
+  double ort = z.von;
+  for (const char16_t c : zuUtf16(z.text)) {
+    if (c != u' ') {
+      const auto da = std::ranges::find_if(  // a tick may begin before the end of its box
+          hier, [&](const auto& h) { return h.second == c && h.first > ort - z.groesse; });
+      if (da == hier.end()) return {};
+      ort = da->first;
+      hier.erase(da);
+    }
+    aus[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())].text += zuUtf8(std::u16string(1, c));
+  }
+  return aus;
+}
+
 // The mark of a footnote stands behind the end of an amount.
 std::string mitFussnote(const PdfPageRawText& roh, Zeile z, std::string text) {
   constexpr double BREIT = 0.8;  // font sizes
@@ -425,6 +459,10 @@ class Tabellen {
       std::ranges::sort(luecken);
       if (luecken.empty()) {
         aus.push_back(z);
+        continue;
+      }
+      if (std::vector<Zeile> teile = zerteilt(_roh, z, luecken); !teile.empty()) {
+        std::ranges::move(teile, std::back_inserter(aus));
         continue;
       }
       const auto zelle = [&](double von, double bis) {
@@ -573,17 +611,20 @@ class Tabellen {
     std::erase_if(koepfe, [&](const auto& k) {
       return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
     });
-    // In forms, what was filled in stands there beside its label.
-    const auto istKopf = [&](const Zeile& z) {
-      return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
+    // In forms, what was filled in stands there beside its label, or would go there, too.
+    const auto dort = [&](const Zeile& z) {
+      Zeile aus = z;
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      if (kopf != koepfe.end()) std::tie(aus.von, aus.bis) = kopf->second;
+      return aus.kasten();
     };
-    std::erase_if(koepfe, [&](const auto& k) {
-      Zeile dort = *k.first;
-      std::tie(dort.von, dort.bis) = k.second;
-      return std::ranges::any_of(zeilen, [&](const Zeile& z) {
-        return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
-      });
-    });
+    std::vector<const Zeile*> ohnePlatz;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return &z != kopf && z.viertel == kopf->viertel && dort(z).schneidet(dort(*kopf).erweitert(-1));
+          }))
+        ohnePlatz.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) { return std::ranges::count(ohnePlatz, k.first) > 0; });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 

@@ -1,5 +1,7 @@
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -85,12 +87,6 @@ class Raster {
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢").find(c) != std::u32string_view::npos; }
 
-std::string textVon(const Zeichenreihe& zeichen) {
-  std::u32string text;
-  for (const Zeichen& z : zeichen) text += z.code;
-  return zuUtf8(text);
-}
-
 std::string ohneEnde(std::string text, std::string_view enden) {
   text = getrimmt(text);
   while (!text.empty() && enden.find(text.back()) != enden.npos) text = getrimmt(text.substr(0, text.size() - 1));
@@ -114,8 +110,10 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
 
 constexpr double UNTERLAENGE = 0.3;  // of a letter's height: commas and gaps lie below the letters
 
+// Letters tell where a line is. Signs join them: apostrophes stand higher than all others.
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
-  std::ranges::sort(zeichen, {}, [](const Zeichen& z) { return -z.rechteck.mitte().y; });
+  std::ranges::sort(zeichen, {},
+                    [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
   std::vector<Zeichenreihe> zeilen;
   Rechtecke groesste;  // letter of each: the first one may be a small raised sign
   const auto neben = [](const PdfRechteck& gross, const PdfRechteck& klein) {
@@ -135,6 +133,7 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
       if (z.rechteck.hoehe() > ort->hoehe()) *ort = z.rechteck;
     }
   }
+  std::ranges::stable_sort(zeilen, std::greater(), [](const Zeichenreihe& r) { return r[0].rechteck.mitte().y; });
   for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
   return zeilen;
 }
@@ -144,8 +143,9 @@ void aufNaechsteZelle(Zeichenreihe& links, const PdfRechteck& feld, const Rechte
   double ende = -std::numeric_limits<double>::infinity(), anfang = ende;
   for (const Zeichen& z : links)
     if (!fuellt(z.code)) ende = std::max(ende, z.rechteck.links);
+  const double hoehe = feld.mitte().y;
   for (const PdfRechteck& s : senkrechte)
-    if (s.unten < feld.oben && s.oben > feld.unten && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
+    if (s.unten < hoehe && s.oben > hoehe && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
   std::erase_if(links, [&](const Zeichen& z) { return z.rechteck.mitte().x < anfang; });
 }
 
@@ -191,6 +191,18 @@ void ohneNaechsteFrage(Zeichenreihe& zeile) {
       zeile.erase(zeile.begin() + long(i), zeile.end());
 }
 
+// "ID: DE98   Reference: ____": what stands before a gap has been said.
+void ohneVorigeAngabe(Zeichenreihe& zeile) {
+  constexpr double LUECKE = 0.8;  // of the line's height
+  const double weit = LUECKE * rahmen(zeile).hoehe();
+  bool wort = false;
+  for (size_t i = zeile.size(); --i > 0;) {
+    wort = wort || u_isalpha(UChar32(zeile[i].code));
+    if (wort && zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
+      return void(zeile.erase(zeile.begin(), zeile.begin() + long(i)));
+  }
+}
+
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
@@ -210,9 +222,15 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   }
   if (!rechts) aufNaechsteZelle(daneben, feld, senkrechte);
   std::u32string ganz;
-  for (Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
-    if (laeuftVorbei(zeile, feld, alle)) continue;
-    if (rechts) ohneNaechsteFrage(zeile);
+  std::vector<Zeichenreihe> zeilen = textzeilen(std::move(daneben));
+  const auto beimFeld = [&](const Zeichenreihe& z) {
+    const double y = rahmen(z).mitte().y;
+    return y > feld.unten && y < feld.oben;
+  };
+  const bool eigene = std::ranges::any_of(zeilen, beimFeld);
+  for (Zeichenreihe& zeile : zeilen) {
+    if ((eigene && !beimFeld(zeile)) || laeuftVorbei(zeile, feld, alle)) continue;
+    rechts ? ohneNaechsteFrage(zeile) : ohneVorigeAngabe(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
   }
@@ -250,7 +268,7 @@ Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& ze
     const double darunter = i + 1 < zeilen.size() ? rahmen(zeilen[i + 1]).oben : zelle.unten;
     const std::vector<Zeichenreihe> teile = abschnitte(zeilen[i]);
     for (size_t k = 0; k < teile.size(); ++k) {
-      const std::string text = getrimmt(textVon(teile[k]));
+      const std::string text = getrimmt(zuUtf8(ohneFuellzeichen(teile[k])));
       if (!text.ends_with(':')) continue;
       PdfRechteck feld;
       if (teile.size() == 1 && zeile.unten - darunter >= 24) {
@@ -530,8 +548,34 @@ class Suche {
 
   // A dot would divide the name into parts, and the leaders before a price are no label.
   static std::string feldname(const std::string& beschriftung) {
-    const std::string name = getrimmt(ersetzt(ersetzt(beschriftung, ".", ""), "…", ""));
-    return name.find_first_not_of("_-: ") == std::string::npos ? "" : name;
+    const std::string name = ohneEnde(ersetzt(ersetzt(beschriftung, ".", ""), "…", ""), ",;|");
+    const bool leer = name.find_first_not_of("_-:,;| ") == std::string::npos;
+    return leer ? "" : name.substr(name.find_first_not_of(",;| "));
+  }
+
+  static bool hatWorte(const std::string& text) {
+    return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)); });
+  }
+
+  // Rows are called by their first cell with words, not by the price beside the field.
+  std::string zeilenkopf(const PdfRechteck& feld) const {
+    std::vector<double> linien;
+    for (const PdfRechteck& s : _senkrechte)
+      if (s.unten < feld.mitte().y && s.oben > feld.mitte().y && s.mitte().x < feld.mitte().x)
+        linien.push_back(s.mitte().x);
+    std::ranges::sort(linien);
+    for (size_t i = 1; i < linien.size(); ++i) {
+      Zeichenreihe zelle;
+      for (const Zeichen& z : _text)
+        if (const PdfPunkt m = z.rechteck.mitte();
+            m.x > linien[i - 1] && m.x < linien[i] && z.rechteck.oben > feld.unten && z.rechteck.unten < feld.oben)
+          zelle.push_back(z);
+      std::string text;
+      for (const Zeichenreihe& zeile : textzeilen(std::move(zelle)))
+        text += (text.empty() ? "" : " ") + zuUtf8(ohneFuellzeichen(zeile));
+      if (hatWorte(text)) return feldname(ohneEnde(text, ":*"));
+    }
+    return "";
   }
 
   // What stands at the head of the field's column in a ruled table.
@@ -569,7 +613,9 @@ class Suche {
     const PdfRechteck* erstes = &feld;  // of its row
     for (const PdfRechteck& f : felder)
       if (f.unten < feld.mitte().y && f.oben > feld.mitte().y && f.links < erstes->links) erstes = &f;
-    return getrimmt(daneben(*erstes, felder, false, _s.breite) + " " + feldname(spaltenkopf(feld)));
+    std::string zeile = zeilenkopf(*erstes);
+    if (zeile.empty()) zeile = daneben(*erstes, felder, false, _s.breite);
+    return getrimmt(zeile + " " + feldname(spaltenkopf(feld)));
   }
 
   // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box.
@@ -604,20 +650,58 @@ class Suche {
     std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
                                                            : daneben(f.rechteck, felder, false, NAH);
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
-    if (name.empty()) name = ausTabelle(f.rechteck, felder);
-    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck) : name;
+    if (!hatWorte(name))
+      if (std::string genauer = ausTabelle(f.rechteck, felder); hatWorte(genauer)) name = std::move(genauer);
+    if (name.empty() && f.typ == FeldTyp::text) name = unterDerLinie(f.rechteck, felder);
+    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck, felder) : name;
   }
 
-  // Cells for single letters often stand below their label.
-  std::string darueber(const PdfRechteck& feld) const {
-    constexpr double NAH = 20;
+  // The words in the nearest row that begins between these heights; none where that row has fields of its own.
+  std::vector<Zeichenreihe> zeileBei(double unten, double oben, bool unterste, const Rechtecke& felder) const {
     Zeichenreihe zeichen;
     for (const Zeichen& z : _text)
-      if (const PdfPunkt m = z.rechteck.mitte();
-          m.y > feld.oben && m.y < feld.oben + NAH && m.x > feld.links - 2 && m.x < feld.rechts)
-        zeichen.push_back(z);
-    if (zeichen.empty()) return "";
-    return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(textzeilen(std::move(zeichen)).back())), ":*"));
+      if (z.rechteck.oben > unten && z.rechteck.unten < oben + z.rechteck.hoehe()) zeichen.push_back(z);
+    std::vector<Zeichenreihe> zeilen = textzeilen(std::move(zeichen));
+    std::erase_if(zeilen, [&](const Zeichenreihe& zeile) {
+      const double y = rahmen(zeile).mitte().y;
+      return y <= unten || y >= oben;
+    });
+    if (zeilen.empty()) return {};
+    const Zeichenreihe& zeile = unterste ? zeilen.back() : zeilen.front();
+    const double y = rahmen(zeile).mitte().y;
+    if (std::ranges::any_of(felder, [y](const PdfRechteck& f) { return f.unten < y && f.oben > y; })) return {};
+    return abschnitte(zeile);
+  }
+
+  // "Place, date" and "Signature" stand below the lines to write them on.
+  std::string unterDerLinie(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double NAH = 14, ANSTOSS = 4, UEBER = 20;
+    constexpr size_t MEISTE = 6;  // words
+    const bool zelle = std::ranges::any_of(_senkrechte, [&](const PdfRechteck& s) {
+      const double x = s.mitte().x, y = feld.mitte().y;
+      return s.unten < y && s.oben > y && std::min(std::fabs(x - feld.links), std::fabs(x - feld.rechts)) < ANSTOSS;
+    });
+    if (zelle) return "";
+    for (const Zeichenreihe& teil : zeileBei(feld.unten - NAH, feld.unten, false, felder)) {
+      const PdfRechteck r = rahmen(teil);
+      const std::string text = zuUtf8(ohneFuellzeichen(teil));
+      const bool satz = text.ends_with('.') || text.ends_with(':') || woerter(text).size() > MEISTE;
+      if (!satz && r.mitte().x > feld.links && r.mitte().x < feld.rechts && r.links > feld.links - UEBER &&
+          r.rechts < feld.rechts + UEBER)
+        return feldname(text);
+    }
+    return "";
+  }
+
+  // Cells for single letters often stand below their label, and so do boxes for remarks, farther below its colon.
+  std::string darueber(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double NAH = 20, MIT_DOPPELPUNKT = 34, UEBER = 6;
+    for (const double weite : {NAH, MIT_DOPPELPUNKT})
+      for (const Zeichenreihe& teil : zeileBei(feld.oben, feld.oben + weite, true, felder))
+        if (const double x = teil.front().rechteck.links;
+            x > feld.links - UEBER && x < feld.rechts && (weite == NAH || teil.back().code == U':'))
+          return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(teil)), ":*"));
+    return "";
   }
 
   std::vector<Feldvorschlag> benannt() const {
