@@ -303,6 +303,7 @@ class Seitenaufbau::Leser {
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
   bool eigeneReihe(int oben, int unten) const;
+  bool eherDarunter(int oben, int unten) const;
   bool fett(const Zeile& z) const;
   std::vector<int> zellenSpalten(int zeile) const;
   std::map<std::pair<int, int>, int> mittige() const;
@@ -1881,6 +1882,21 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
          std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
 }
 
+// Whether the lower line has nothing beside it and is as near to the next row: where cells end at the bottom, their
+// first lines stand so. Who types over one text must not take those of another row.
+bool Seitenaufbau::Leser::eherDarunter(int oben, int unten) const {
+  constexpr double GLEICH = 0.01;  // font sizes
+  const Zeile& z = _a._zeilen[size_t(unten)];
+  const std::vector<int>& zeilen = _a._spalten[size_t(z.spalte)].zeilen;
+  const auto hier = std::ranges::find(zeilen, unten);
+  if (hier == zeilen.end() || std::next(hier) == zeilen.end() || wortlaut(z).mitten || !reihe(unten).empty() ||
+      reihe(oben).empty() || reihe(*std::next(hier)).empty())
+    return false;
+  const double davor = _a._zeilen[size_t(oben)].grundlinie - z.grundlinie,
+               danach = z.grundlinie - _a._zeilen[size_t(*std::next(hier))].grundlinie;
+  return danach > 0 && danach < davor + GLEICH * z.groesse;
+}
+
 bool Seitenaufbau::Leser::fett(const Zeile& z) const {
   return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
     const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
@@ -2117,6 +2133,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
+    if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;

@@ -1411,6 +1411,27 @@ TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
   EXPECT_EQ(nachher, vorher);
 }
 
+// Telephones that their cells broke, at the bottom of tight rows: half of one and half of the next are no text.
+TEST(Seitenaufbau, ZwischenZweiReihenBeginntDieNaechste) {
+  std::string inhalt;
+  const auto zelle = [&](double x, double y, const std::string& text) {
+    inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  const std::array<const char*, 8> namen{"Anna", "Fritz", "Nils", "Petra", "Tabea", "Ulrike", "Xenia", "Yusuf"};
+  for (size_t i = 0; i < namen.size(); ++i) {
+    const double y = 340 - 23.8 * double(i);
+    zelle(30, y, namen[i]);
+    zelle(90, y, i % 2 ? "Sopran 1" : "Bass");
+    zelle(150, y, "0" + std::to_string(i + 1) + ".05.1958");
+    zelle(220, y, "234567" + std::to_string(i));
+    if (i % 3 == 0) zelle(290, y, "vegetarisch");
+  }
+  for (size_t i = 0; i < namen.size(); ++i) zelle(220, 340 - 23.8 * double(i) + 11.8, "0171");
+  const std::string text = alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}}));
+  for (size_t i = 0; i + 1 < namen.size(); ++i)
+    EXPECT_EQ(text.find("234567" + std::to_string(i) + " 0171"), std::string::npos) << text;
+}
+
 // Browsers set small capitals letter by letter, each with a mark that says what it stands for. The notes on how a page
 // was read must not hide these words.
 TEST(Seitenaufbau, ErsatztexteBleibenLesbar) {
