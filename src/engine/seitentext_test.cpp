@@ -551,6 +551,19 @@ TEST(Seitentext, LeereZellenUnterWorten) {
   EXPECT_EQ(kopiert(plan), soll());
 }
 
+// Text processors write cell by cell, and browsers centre the amount beside the lines of its text.
+TEST(Seitentext, TheLastRowOfASmallTableIsWhole) {
+  std::string inhalt;
+  for (const char* zelle : {"50 700 Td (Arbeit", "300 700 Td (Zeit", "400 700 Td (Preis", "50 680 Td (Kette wechseln",
+                            "300 680 Td (0,5 h", "403 680 Td (29,90", "50 660 Td (Bremsen vorn und hinten ersetzen und",
+                            "50 648 Td (danach Probefahrt", "403 654 Td (89,00", "50 620 Td (Bis bald."})
+    inhalt += std::string("BT /F1 10 Tf ") + zelle + ") Tj ET ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Arbeit\tZeit\tPreis\nKette wechseln\t0,5 h\t29,90\n"
+            "Bremsen vorn und hinten ersetzen und danach Probefahrt\t\t89,00\nBis bald.");
+}
+
 // As the text layout of many programs writes texts that have their accents apart.
 TEST(Seitentext, ErsatztextMitAkzenten) {
   EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "

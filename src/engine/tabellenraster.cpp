@@ -46,6 +46,7 @@ struct Rasterzeile {
   double hoehe = 0;              // of its baseline
   bool werte = false;            // it has some; headings have none
   bool angekreuzt = false;       // it belongs to a table whose headings tell the columns
+  bool kopf = false;             // it names the values around it
   std::vector<Fuge> fugen{};
 };
 
@@ -547,6 +548,7 @@ class Raster {
     leereZellenAbtrennen(_zeilen);
     std::vector<Tabelle> angekreuzte = angekreuzteTabellen();
     Weissraum weiss(_zeilen);
+    for (size_t z = 0; z < _zeilen.size(); ++z) _zeilen[z].kopf = weiss.istKopf(z);
     std::vector<Tabelle> alle = neben(tabellen(weiss.streifen()), std::move(angekreuzte));
     for (size_t i = 0; i < alle.size(); ++i) {
       Tabelle& t = alle[i];
@@ -557,6 +559,7 @@ class Raster {
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
+      t.bis = mitLetzterReihe(t, letzte);
       const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
       const Tabellenreihen reihen(zeilen);
       while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
@@ -566,7 +569,7 @@ class Raster {
         if (bis > von + 1) ++_reihen;
         for (size_t z = von; z < bis; ++z) {
           const size_t erste = _zellen.size();
-          schreiben(t, z, bis > von + 1 ? _reihen : 0, weiss.istKopf(z));
+          schreiben(t, z, bis > von + 1 ? _reihen : 0);
           for (size_t i = 0; bis > von + 1 && i < zeilen[z - t.von].zellen.size(); ++i)
             _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
         }
@@ -604,6 +607,21 @@ class Raster {
            _zeilen[zeile - 1].hoehe - z.hoehe < WEIT * z.groesse &&
            std::any_of(t.spalten.begin() + 1, t.spalten.end(),
                        [&](const auto& spalte) { return std::fabs(spalte.second - z.rechts) < GLEICH; });
+  }
+
+  // Its text may have several lines, with the amount beside them behind all of them in the file.
+  size_t mitLetzterReihe(const Tabelle& t, size_t letzte) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double GLEICH = 1, WEIT = 4;  // points; font sizes
+    if (t.bis == letzte || _zeilen[t.bis].hoehe - _zeilen[t.bis + 1].hoehe > WEIT * _zeilen[t.bis].groesse) return t.bis;
+    for (size_t z = t.bis + 2; z <= std::min(letzte, t.bis + MEISTE); ++z) {
+      const double oben = _zeilen[t.bis + 1].hoehe + GLEICH, unten = _zeilen[z - 1].hoehe - GLEICH;
+      const auto davor = [&](const Rasterzeile& text) { return text.rechts < _zeilen[z].links; };
+      if (_zeilen[z].hoehe < oben && _zeilen[z].hoehe > unten && istSummeUnter(t, z) &&
+          std::all_of(_zeilen.begin() + long(t.bis) + 1, _zeilen.begin() + long(z), davor))
+        return z;
+    }
+    return t.bis;
   }
 
   // The last row may stand alone on its page.
@@ -890,10 +908,11 @@ class Raster {
     return aus;
   }
 
-  void schreiben(const Tabelle& t, size_t zeile, size_t nummer, bool istKopf) {
+  void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
     const bool werte = _zeilen[zeile].werte || (nummer > 0 && _zeilen[zeile].zahl);
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
-    const std::vector<size_t> orte = werte || t.angekreuzt || !istKopf ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    const bool nachOrt = werte || t.angekreuzt || !_zeilen[zeile].kopf;
+    const std::vector<size_t> orte = nachOrt ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
       // Lines that go on in a list are no cells.
