@@ -1,10 +1,12 @@
 #!/usr/bin/env python3
 """aufbauprobe.py PROGRAM TARGET [SEEDS [KIND | WRITER…]]: whether page texts open and change as their author meant them.
 Makes tables, labels, catalogues, forms, letters and columns of which it knows all paragraphs, cells and rows, as several
-programs write them, and lets wortprobe (see wortprobe.cpp) make texts longer, shorter and a line higher, each in a copy.
-Everything else must still be there, look the same and stand in its row, and what need not move must not have moved.
-Prints each harm with its copy, then the rates of each kind and writer. Chains of changes, each saved and opened again, end with
-the first words: what does not stand then where it stood at first has "drifted". "moved" spoils the look of a page, "refused" and
+programs write them, and lets wortprobe (see wortprobe.cpp) make texts longer, shorter and a line higher, each in a copy,
+and then ten times the same document, which is saved and opened again in between. Everything else must still be there,
+look the same and stand in its row, and what need not move must not have moved; and what opened as it was meant has to do
+so after all these changes ("lost": it does not). Chains of changes, each saved and opened again, end with the first
+words: what does not stand then where it stood at first has "drifted".
+Prints each harm with its copy, then the rates of each kind and writer. "moved" spoils the look of a page, "refused" and
 "no room" are told, all else falsifies it. SEEDS is a number or a range ("1-5"). Needs poppler-utils; with libcairo and soffice these write, too."""
 import collections
 import ctypes
@@ -36,8 +38,8 @@ def weite(text, groesse, fett=False):
 class Text:
     """One that its author wrote as one. `pfad` leads to it through sequences, rows and columns; `reihe` names its row."""
 
-    def __init__(self, text, pfad, reihe):
-        self.text, self.pfad, self.reihe = text, pfad, reihe
+    def __init__(self, text, pfad, reihe, zeilen=()):
+        self.text, self.pfad, self.reihe, self.zeilen = text, pfad, reihe, zeilen
 
     def schiebt(self, anderer):
         """Whether the other one may go down when this one grows."""
@@ -62,7 +64,7 @@ class Absatz:
 
     def setzen(self, seite, x, y, breite, pfad, reihe=None):
         """Answers where it ends."""
-        seite.texte.append(Text(self.text, pfad, reihe))
+        anfang = len(seite.zeilen)
         leer = weite(' ', self.groesse)
         zeilen = [[]]
         for wort in self.text.split():
@@ -79,6 +81,7 @@ class Absatz:
                 ort += weite(wort, self.groesse, self.fett) + leer + dehnung
             seite.zeilen.append((y - .95 * self.groesse, self.groesse, self.fett, dehnung, orte))
             y -= self.abstand * self.groesse
+        seite.texte.append(Text(self.text, pfad, reihe, range(anfang, len(seite.zeilen))))
         return y - self.danach
 
     def html(self):
@@ -352,6 +355,16 @@ def lebenslauf(w):
                   Tabelle([120, 350], [[Absatz(w.ding()), Absatz(w.posten(2))] for _ in range(4)], luft=(0, 1))])
 
 
+def vertrag(w):
+    """Clauses in two languages side by side: neither column has as many lines as the other."""
+    def klausel(nr):
+        return Folge([Absatz(f'§ {nr} {w.ding()}', fett=True, danach=2)] +
+                     [Absatz(w.absatz(w.z.randint(1, 2)), danach=2) for _ in range(w.z.choice([1, 1, 2]))])
+    return Folge([Absatz(w.posten(2), 15, 'mitte', True, 10),
+                  Tabelle([238, 238], [[klausel(nr), klausel(nr)] for nr in range(1, 8)], w.z.choice(['', '', 'quer']),
+                          (6, w.z.choice([1, 3, 5])))])
+
+
 def schluss(w):
     """A full page whose last line stands low, with or without a number below."""
     eintraege = [Absatz(w.posten(w.z.choice([1, 2, 3])), danach=w.z.choice([2, 6])) for _ in range(60)]
@@ -389,7 +402,7 @@ ARTEN = {
     'Liste mit Linien': lambda w: listen(w, w.z.choice(['quer', 'gitter', 'zebra']), (3, 2)),
     'Etiketten': etiketten, 'Katalog': katalog, 'Preisliste': preisliste, 'Formular': formular, 'Programm': programm,
     'Zwei Spalten': lambda w: spalten(w, 2), 'Drei Spalten': lambda w: spalten(w, 3), 'Brief': brief,
-    'Lebenslauf': lebenslauf, 'Schlusszeile': schluss}
+    'Lebenslauf': lebenslauf, 'Vertrag': vertrag, 'Schlusszeile': schluss}
 
 
 # ---------------------------------------------------------------- the programs that write them
@@ -434,6 +447,41 @@ def reihenweise(seite):
         yield f'BT /F{int(fett)} {groesse} Tf {teile[0][0][0][0]:.2f} {y:.2f} Td [{aus}] TJ ET'
 
 
+def getaggt(seite):
+    """Line by line with marks to which `tagbaum` leads, as Word does."""
+    for nr, zeile in enumerate(zeilenweise(seite)):
+        yield f'/P <</MCID {nr}>> BDC {zeile} EMC'
+
+
+def tagbaum(seite):
+    """The objects of a structure tree from number 5 on: what it says of paragraphs, rows and cells."""
+    knoten, marken = [('Document', 0, [])], {}
+    orte = {(): 0}
+
+    def kind(ort, art, eltern):
+        if ort not in orte:
+            orte[ort] = len(knoten)
+            knoten[eltern][2].append(f'{7 + len(knoten)} 0 R')
+            knoten.append((art, eltern, []))
+        return orte[ort]
+
+    for text in seite.texte:
+        hier = 0
+        for tiefe, (art, _) in enumerate(text.pfad):
+            ort = tuple(text.pfad[:tiefe + 1])
+            if art in ('reihe', 'fest'):
+                hier = kind(ort, 'TR', kind(ort[:-1] + ('Table',), 'Table', hier))
+            elif art == 'zelle':
+                hier = kind(ort, 'TD', hier)
+        p = kind((id(text),), 'P', hier)
+        knoten[p][2].extend(map(str, text.zeilen))
+        marken.update({z: p for z in text.zeilen})
+    eltern = ' '.join(f'{7 + marken[z]} 0 R' for z in range(len(seite.zeilen)))
+    return ['<</Type/StructTreeRoot/K 7 0 R/ParentTree 6 0 R>>', f'<</Nums[0 [{eltern}]]>>'] + [
+        f'<</Type/StructElem/S/{art}/P {7 + oben if i else 5} 0 R/Pg 3 0 R/K[{" ".join(kinder)}]>>'
+        for i, (art, oben, kinder) in enumerate(knoten)]
+
+
 def schlicht(befehle, baum, pfad):
     seite = Seite()
     baum.setzen(seite, RAND, HOCH - RAND, BREIT - 2 * RAND, [])
@@ -442,11 +490,14 @@ def schlicht(befehle, baum, pfad):
     strom = '\n'.join(strom + list(befehle(seite))).encode('cp1252')
     schriften = ''.join(f'/F{i}<</Type/Font/Subtype/Type1/BaseFont/Helvetica{name}/Encoding/WinAnsiEncoding>>'
                         for i, name in enumerate(['', '-Bold']))
+    baum = tagbaum(seite) if befehle is getaggt else []
+    weitere = ''.join(f'{i} 0 obj {objekt} endobj\n' for i, objekt in enumerate(baum, 5))
+    katalog = '/StructTreeRoot 5 0 R/MarkInfo<</Marked true>>' if baum else ''
     with open(pfad, 'wb') as f:
-        f.write(b'%%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n'
-                b'3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 %d %d]/Contents 4 0 R/Resources<</Font<<%s>>>>>> endobj\n'
-                b'4 0 obj <</Length %d>> stream\n%s\nendstream endobj\ntrailer <</Root 1 0 R>>\n'
-                % (BREIT, HOCH, schriften.encode(), len(strom), strom))
+        f.write(b'%%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R%s>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n'
+                b'3 0 obj <</Type/Page/Parent 2 0 R/StructParents 0/MediaBox[0 0 %d %d]/Contents 4 0 R/Resources<</Font<<%s>>>>>> endobj\n'
+                b'4 0 obj <</Length %d>> stream\n%s\nendstream endobj\n%strailer <</Root 1 0 R>>\n'
+                % (katalog.encode(), BREIT, HOCH, schriften.encode(), len(strom), strom, weitere.encode()))
     return seite.texte
 
 
@@ -495,7 +546,8 @@ def soffice(baum, pfad):
 
 
 SCHREIBER = {'Wort': lambda *a: schlicht(wortweise, *a), 'Zeile': lambda *a: schlicht(zeilenweise, *a),
-             'Reihe': lambda *a: schlicht(reihenweise, *a), 'Cairo': cairo, 'Office': soffice}
+             'Reihe': lambda *a: schlicht(reihenweise, *a), 'Cairo': cairo, 'Office': soffice,
+             'Tags': lambda *a: schlicht(getaggt, *a), 'OfficeTags': soffice}
 
 
 # ---------------------------------------------------------------- changes and their harm
@@ -526,9 +578,12 @@ class Blatt:
 
     def __init__(self, pdf):
         (_, self.hoehe), self.alle = worte(pdf, 1)
-        anzahl = collections.Counter(w.text for w in self.alle)
-        self.orte = {w.text: w for w in self.alle if anzahl[w.text] == 1}
+        self.anzahl = collections.Counter(w.text for w in self.alle)
+        self.orte = {w.text: w for w in self.alle if self.anzahl[w.text] == 1}
         self.pdf, self._bild = pdf, None
+
+    def hat(self, text):  # all of it: the rest of some stands on the next page
+        return all(w in self.anzahl for w in text.text.split())
 
     def eigene(self, text):
         return [self.orte[w] for w in text.text.split() if w in self.orte]
@@ -609,7 +664,7 @@ def pruefen(programm, pdf, ziel, texte, zufall):
     """Answers for each text what of it opens, and for each change its harm. The last changes follow each other."""
     vor = Blatt(pdf)
     anfang = texte
-    da = [t for t in texte if vor.eigene(t)]
+    da = [t for t in texte if vor.eigene(t) and vor.hat(t)]
     with subprocess.Popen([programm, pdf, '', ziel, '-'], stdin=subprocess.PIPE, stdout=subprocess.PIPE) as lauf:
         def auftrag(blatt, t, alt, neu, davor=''):
             w = zufall.choice(blatt.eigene(t))
@@ -617,29 +672,44 @@ def pruefen(programm, pdf, ziel, texte, zufall):
             lauf.stdin.write(f'{ort}\t{alt}\t{neu}\n'.encode())
             lauf.stdin.flush()
             return json.loads(lauf.stdout.readline().decode('utf-8', 'replace') or '{"text": "", "neu": ""}')
-        for t in zufall.sample(da, min(len(da), 25)):
-            probe = auftrag(vor, t, t.text.split()[0], t.text.split()[0])
+        def oeffnen(blatt, t, davor=''):
+            probe = auftrag(blatt, t, t.text.split()[0], t.text.split()[0], davor)
             gemeint, offen = t.text.split(), probe['text'].split()
-            yield t, 'exact' if gemeint == offen else 'more' if len(offen) > len(gemeint) else 'less', probe
+            return 'exact' if gemeint == offen else 'more' if len(offen) > len(gemeint) else 'less', probe
+        ganze = set()
+        for t in zufall.sample(da, min(len(da), 25)):
+            wie, probe = oeffnen(vor, t)
+            if wie == 'exact':
+                ganze.add(t)
+            yield t, wie, probe
         for t in zufall.sample(da, min(len(da), 5)):
             for _, alt, neu in aenderungen(t, vor.eigene(t)):
                 probe = auftrag(vor, t, alt, neu)
                 if 'kopie' in probe:
                     yield t, schaeden(vor, Blatt(probe['kopie']), texte, t, probe), probe
-        davor = ''
-        for _ in range(5):
+        davor, letzte = '', None
+        for nr in range(10):
             da = [t for t in texte if vor.eigene(t)]
             if not da:
                 break
-            t = zufall.choice(da)
-            _, alt, neu = zufall.choice(list(aenderungen(t, vor.eigene(t))))
-            probe = auftrag(vor, t, alt, neu, davor)
+            if letzte and nr % 3 == 2 and vor.eigene(letzte[0]):  # back to the wording that it had
+                t, neu, alt = letzte
+            else:
+                t = zufall.choice(da)
+                _, alt, neu = zufall.choice(list(aenderungen(t, vor.eigene(t))))
+            probe = auftrag(vor, t, alt, neu, davor and ('=' if nr % 2 else '+'))
             if 'kopie' not in probe:
                 continue
             davor, nach = '+', Blatt(probe['kopie'])
             yield t, schaeden(vor, nach, texte, t, probe), probe
             vor = nach
-            texte = [Text(u.text.replace(alt, neu, 1), u.pfad, u.reihe) if u is t else u for u in texte]
+            neuer = Text(t.text.replace(alt, neu, 1), t.pfad, t.reihe)
+            texte = [neuer if u is t else u for u in texte]
+            ganze = {neuer if u is t else u for u in ganze}
+            letzte = neuer, alt, neu
+        for t in sorted((t for t in ganze if vor.eigene(t)), key=lambda t: t.text):
+            wie, probe = oeffnen(vor, t, davor)
+            yield t, 'kept' if wie == 'exact' else 'lost', probe
         vor = Blatt(pdf)
         for _ in range(2):
             yield anfang[0], *hin_und_zurueck(auftrag, vor, anfang, zufall)
@@ -661,11 +731,14 @@ def main():
             blaetter.append((art, schreiber, pdf, SCHREIBER[schreiber](ARTEN[art](Worte(zufall)), pdf), zufall))
         except OSError as fehler:
             print(schreiber, fehler, file=sys.stderr)
-    seiten = [b[2][:-3] + 'html' for b in blaetter if b[1] == 'Office' and not os.path.exists(b[2])]
+    seiten = [b[2][:-3] + 'html' for b in blaetter if b[1].startswith('Office') and not os.path.exists(b[2])]
     if seiten:
-        subprocess.run(['soffice', f'-env:UserInstallation=file://{os.path.abspath(ziel)}/profil', '--headless',
-                        '--infilter=HTML (StarWriter)', '--convert-to', 'pdf:writer_pdf_Export', '--outdir', ziel, *seiten],
-                       stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+        for tags in 'false', 'true':
+            passende = [s for s in seiten if ('OfficeTags' in s) == (tags == 'true')]
+            subprocess.run(['soffice', f'-env:UserInstallation=file://{os.path.abspath(ziel)}/profil', '--headless',
+                            '--infilter=HTML (StarWriter)', '--convert-to',
+                            'pdf:writer_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"%s"}}' % tags,
+                            '--outdir', ziel, *passende], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     blaetter = [b for b in blaetter if os.path.exists(b[2])]
     with ThreadPoolExecutor(6) as helfer:
         ergebnisse = list(helfer.map(lambda b: list(pruefen(programm, b[2], ziel, b[3], b[4])), blaetter))
@@ -677,20 +750,21 @@ def main():
                     zaehler.update(['rounds', was])
                     continue
                 if isinstance(was, str):
-                    zaehler.update(['texts', was])
+                    zaehler.update(['again' if was in ('kept', 'lost') else 'texts', was])
                     continue
                 schlimm = was - {'moved', 'refused'} and not probe['ohnePlatz']
                 zaehler.update(['changes', 'false' if schlimm else 'sound', *was] + ['no room'] * probe['ohnePlatz'])
-            if was in ('exact', 'back') or not was:
+            if was in ('exact', 'kept', 'back') or not was:
                 continue
             print(art, schreiber, t.text[:50], was if isinstance(was, str) else ', '.join(sorted(was)),
                   probe.get('kopie', '') or probe.get('text', '')[:90], probe['neu'][-40:], probe.get('wer', ''), sep='\t')
-    spalten_ = ['exact', 'more', 'less', 'drifted', 'stuck', 'false', 'gone', 'text over text', 'torn', 'looks', 'outside', 'moved', 'refused', 'no room']
+    von = {'exact': 'texts', 'more': 'texts', 'less': 'texts', 'lost': 'again', 'drifted': 'rounds', 'stuck': 'rounds'}
+    spalten_ = [*von, 'false', 'gone', 'text over text', 'torn', 'looks', 'outside', 'moved', 'refused', 'no room']
     print(f'{"percent":22}', *(f'{s:>{max(6, len(s))}}' for s in spalten_))
     for art, z in raten.items():
         print(f'{art or "all":22}', *(
-            f'{100 * z[s] / max(1, z["texts" if i < 3 else "rounds" if i < 5 else "changes"]):{max(6, len(s))}.1f}'
-            for i, s in enumerate(spalten_)))
+            f'{100 * z[s] / max(1, z[von.get(s, "changes")]):{max(6, len(s))}.1f}'
+            for s in spalten_))
     print(raten['']['texts'], 'texts opened,', raten['']['changes'], 'changes,', raten['']['false'], 'of them false')
 
 

@@ -24,8 +24,10 @@ from formularprobe import Formular, Gespeichert, ausschnitt, klammern, text, ver
 ZAHL = 'AFNumber_Format(2, 2, 0, 0, "", true);'
 PROZENT = 'AFPercent_Format(0, 2);'
 DATUM = 'AFDate_FormatEx("dd.mm.yyyy");'
-SATZ = {'text': ['Anna Meier', 'Łukasz Ünal', 'Müller-Lüdenscheidt', 'O\'Brien (Ltd.)', 'Иван Петров', 'Ayşe Öztürk', '007', '12',
-                 '120', 'Weg 5', 'Weg 55', 'ja', 'A.B. 1.000', 'Köln – Süd'],
+# As other programs write them: a font that is not there, a size to be found, colours first.
+SCHRIFTEN = ['/Helv 10 Tf 0 g', '0.1 0.2 0.6 rg /Helv 9 Tf', '/Helv 0 Tf 0 g', '/Fehlt 10 Tf 0 g', '0 g /Helv 10. Tf']
+SATZ = {'text': ['Anna Meier', 'Łukasz Ünal', 'Müller-Lüdenscheidt', 'O\'Brien (Ltd.)', 'Иван Петров', 'Ayşe Öztürk',
+                 '007', '12', '120', 'Weg 5', 'Weg 55', 'ja', 'A.B. 1.000', 'Köln – Süd'],
         'absatz': ['Hund seit Mai', 'Hund seit Mai\nzweite Zeile', 'Sehr lieb, 5 € Futter\n\nam Tag', 'nein', 'kein Hund'],
         'kamm': ['DE02100500000054540402', 'DE88', 'AT61190430023457320', '12345'],
         'zahl': [5, 50, 500, 1234.5, 12345.67, 0.5, 99.99, -20, 1000, 60000],
@@ -40,7 +42,6 @@ class Feld:
     orte: list
     optionen: list = dataclasses.field(default_factory=list)  # of choices (code, text), of buttons their states
     rechnung: tuple = None
-    nummer: int = 0
 
 
 class Antrag(Formular):
@@ -71,40 +72,46 @@ class Antrag(Formular):
     def feld(self, name, art, seiten, eintraege, optionen=(), rechnung=None, breite=200, hoehe=18, skript='', erbe=''):
         orte = [self.ort(s, breite, hoehe) for s in seiten]
         *oben, eigener = name.split('.')
-        eltern = self.ast(oben, erbe)
-        aktionen = f'/F << /S /JavaScript /JS ({klammern(skript)}) >> ' if skript else ''
-        if rechnung:
-            quellen = ', '.join(f'"{q}"' for q in rechnung[1])
-            aktionen += f'/C << /S /JavaScript /JS ({klammern(f"AFSimple_Calculate({chr(34)}{rechnung[0]}{chr(34)}, new Array({quellen}));")}) >>'
-        schrift = self.zufall.choice(['/Helv 10 Tf 0 g', '0.1 0.2 0.6 rg /Helv 9 Tf', '/Helv 0 Tf 0 g', '/Fehlt 10 Tf 0 g', '0 g /Helv 10. Tf'])
-        eigen = f'/T ({eigener}) {eltern} {eintraege} ' + ('' if erbe else f'/DA ({schrift}) ') + (f'/AA << {aktionen} >>' if aktionen else '')
-        if art in ('haken', 'wahl'):
-            self.schalter(name, orte, eigen, optionen)
-        elif len(orte) == 1 and self.zufall.random() < 0.6:
-            s, x, y, b, h = orte[0]
-            n = self.neu(f'<< /Type /Annot /Subtype /Widget /F 4 /Rect [{x} {y} {x + b} {y + h}] /MK << /BC [0.5] >> {eigen} >>')
-            self.seiten[s].append(n)
-        else:
-            n = self.neu('')
-            kinder = []
-            for s, x, y, b, h in orte:
-                kinder.append(self.neu(f'<< /Type /Annot /Subtype /Widget /F 4 /Rect [{x} {y} {x + b} {y + h}] /MK << /BC [0.5] >> /Parent {n} 0 R >>'))
-                self.seiten[s].append(kinder[-1])
-            self.objekte[n - 1] = f'<< {eigen} /Kids [{verweise(kinder)}] >>'
-        n = n if art not in ('haken', 'wahl') else self.letzter
+        eigen = f'/T ({eigener}) {self.ast(oben, erbe)} {eintraege} {self.aktionen(skript, rechnung)}'
+        if not erbe:
+            eigen += ' /DA (' + self.zufall.choice(SCHRIFTEN) + ')'
+        n = self.schalter(orte, eigen, optionen) if art in ('haken', 'wahl') else self.textfeld(orte, eigen)
         (self.aeste['.'.join(oben)][2] if oben else self.felder).append(n)
         if rechnung:
             self.folge.append(n)
-        self.alle[name] = Feld(name, art, orte, list(optionen), rechnung, n)
+        self.alle[name] = Feld(name, art, orte, list(optionen), rechnung)
 
-    def schalter(self, name, orte, eigen, optionen):
-        self.letzter = self.neu('')
+    @staticmethod
+    def aktionen(skript, rechnung):
+        aus = f'/F << /S /JavaScript /JS ({klammern(skript)}) >> ' if skript else ''
+        if rechnung:
+            summe = f'AFSimple_Calculate("{rechnung[0]}", new Array({json.dumps(rechnung[1])[1:-1]}));'
+            aus += f'/C << /S /JavaScript /JS ({klammern(summe)}) >>'
+        return f'/AA << {aus} >>' if aus else ''
+
+    def textfeld(self, orte, eigen):
+        """Fields with one place may be one object with it."""
+        def platz(ort, rest):
+            s, x, y, b, h = ort
+            return self.platz(s, x, y, b, h, '/MK << /BC [0.5] >> ' + rest)
+        if len(orte) == 1 and self.zufall.random() < 0.6:
+            return platz(orte[0], eigen)
+        n = self.neu('')
+        kinder = [platz(o, f'/Parent {n} 0 R') for o in orte]
+        self.objekte[n - 1] = f'<< {eigen} /Kids [{verweise(kinder)}] >>'
+        return n
+
+    def schalter(self, orte, eigen, optionen):
+        n = self.neu('')
         kinder = []
-        for (s, x, y, b, h), zustand in zip(orte, optionen if len(optionen) == len(orte) else optionen * len(orte)):
-            bilder = [self.neu(f'<< /Type /XObject /Subtype /Form /BBox [0 0 14 14] /Length {len(i)} >>\nstream\n{i}\nendstream')
-                      for i in ('0.5 0.5 13 13 re S 3 3 8 8 re f', '0.5 0.5 13 13 re S')]
-            kinder.append(self.platz(s, x, y, 14, 14, f'/Parent {self.letzter} 0 R /AS /Off /AP << /N << /{zustand} {bilder[0]} 0 R /Off {bilder[1]} 0 R >> >>'))
-        self.objekte[self.letzter - 1] = f'<< {eigen} /V /Off /Kids [{verweise(kinder)}] >>'
+        for (s, x, y, _, _), zustand in zip(orte, optionen * len(orte)):
+            ein, aus = (self.neu(f'<< /Type /XObject /Subtype /Form /BBox [0 0 14 14] /Length {len(i)} >>\n'
+                                 f'stream\n{i}\nendstream')
+                        for i in ('0.5 0.5 13 13 re S 3 3 8 8 re f', '0.5 0.5 13 13 re S'))
+            kinder.append(self.platz(s, x, y, 14, 14, f'/Parent {n} 0 R /AS /Off /AP << /N << /{zustand} {ein} 0 R '
+                                     f'/Off {aus} 0 R >> >>'))
+        self.objekte[n - 1] = f'<< {eigen} /V /Off /Kids [{verweise(kinder)}] >>'
+        return n
 
     def pdf(self):
         for n, eintraege, kinder in self.aeste.values():
@@ -126,13 +133,15 @@ def hundesteuer(zufall):
     a.feld('Satz', 'prozent', [0], '/FT /Tx', skript=PROZENT, breite=60)
     a.feld('Abzug', 'zahl', [1], '/FT /Tx', skript=ZAHL, breite=90, rechnung=('PRD', ['Summe', 'Satz']))
     a.feld('Summe', 'zahl', [0, 1], '/FT /Tx', skript=ZAHL, breite=90, rechnung=('SUM', ['Steuer1', 'Steuer2']))
-    a.feld('Ortsteil', 'menue', [1, 1], '/FT /Ch /Ff 131072 /Opt [[(01) (Nord)] [(02) (Neustadt)] [(03) (S\\374d)] [(04) (Altstadt)]]',
+    a.feld('Ortsteil', 'menue', [1, 1],
+           '/FT /Ch /Ff 131072 /Opt [[(01) (Nord)] [(02) (Neustadt)] [(03) (S\\374d)] [(04) (Altstadt)]]',
            [('01', 'Nord'), ('02', 'Neustadt'), ('03', 'Süd'), ('04', 'Altstadt')])
-    a.feld('Rasse', 'menue', [1], '/FT /Ch /Ff 393216 /Opt [(Dackel) (Pudel) (Boxer)]', [(x, x) for x in ('Dackel', 'Pudel', 'Boxer')])
+    a.feld('Rasse', 'menue', [1], '/FT /Ch /Ff 393216 /Opt [(Dackel) (Pudel) (Boxer)]',
+           [(x, x) for x in ('Dackel', 'Pudel', 'Boxer')])
     a.feld('Gruende', 'liste', [1], '/FT /Ch /Ff 2097152 /Opt [(Blind) (Jagd) (Heim) (Rettung)]',
            [(x, x) for x in ('Blind', 'Jagd', 'Heim', 'Rettung')], hoehe=64)
     a.feld('Einzug', 'haken', [1, 2], '/FT /Btn', ['Ja'])
-    a.feld('Zahlweise', 'wahl', [1, 1, 1], '/FT /Btn /Ff 49152', ['jaehrlich', 'halb', 'Quartal'])
+    a.feld('Zahlweise', 'wahl', [1, 1, 1], '/FT /Btn /Ff 49152', ['jährlich', 'halb', 'Quartal'])
     a.feld('Anrede', 'wahl', [1, 1], '/FT /Btn /Ff 49152 /Opt [(Frau) (Herr)]', ['0', '1'])
     return a
 
@@ -165,7 +174,7 @@ def gezeigt(feld, wert):
         return {''}
     if feld.art == 'zahl':
         g = f'{wert:,.2f}'
-        return {komma(wert), f'{wert:.2f}', g.replace(',', ' ').replace('.', ',').replace(' ', '.')}
+        return {komma(wert), f'{wert:.2f}', f'{wert:g}', g.replace(',', ' ').replace('.', ',').replace(' ', '.')}
     if feld.art == 'prozent':
         return {f'{wert * 100:.0f}%', f'{wert * 100:.0f}', f'{wert:g}', komma(wert)}
     if feld.art == 'menue':
@@ -182,7 +191,8 @@ def fdf(aenderungen):
     for f, wert, roh in aenderungen:
         v = f'/{roh}' if f.art in ('haken', 'wahl') else zeichen(roh)
         felder.append(f'<< /T {zeichen(f.name)} /V {v} >>')
-    return ('%FDF-1.2\n1 0 obj << /FDF << /Fields [' + '\n'.join(felder) + '] >> >> endobj\ntrailer << /Root 1 0 R >>\n%%EOF\n').encode()
+    return ('%FDF-1.2\n1 0 obj << /FDF << /Fields [' + '\n'.join(felder) + '] >> >> endobj\n'
+            'trailer << /Root 1 0 R >>\n%%EOF\n').encode()
 
 
 def mit_pdftk(von, nach, aenderungen, zufall):
@@ -216,7 +226,8 @@ for i in range(d.get_n_pages()):
             else: f.choice_unselect_all()
         elif art == 'button':
             an = wert['orte'][f'{i} {round(m.area.x1)} {round(m.area.y1)}']
-            if f.button_get_state() != an and (an or f.button_get_button_type().value_nick == 'check'): f.button_set_state(an)
+            kasten = f.button_get_button_type().value_nick == 'check'
+            if f.button_get_state() != an and (an or kasten): f.button_set_state(an)
 d.save('file://' + nach)
 '''
 
@@ -302,14 +313,18 @@ def mit_skript(von, nach, aenderungen, zufall):
         if f.art in ('haken', 'wahl'):
             d['/V'] = '/' + roh
             for k, z in zip(kinder, zustaende(f)):
-                k['/AS'] = '/' + (z if z == neu else 'Off')
+                if k is not d:
+                    k.pop('/V', None)
+                k['/AS'] = '/' + (z if z == neu and art != 'fragt' else 'Off')
             continue
         if f.art == 'liste':
             d['/V'] = ['u:' + r for r in neu] if neu else 'u:'
         else:
             d['/V'] = 'u:' + roh
-        if art == 'ohne Bild':
-            for k in kinder:
+        for k in kinder:
+            if k is not d:
+                k.pop('/V', None)  # nobody could tell which of two values is the newer one
+            if art == 'ohne Bild':
                 k.pop('/AP', None)
     wurzel = wert(objekte['trailer']['value']['/Root'])
     if art in ('fragt', 'qpdf malt'):
@@ -371,7 +386,7 @@ def woerter(programm, datei, seiten):
                 yield seite, (float(m[1]) + float(m[3])) / 2, seiten - (float(m[2]) + float(m[4])) / 2, wort
         return
     aus = subprocess.run(['mutool', 'draw', '-q', '-F', 'stext', datei], capture_output=True, check=False).stdout
-    for seite, s in enumerate(ET.fromstring(aus.decode('utf-8', 'replace') if aus.rstrip().endswith(b'</document>') else '<d/>').iter('page')):
+    for seite, s in enumerate(ET.fromstring(aus.decode('utf-8', 'replace')).iter('page')):
         for c in s.iter('char'):
             q = [float(x) for x in c.get('quad').split()]
             yield seite, (q[0] + q[2]) / 2, seiten - (q[1] + q[5]) / 2, c.get('c') or ''
@@ -381,7 +396,8 @@ def texte_bei(programm, datei, felder):
     alle = list(woerter(programm, datei, 842))
     for f in felder:
         for s, x, y, b, h in f.orte:
-            hier = [(round(-wy / 6), wx, w) for ws, wx, wy, w in alle if ws == s and x <= wx <= x + b and y - 2 <= wy <= y + h + 2]
+            hier = [(round(-wy / 6), wx, w) for ws, wx, wy, w in alle
+                    if ws == s and x <= wx <= x + b and y - 2 <= wy <= y + h + 2]
             yield f, (s, x, y), dicht(''.join(w for _, _, w in sorted(hier)))
 
 
@@ -467,7 +483,8 @@ def mit_summen(soll):
 
 
 def im_fenster(bau, ordner, datei, runde, aenderungen, zuruecksetzen):
-    skript = [f'starte {datei}', 'groesse 1500 950', 'warte seitenanzeige', 'zeit 300', '?tippe "=Neu berechnen"', 'zeit 300',
+    skript = [f'starte {datei}', 'groesse 1500 950', 'warte seitenanzeige', 'zeit 300', '?tippe "=Neu berechnen"',
+              'zeit 300',
               f'bild {runde}_offen', f'datei {runde}.xfdf', 'befehl formular_exportieren', 'zeit 800',
               f'datei {runde}_flach.pdf', 'befehl abflachen', 'zeit 500', 'tippe abflachen_ok', 'zeit 2500', 'taste Escape']
     if zuruecksetzen:
@@ -479,11 +496,13 @@ def im_fenster(bau, ordner, datei, runde, aenderungen, zuruecksetzen):
             skript += [f'seite_tippe {s + 1} {x + 7} {y + 7}']
         else:
             skript += [f'seite_tippe {s + 1} {x + 12} {y + h - 9}', 'taste Strg+A']
-            zeilen = roh.split('\n')
-            skript += [z for i, t in enumerate(zeilen) for z in (['taste Enter'] if i else []) + ([f'schreibe {json.dumps(t, ensure_ascii=False)}'] if t else [])]
+            for i, zeile in enumerate(roh.split('\n')):
+                skript += ['taste Enter'] if i else []
+                skript += ['schreibe ' + json.dumps(zeile, ensure_ascii=False)] if zeile else []
             skript += [] if roh else ['taste Entf']
             skript += ['taste Tab', 'taste Escape']
-    skript += [f'bild {runde}_getan', f'datei {runde}_neu.pdf', 'taste Strg+Umschalt+S', 'zeit 2500', f'erwarte_datei {runde}_neu.pdf', '']
+    skript += [f'bild {runde}_getan', f'datei {runde}_neu.pdf', 'taste Strg+Umschalt+S', 'zeit 2500',
+               f'erwarte_datei {runde}_neu.pdf', '']
     pfad = f'{ordner}/{runde}.txt'
     with open(pfad, 'w', encoding='utf-8') as f:
         f.write('\n'.join(skript))
@@ -494,62 +513,95 @@ def im_fenster(bau, ordner, datei, runde, aenderungen, zuruecksetzen):
         yield f'window: {(lauf.stdout + lauf.stderr)[-500:]}'
 
 
-def main():
-    bau = os.path.realpath(sys.argv[1])
-    saat = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
-    zufall = random.Random(saat)
-    antrag = hundesteuer(zufall)
-    ordner = tempfile.mkdtemp(prefix=f'formularreise_{saat}_')
-    os.makedirs(ordner + '/heim/ostrel')
-    with open(ordner + '/heim/ostrel/einstellungen.json', 'w', encoding='utf-8') as f:
-        json.dump({'sprache': 'de'}, f)
-    jetzt = f'{ordner}/0_neu.pdf'
-    with open(jetzt, 'wb') as f:
-        f.write(antrag.pdf())
-    soll = {f: None for f in antrag.alle.values()}
-    fehler = 0
-    for runde in range(1, int(sys.argv[3]) + 1 if len(sys.argv) > 3 else 6):
-        hand = zufall.choice(['pdftk', 'poppler', 'mupdf', 'skript', 'skript', 'anderes'])
-        frei = [f for f in soll if not f.rechnung]
-        # To the program, an untouched radio button and a list are not worth a mistake of ours in using another one.
-        aenderungen = []
-        for f in zufall.sample(frei, zufall.randrange(3, 9)) if hand != 'anderes' else []:
-            if f.art == 'liste' and hand == 'pdftk':
-                continue
-            aenderungen.append((f, *neuer_wert(f, hand, zufall)))
-        datei = f'{ordner}/{runde}_fremd.pdf'
-        art = HAENDE[hand](jetzt, datei, aenderungen, zufall)
+class Reise:
+    """Remembers what each field is to say."""
+
+    def __init__(self, bau, saat):
+        self.bau, self.saat, self.zufall = bau, saat, random.Random(saat)
+        antrag = hundesteuer(self.zufall)
+        self.ordner = tempfile.mkdtemp(prefix=f'formularreise_{saat}_')
+        os.makedirs(self.ordner + '/heim/ostrel')
+        with open(self.ordner + '/heim/ostrel/einstellungen.json', 'w', encoding='utf-8') as f:
+            json.dump({'sprache': 'de'}, f)
+        self.jetzt = f'{self.ordner}/0_neu.pdf'
+        with open(self.jetzt, 'wb') as f:
+            f.write(antrag.pdf())
+        self.soll = {f: None for f in antrag.alle.values()}
+        self.frei = [f for f in self.soll if not f.rechnung]
+
+    def setzen(self, aenderungen):
         for f, wert, _ in aenderungen:
-            soll[f] = wert
-        mit_summen(soll)
-        da = Gespeichert(datei).felder  # an empty total says nothing false
-        davor = {f: w for f, w in soll.items() if not f.rechnung or text(da[f.name]['wert']) not in ('', '0')}
-        eigene = [(f, *neuer_wert(f, 'ostrel', zufall)) for f in zufall.sample(
-            [f for f in frei if f.art not in ('menue', 'liste')], zufall.randrange(0, 4))]
-        eigene = [(f, w, r) for f, w, r in eigene if f.art not in ('haken', 'wahl') or w != soll[f]]
-        leeren = zufall.random() < 0.1
+            self.soll[f] = wert
+        mit_summen(self.soll)
+
+    def unterwegs(self, runde):
+        """One to three others have it, one after the other."""
+        getan, verteilt = [], set()
+        for i in range(self.zufall.choice([1, 1, 2, 3])):
+            hand = self.zufall.choice(['pdftk', 'poppler', 'mupdf', 'skript', 'skript', 'anderes'])
+            aenderungen = []
+            for f in self.zufall.sample(self.frei, self.zufall.randrange(3, 9)) if hand != 'anderes' else []:
+                if f.art == 'liste' and hand == 'pdftk':  # that cannot choose in lists
+                    continue
+                # Poppler writes into the places. What others write into the field then, nobody can tell from what was there.
+                if hand == 'poppler':
+                    verteilt.add(f)
+                elif f in verteilt:
+                    continue
+                aenderungen.append((f, *neuer_wert(f, hand, self.zufall)))
+            datei = f'{self.ordner}/{runde}_fremd{i}.pdf'
+            art = HAENDE[hand](self.jetzt, datei, aenderungen, self.zufall)
+            self.jetzt = datei
+            self.setzen(aenderungen)
+            getan.append(f'{hand} {art}: {gesagt(aenderungen)}')
+        return getan
+
+    def eigene(self):
+        """What is typed here: whether all is emptied before, and the entries."""
+        felder = [f for f in self.frei if f.art not in ('menue', 'liste')]
+        aenderungen = [(f, *neuer_wert(f, 'ostrel', self.zufall))
+                       for f in self.zufall.sample(felder, self.zufall.randrange(0, 4))]
+        aenderungen = [(f, w, r) for f, w, r in aenderungen if w != self.soll[f]]
+        leeren = self.zufall.random() < 0.1
         if leeren:
-            soll = {f: None for f in soll}
-            eigene = [e for e in eigene if e[0].art not in ('haken', 'wahl') or e[1]]
-        for f, wert, _ in eigene:
-            soll[f] = wert
-        mit_summen(soll)
-        danach = soll if leeren or eigene else davor
-        gefunden = list(im_fenster(bau, ordner, datei, runde, eigene, leeren))
-        if not gefunden:
-            jetzt = f'{ordner}/{runde}_neu.pdf'
-            gefunden += exportiert(f'{ordner}/{runde}.xfdf', davor)
-            gefunden += sichtbar(f'{ordner}/{runde}_flach.pdf', davor, ordner, 'shown')
-            gefunden += gespeichert(jetzt, danach)
-            gefunden += sichtbar(jetzt, danach, ordner, 'saved')
-        print(f'{saat}/{runde} {hand} {art}: {", ".join(f"{f.name}={w!r}" for f, w, _ in aenderungen)}'
-              f'{"; reset" if leeren else ""}; here {", ".join(f"{f.name}={w!r}" for f, w, _ in eigene)}')
-        for z in gefunden:
-            print('   ' + z)
-        fehler += len(gefunden)
-        if gefunden:
+            self.soll = {f: None for f in self.soll}
+            aenderungen = [a for a in aenderungen if a[0].art not in ('haken', 'wahl') or a[1]]
+        return leeren, aenderungen
+
+    def runde(self, nummer):
+        getan = self.unterwegs(nummer)
+        da = Gespeichert(self.jetzt).felder  # an empty total says nothing false
+        davor = {f: w for f, w in self.soll.items() if not f.rechnung or text(da[f.name]['wert']) not in ('', '0')}
+        leeren, eigene = self.eigene()
+        self.setzen(eigene)
+        danach = self.soll if leeren or eigene else davor
+        print(f'{self.saat}/{nummer} ' + '\n    '.join(getan) + f'{"; reset" if leeren else ""}; here {gesagt(eigene)}')
+        stamm = f'{self.ordner}/{nummer}'
+        fehler = list(im_fenster(self.bau, self.ordner, self.jetzt, nummer, eigene, leeren))
+        if not fehler:
+            self.jetzt = stamm + '_neu.pdf'
+            fehler += exportiert(stamm + '.xfdf', davor)
+            fehler += sichtbar(stamm + '_flach.pdf', davor, self.ordner, 'shown')
+            fehler += gespeichert(self.jetzt, danach)
+            fehler += sichtbar(self.jetzt, danach, self.ordner, 'saved')
+        return fehler
+
+
+def gesagt(aenderungen):
+    return ', '.join(f'{f.name}={wert!r}' for f, wert, _ in aenderungen)
+
+
+def main():
+    saat = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
+    reise = Reise(os.path.realpath(sys.argv[1]), saat)
+    fehler = []
+    for runde in range(1, 1 + (int(sys.argv[3]) if len(sys.argv) > 3 else 5)):
+        fehler = reise.runde(runde)
+        for zeile in fehler:
+            print('   ' + zeile)
+        if fehler:
             break
-    print(f'seed {saat}: {"wrong" if fehler else "all right"}, {ordner}')
+    print(f'seed {saat}: {"wrong" if fehler else "all right"}, {reise.ordner}')
     return bool(fehler)
 
 

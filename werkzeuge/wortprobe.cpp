@@ -2,7 +2,8 @@
 // copy of its own (TARGET/FILE.K.pdf), and prints a line of JSON for each change. wortprobe.py runs it and judges the
 // copies. With - for N it reads lines from its input, "PAGE X Y<tab>WORD<tab>NEW": the word of the text at that point,
 // in points from the lower left, and what takes its place, "\n" for a new line. The same word again only asks what
-// opens there. Behind "+" it goes on in the document that was changed last, as a session does.
+// opens there. Behind "+" it goes on in the document that was changed last, as a session does, and behind "=" that was
+// saved and opened again.
 #include <unistd.h>
 
 #include <cstdio>
@@ -99,8 +100,9 @@ class Probe {
     return PdfBearbeitung::oeffnen(_daten, _name, _pfad, einmal(_kennwort));
   }
 
-  Aufgabe<> weiter(Stelle s) {
+  Aufgabe<> weiter(Stelle s, bool gespeichert) {
     const auto jetzt = co_await PdfBearbeitung::oeffnen(co_await _b->unverschluesselt(), _name, _pfad, einmal(""));
+    if (gespeichert) _b = jetzt;
     co_await aendern(*jetzt, std::move(s), true);
   }
 
@@ -138,8 +140,8 @@ Aufgabe<> proben(std::string pfad, std::string kennwort, std::string ziel, std::
   const auto gelesen = co_await probe.oeffnen();
   if (anzahl == "-") {
     for (std::string zeile; std::getline(std::cin, zeile);)
-      if (zeile.starts_with('+'))
-        co_await probe.weiter(eingegeben(zeile.substr(1)));
+      if (zeile.starts_with('+') || zeile.starts_with('='))
+        co_await probe.weiter(eingegeben(zeile.substr(1)), zeile[0] == '=');
       else
         co_await probe.aendern(*gelesen, eingegeben(zeile));
     co_return;

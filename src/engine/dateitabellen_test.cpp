@@ -22,7 +22,8 @@ struct Zelle {
 };
 
 // A table as the file names it, cell by cell; `frei` follows without a tag. Words have no blanks between them.
-std::string kopiert(const std::vector<std::vector<Zelle>>& reihen, const std::vector<Zelle>& frei = {}) {
+std::string kopiert(const std::vector<std::vector<Zelle>>& reihen, const std::vector<Zelle>& frei = {},
+                    const std::pair<std::u16string, std::u16string>& auswahl = {}) {
   std::string inhalt, verweise, tr;
   std::vector<std::string> elemente;  // the rows first
   const auto worte = [&](const Zelle& z) {
@@ -60,7 +61,10 @@ std::string kopiert(const std::vector<std::vector<Zelle>>& reihen, const std::ve
   const auto dokument =
       abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 612 792] /StructParents 0"}}, elemente,
                                              "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>")));
-  return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
+  if (auswahl.first.empty()) return zuUtf8(mitTabulatoren(*text));
+  return zuUtf8(mitTabulatoren(*text, {.von = text->fullText.find(auswahl.first),
+                                       .bis = text->fullText.find(auswahl.second) + auswahl.second.size()}));
 }
 
 }  // namespace
@@ -91,6 +95,17 @@ TEST(Dateitabellen, TexteOhneMarke) {
       kopiert({{{50, 700, "Name"}, {150, 700, "Alter"}, {250, 700, "Ort"}}, {{50, 672, "Ott"}, {}, {250, 672, "Ulm"}}},
               {{155, 672, "41"}, {52, 686, "Ay"}, {152, 686, "39"}, {50, 640, "Ende"}}),
       "Name\tAlter\tOrt\nAy\t39\nOtt\t41\tUlm\nEnde");
+}
+
+// Of several rows the cells before the first one are empty; of one row alone nothing but what was selected stays.
+TEST(Dateitabellen, TeileEinerTabelle) {
+  const std::vector<std::vector<Zelle>> reihen{{{50, 700, "Tee"}, {100, 700, "12"}, {150, 700, "5,00"}},
+                                               {{50, 686, "Milch"}, {100, 686, "7"}, {150, 686, "6,00"}}};
+  EXPECT_EQ(kopiert(reihen, {}, {u"12", u"7"}), "\t12\t5,00\nMilch\t7");
+  EXPECT_EQ(kopiert(reihen, {}, {u"12", u"5,00"}), "12\t5,00");
+  EXPECT_EQ(kopiert(reihen, {}, {u"ilc", u"ilc"}), "ilc");
+  EXPECT_EQ(kopiert(reihen, {{50, 740, "Liste"}, {50, 640, "Ende"}}, {u"Milch", u"Ende"}),
+            "Milch\t7\t6,00\nListe\nEnde");
 }
 
 // Tags that contradict what one sees tell nothing.

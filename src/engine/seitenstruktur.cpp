@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <array>
-#include <string>
+#include <charconv>
 #include <vector>
 
 #include "engine/pdfium_griffe.h"
@@ -11,11 +11,19 @@ namespace ostrel {
 
 namespace {
 
+constexpr std::string_view MARKE = "OstrelText";
+
 // What stands in a line beside other words of its paragraph.
 bool istTeilDerZeile(const std::string& art) {
   constexpr std::array INNERE{"Span", "Quote", "Reference", "BibEntry", "Code",      "Link", "Annot", "Ruby",
                               "RB",   "RT",    "RP",        "Warichu",  "NonStruct", "Em",   "Strong"};
   return std::ranges::find(INNERE, art) != INNERE.end();
+}
+
+bool beginntAbsatz(const std::string& art) {
+  constexpr std::array ABSAETZE{"P",  "H",  "H1", "H2",   "H3",      "H4",   "H5",         "H6",    "Title",
+                                "LI", "TD", "TH", "TOCI", "Caption", "Note", "BlockQuote", "FENote"};
+  return std::ranges::find(ABSAETZE, art) != ABSAETZE.end();
 }
 
 // How many columns or rows a cell covers, as its attribute says.
@@ -43,6 +51,8 @@ class Baum {
         breitLesen([&](auto* buf, unsigned long bytes) { return FPDF_StructElement_GetType(element, buf, bytes); });
     // The sign of a list belongs to its entry.
     if (!istTeilDerZeile(art) && art != "Lbl" && art != "LBody") ort.absatz = ++_absaetze;
+    if (beginntAbsatz(art)) ort.benannt = true;
+    if (art == "Figure" || art == "Formula") ort.benannt = false;  // the labels of a drawing
     Gitter eigenes;
     if (art == "Table") ort.tabelle = _tabellen++, gitter = &eigenes;
     if (art == "TR" && gitter) return reihe(element, ort, *gitter, tiefe);
@@ -99,6 +109,33 @@ Seitenstruktur::Seitenstruktur(FPDF_PAGE seite) {
 const Seitenstruktur::Ort* Seitenstruktur::von(FPDF_PAGEOBJECT objekt) const {
   const auto ort = _orte.find(FPDFPageObj_GetMarkedContentID(objekt));
   return ort == _orte.end() ? nullptr : &ort->second;
+}
+
+std::string Seitenstruktur::marke(int absatz, int reihe) {
+  return "/" + std::string(MARKE) + std::to_string(absatz) + (reihe > 0 ? "R" + std::to_string(reihe) : "") + " BMC";
+}
+
+std::optional<Seitenstruktur::Ort> Seitenstruktur::gemerkt(std::string_view marke) {
+  if (marke.starts_with('/')) marke.remove_prefix(1);
+  if (!marke.starts_with(MARKE)) return {};
+  Ort ort{.benannt = true};
+  const char* const ende = marke.data() + marke.size();
+  const auto zahl = std::from_chars(marke.data() + MARKE.size(), ende, ort.absatz);
+  if (zahl.ec != std::errc()) return {};
+  if (zahl.ptr != ende && *zahl.ptr == 'R' && std::from_chars(zahl.ptr + 1, ende, ort.reihe).ec == std::errc())
+    ort.tabelle = 0;
+  return ort;
+}
+
+std::optional<Seitenstruktur::Ort> Seitenstruktur::gemerkt(FPDF_PAGEOBJECT objekt) {
+  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
+    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
+    std::array<char16_t, 40> name{};
+    unsigned long bytes = 0;
+    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
+    if (const auto ort = gemerkt(zuUtf8(name.data()))) return ort;
+  }
+  return {};
 }
 
 int Seitenstruktur::breite(int reihe) const {

@@ -1,6 +1,9 @@
-// What a tagged file itself says of a page: which texts are one paragraph, and in which cell of a table they stand.
-// Word, browsers and newer office programs write it. Where it speaks, nobody needs to guess from places.
+// What a file itself says of a page: which texts are one paragraph, and in which cell of a table they stand. Word,
+// browsers and newer office programs write it as tags. Where it speaks, nobody needs to guess from places.
 #pragma once
+#include <optional>
+#include <string>
+#include <string_view>
 #include <unordered_map>
 
 #include "engine/pdfium.h"
@@ -13,13 +16,23 @@ class Seitenstruktur {
     int absatz = 0;                           // texts with another number are another paragraph, entry or cell
     int tabelle = -1, reihe = 0, spalte = 0;  // the innermost table around it; -1: none. Rows count on over tables
     int spalten = 1, reihen = 1;              // that its cell covers
+    bool benannt =
+        false;  // by a tag for paragraphs or cells: those for sections say nothing, browsers use them for all
   };
+  Seitenstruktur() = default;
   explicit Seitenstruktur(FPDF_PAGE seite);
 
   bool leer() const { return _orte.empty(); }
   const Ort* von(FPDF_PAGEOBJECT objekt) const;  // null where the file says nothing
   // How many columns this row has. Some programs leave out cells that are empty.
   int breite(int reihe) const;
+
+  // A changed text alters how places tell the rest of its page. So before the first change this program notes around
+  // each text how it has read it, with marks that say nothing to other programs and hold no words. This one begins a
+  // text; those without a row have 0, and so have signs that are no text of their own.
+  static std::string marke(int absatz, int reihe);
+  static std::optional<Ort> gemerkt(std::string_view marke);  // the operator, or the mark's name; nothing: another mark
+  static std::optional<Ort> gemerkt(FPDF_PAGEOBJECT objekt);
 
  private:
   std::unordered_map<int, Ort> _orte{};     // by the number of the marked content

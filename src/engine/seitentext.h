@@ -24,7 +24,7 @@ struct Dateizelle {
 
 struct Zeichenangabe {  // what is known of a character beside its place
   int zelle = 0;        // of the text's `zellen`, counted from 1; 0: in no table
-  float luecke = 0;     // how wide a gap is that is read as this blank, in font sizes; 0: the file has a blank there
+  float luecke = 0;     // how wide the gap at this blank is, in font sizes; below 0: the file has a blank there
   bool operator==(const Zeichenangabe&) const = default;
 };
 

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <optional>
 
-#include "engine/seitentext.h"
+#include "engine/zeilenmasse.h"
 #include "grund/leserichtung.h"
 #include "grund/trennstrich.h"
 
@@ -231,7 +231,8 @@ class Aufbau {
       r.rechts = std::min(std::max(vor.rechts, nach.links), vor.rechts + zeile.hoehe() * hoechstens);
     }
     _ziel.charRects.push_back(r);
-    _ziel.tinte.push_back(sichtbar ? r : PdfRechteck{});
+    const auto rand = std::find_if(_kaesten.begin() + von, _kaesten.begin() + bis, istZellenrand);
+    _ziel.tinte.push_back(rand != _kaesten.begin() + bis ? *rand : sichtbar ? r : PdfRechteck{});
     if (!_angaben.empty()) _ziel.angaben.push_back(_angaben[von]);
     _ziel.fullText += u' ';
     stueck(richtung, 1);

@@ -632,6 +632,11 @@ TEST(Seitentext, GeteilteWerteInSchmalenZellen) {
             "Miete\t120,00\nStrom\t-\n\t59,50\nGas\t30,00");
   EXPECT_EQ(kopiert({{"Miete", "1.120,0"}, {"", "0"}, {"Strom", "59,50"}, {"Gas", "30,00"}}),
             "Miete\t1.120,00\nStrom\t59,50\nGas\t30,00");
+  // At the bottom of its cell, with its sign, and where French amounts break.
+  EXPECT_EQ(kopiert({{"Miete", "1.120,00"}, {"Gas", "30,00"}, {"", "1.343.265,2"}, {"Summe", "2-"}}),
+            "Miete\t1.120,00\nGas\t30,00\nSumme\t-1.343.265,22");
+  EXPECT_EQ(kopiert({{"Miete", "1 120,00"}, {"Gas", "30,00"}, {"Summe", "343"}, {"", "265,22"}}),
+            "Miete\t1120,00\nGas\t30,00\nSumme\t343265,22");
 }
 
 // The same as text processors write it: cell by cell, so that the next one begins above the rest of a value.

@@ -7,6 +7,7 @@
 #include "engine/sperrung.h"
 #include "engine/textlesung.h"
 #include "engine/von_rechts.h"
+#include "engine/zeilenmasse.h"
 #include "grund/akzente.h"
 #include "grund/leserichtung.h"
 #include "grund/lesetext.h"
@@ -36,6 +37,40 @@ struct Zeile {
   std::vector<Strecke> strecken{};
   bool gebogen = false;  // along a curve: the letters stay in their order
 };
+
+// Where a rectangle begins and ends along a line.
+std::pair<double, double> kanten(const PdfRechteck& r, PdfPunkt richtung) {
+  const auto [p, q] = r.ecken();
+  return std::minmax({skalar(p, richtung), skalar(q, richtung)});
+}
+
+// Spreadsheets frame each cell that is too narrow for its text: the next one begins without a gap.
+bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
+  constexpr double GLEICH = 0.5;  // points
+  if (a.objekt == b.objekt) return false;
+  return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen, b.richtung).second - GLEICH) ||
+         (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen, b.richtung).first + GLEICH);
+}
+
+// Nobody sees more of the last letter in a narrow cell: it would stand above the first one of the next.
+void amRahmenEnden(std::vector<Buchstabe>& buchstaben) {
+  for (size_t i = 0; i < buchstaben.size(); ++i) {
+    Buchstabe& b = buchstaben[i];
+    if (!b.rahmen || (i + 1 < buchstaben.size() && buchstaben[i + 1].objekt == b.objekt)) continue;
+    const double rest = kanten(*b.rahmen, b.richtung).second - skalar(b.ursprung, b.richtung);
+    if (rest < -b.weite) continue;  // all of a long text is written, whatever is seen of it
+    if (rest < 0) b.ursprung = b.ursprung + b.richtung * rest;
+    b.weite = std::min(b.weite, std::max(rest, 0.0));
+    constexpr double STRICH = 0.1;  // points: what is left of a letter that begins at the very edge
+    const PdfRechteck r = *b.rahmen;
+    if (b.tinte.leer() || r.breite() <= STRICH || r.hoehe() <= STRICH) continue;
+    PdfRechteck& t = b.tinte;
+    t.links = std::clamp(t.links, r.links, r.rechts - STRICH);
+    t.unten = std::clamp(t.unten, r.unten, r.oben - STRICH);
+    t.rechts = std::clamp(t.rechts, t.links + STRICH, r.rechts);
+    t.oben = std::clamp(t.oben, t.unten + STRICH, r.oben);
+  }
+}
 
 constexpr size_t ZURUECK = 40;  // so many lines may still get letters
 
@@ -144,7 +179,7 @@ class Zeilenbau {
 
  public:
   static bool istZwilling(const Buchstabe& a, const Buchstabe& b) {
-    if (a.text != b.text) return false;
+    if (a.text != b.text || andereZelle(a, b)) return false;
     const PdfPunkt weg = b.ursprung - a.ursprung;
     return std::fabs(skalar(weg, a.richtung)) < 0.45 * std::min(a.weite, b.weite) + 0.01 * a.groesse &&
            std::fabs(skalar(weg, nachLinks(a.richtung))) < 0.25 * a.groesse;
@@ -344,18 +379,6 @@ class Zeilentext {
     }
   }
 
-  // Spreadsheets frame each cell that is too narrow for its text: the next one begins without a gap.
-  static bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
-    constexpr double GLEICH = 0.5;  // points
-    if (a.objekt == b.objekt) return false;
-    const auto kanten = [&](const PdfRechteck& r) {
-      const auto [p, q] = r.ecken();
-      return std::minmax({skalar(p, b.richtung), skalar(q, b.richtung)});
-    };
-    return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen).second - GLEICH) ||
-           (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen).first + GLEICH);
-  }
-
   std::vector<Stueck> mitLuecken(const Zeile& z) const {
     std::vector<double> luecken;  // before each letter, in font sizes
     std::vector<size_t> sichtbare;
@@ -412,13 +435,15 @@ class Zeilentext {
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
       const Buchstabe& b = _b[sichtbare[k]];
-      if (k > 0 && (leere[k] || naechstesWort(k) || andereZelle(_b[sichtbare[k - 1]], b))) {
+      const bool amRahmen = k > 0 && andereZelle(_b[sichtbare[k - 1]], b);
+      if (k > 0 && (leere[k] || naechstesWort(k) || amRahmen)) {
         const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
         const int zelle = _b[sichtbare[k - 1]].zelle == b.zelle ? b.zelle : 0;
         aus.push_back({u" ",
                        leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
-                       {zelle, leere[k] ? 0 : float(luecken[k])}});
+                       {zelle, float(leere[k] ? -luecken[k] : luecken[k])}});
       }
+      if (amRahmen) aus.back().kasten = zellenrand(b.ursprung);
       aus.push_back({b.text, b.tinte, {b.zelle}});
     }
     return aus;
@@ -514,6 +539,7 @@ void anfuehrungenHeben(std::vector<Buchstabe>& b) {
 
 PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkannt) {
   PdfPageRawText aus;
+  amRahmenEnden(buchstaben);
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);

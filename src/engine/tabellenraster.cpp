@@ -35,7 +35,9 @@ struct Fuge {  // between two words that may be cells
   bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
   bool nachStrich = false;       // a dash stands alone before it: the sign of what follows, or an empty cell
+  double spiel = 0;              // how far beside it a column may end: no blank stands there
   bool enthaelt(double x) const { return ende < x && x < anfang; }
+  bool nahe(double x) const { return ende - spiel < x && x < anfang + spiel; }
 };
 
 struct Rasterzeile {
@@ -46,7 +48,6 @@ struct Rasterzeile {
   double hoehe = 0;              // of its baseline
   bool werte = false;            // it has some; headings have none
   bool angekreuzt = false;       // it belongs to a table whose headings tell the columns
-  bool kopf = false;             // it names the values around it
   std::vector<Fuge> fugen{};
 };
 
@@ -125,11 +126,28 @@ bool leerzeichenInTexten(const PdfPageText& text) {
   return schreibtLeerzeichen(text) || eigene > andere;
 }
 
+// How wide the file's own blanks are, in font sizes; 0: they differ.
+double leerweite(const PdfPageText& text) {
+  constexpr size_t GENUG = 3;
+  std::vector<float> eigene;
+  for (const Zeichenangabe& a : text.angaben)
+    if (a.luecke < 0) eigene.push_back(-a.luecke);
+  if (eigene.size() < GENUG) return 0;
+  std::ranges::sort(eigene);
+  const double mitte = eigene[eigene.size() / 2];
+  const auto gleiche = std::ranges::count_if(eigene, [&](float l) { return std::fabs(l - mitte) < GENAU; });
+  return 3 * size_t(gleiche) > 2 * eigene.size() ? mitte : 0;
+}
+
 // The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
 class Zeilenlagen {
  public:
   explicit Zeilenlagen(const PdfPageText& text)
-      : _text(text), _leerzeichen(leerzeichenInTexten(text)), _gruppiert(gruppiert()), _wortluecke(wortluecke(text)) {}
+      : _text(text),
+        _leerzeichen(leerzeichenInTexten(text)),
+        _gruppiert(gruppiert()),
+        _wortluecke(wortluecke(text)),
+        _leerweite(leerweite(text)) {}
 
   std::vector<Rasterzeile> zeilen() {
     std::array<size_t, 5> gezaehlt{};
@@ -160,6 +178,8 @@ class Zeilenlagen {
         alle[i].hoehe -= STRICH * alle[i].groesse;
       }
     std::erase_if(alle, [](const Rasterzeile& z) { return !(z.rechts > z.links) || !(z.groesse > 0); });
+    for (size_t i = 0; i < alle.size(); ++i)
+      if (istListeneintrag(alle, i)) alle[i].fugen.clear();
     return alle;
   }
 
@@ -247,11 +267,24 @@ class Zeilenlagen {
       if (_text.fullText[i] == u' ') ohneLeerzeichen += _text.tinte[i].leer() ? 1 : -1;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') fuge(z, i, schritt, ohneLeerzeichen > 0 ? 0.2 : 0.45);
-    // A list has nothing but its marks and its texts. A dash before an amount alone is an empty cell.
-    const std::u16string_view anfang = std::u16string_view(_text.fullText).substr(z.von);
-    if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
-        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse && !istBetrag(zeile.substr(z.fugen[0].ort + 1 - z.von)))
-      z.fugen.clear();
+  }
+
+  // A list has nothing but its marks and its texts: no value stands beside them. A dash before an amount alone is an
+  // empty cell.
+  bool istListeneintrag(const std::vector<Rasterzeile>& alle, size_t zeile) const {
+    constexpr size_t NAH = 12;    // lines
+    constexpr double GLEICH = 1;  // points
+    const Rasterzeile& z = alle[zeile];
+    if (z.fugen.size() != 1 || z.fugen[0].anfang - z.fugen[0].ende > 2.5 * z.groesse) return false;
+    const std::u16string_view text = std::u16string_view(_text.fullText).substr(z.von, z.bis - z.von);
+    const size_t luecke = z.fugen[0].ort - z.von;
+    if (!istListenmarke(text.substr(0, luecke)) || istBetrag(text.substr(luecke + 1))) return false;
+    const auto hatWert = [](const Rasterzeile& r) {
+      return std::ranges::any_of(r.fugen, [](const Fuge& f) { return f.zahl.has_value(); });
+    };
+    for (size_t i = zeile + 1; i < std::min(alle.size(), zeile + NAH); ++i)
+      if (std::fabs(alle[i].hoehe - z.hoehe) < GLEICH && alle[i].links > z.rechts && hatWert(alle[i])) return false;
+    return true;
   }
 
   // A line of text that was stretched to the width of its column.
@@ -276,7 +309,10 @@ class Zeilenlagen {
   // Where the number ends that begins here, maybe with its currency.
   std::optional<double> zahlAb(size_t i) const {
     std::u16string_view wort = wortAb(i);
-    if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) wort = wortAb(i += wort.size() + 1);
+    if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) {
+      wort = wortAb(i += wort.size() + 1);
+      if (!betragLesen(zuUtf8(wort))) return {};  // "VAT 03/2026"
+    }
     if (!istZahl(wort)) return {};
     size_t bis = i + wort.size();
     while (bis + 1 < _text.fullText.size() && _text.fullText[bis] == u' ' && istLeerzeichen(bis)) {  // "1 234,50"
@@ -308,7 +344,13 @@ class Zeilenlagen {
       return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
     const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
     const auto marken = std::ranges::count_if(danach, [](char16_t c) { return c == u'.' || c == u','; });
-    return !_gruppiert && ziffern == GRUPPE && marken < 2 && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+    return !_gruppiert && soWeitWieLeerzeichen(luecke) && ziffern == GRUPPE && marken < 2 && istZiffer(davor.back()) &&
+           davor.size() <= GRUPPE + 1;
+  }
+
+  // Cells may meet as closely as groups of digits do, but hardly ever leave just the room of a blank.
+  bool soWeitWieLeerzeichen(size_t i) const {
+    return _leerweite == 0 || _text.angaben[i].luecke <= 0 || std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
   }
 
   // As narrow as the blank within a number.
@@ -346,8 +388,12 @@ class Zeilenlagen {
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
-    const double luecke = _wortluecke > 0 ? _text.angaben[i].luecke : 0;
+    const double luecke = _wortluecke > 0 ? std::max(0.0F, _text.angaben[i].luecke) : 0;
     if (luecke > 0 && std::fabs(luecke - _wortluecke) < GENAU) return;
+    // The blanks of another font are wider or narrower.
+    if (luecke > 0 && luecke < WEITER * _wortluecke && u_isalpha(_text.fullText[i - 1]) &&
+        u_isalpha(_text.fullText[i + 1]))
+      return;
     if (luecke == 0 && _mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
     const double weit = b.links - a.rechts, g = z.groesse;
@@ -378,6 +424,7 @@ class Zeilenlagen {
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
+    if (!eigenes && (_leerzeichen || luecke > 0)) f.spiel = 0.6 * g;
     f.zahl = zahlAb(i + 1);
     f.nachStrich = istMinus(davor);
     z.fugen.push_back(f);
@@ -386,7 +433,7 @@ class Zeilenlagen {
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
   static constexpr double WEITER = 1.3;  // than a gap between words: that is none
-  const double _wortluecke;
+  const double _wortluecke, _leerweite;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false, _mitLuecken = false;
   std::vector<double> _schritte{};
@@ -548,15 +595,17 @@ class Raster {
     leereZellenAbtrennen(_zeilen);
     std::vector<Tabelle> angekreuzte = angekreuzteTabellen();
     Weissraum weiss(_zeilen);
-    for (size_t z = 0; z < _zeilen.size(); ++z) _zeilen[z].kopf = weiss.istKopf(z);
     std::vector<Tabelle> alle = neben(tabellen(weiss.streifen()), std::move(angekreuzte));
     for (size_t i = 0; i < alle.size(); ++i) {
       Tabelle& t = alle[i];
       if (!t.angekreuzt) {
-        ersteReiheGanz(t, i == 0 ? 0 : alle[i - 1].bis + 1);
+        const size_t frei = i == 0 ? 0 : alle[i - 1].bis + 1;
+        ersteReiheGanz(t, frei);
+        if (t.von > frei && istKopfUeber(t.von)) --t.von;
         weitereGrenzen(t, weiss);
       }
       spaltenMessen(t);
+      if (!t.angekreuzt) leereSpalten(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
       t.bis = mitLetzterReihe(t, letzte);
@@ -567,12 +616,7 @@ class Raster {
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
         bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
-        for (size_t z = von; z < bis; ++z) {
-          const size_t erste = _zellen.size();
-          schreiben(t, z, bis > von + 1 ? _reihen : 0);
-          for (size_t i = 0; bis > von + 1 && i < zeilen[z - t.von].zellen.size(); ++i)
-            _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
-        }
+        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0, weiss.istKopf(z));
       }
     }
   }
@@ -581,6 +625,14 @@ class Raster {
 
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // Headings of at least as many columns as a table needs.
+  bool istKopfUeber(size_t zeile) const {
+    constexpr double WEIT = 4;  // font sizes
+    const Rasterzeile& z = _zeilen[zeile - 1];
+    const double tiefer = z.hoehe - _zeilen[zeile].hoehe;
+    return !z.werte && std::ranges::count_if(z.fugen, &Fuge::sicher) > 1 && tiefer > 0 && tiefer < WEIT * z.groesse;
+  }
 
   // The first values of a table may stand beside a text of several lines that comes before them.
   void ersteReiheGanz(Tabelle& t, size_t frei) const {
@@ -762,7 +814,7 @@ class Raster {
 
   static bool teilt(const Tabelle& t, const Fuge& f) {
     return f.sicher ||
-           ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.enthaelt(x); }));
+           ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.nahe(x); }));
   }
 
   std::vector<Stueck> stuecke(const Tabelle& t, const Rasterzeile& z) const {
@@ -781,6 +833,17 @@ class Raster {
     }
     bis(z.rechts);
     return aus;
+  }
+
+  // A cell that the file has in a line of its own, beside another one.
+  bool stehtNeben(size_t zeile) const {
+    constexpr size_t NAH = 4;     // lines
+    constexpr double GLEICH = 1;  // points
+    const Rasterzeile& z = _zeilen[zeile];
+    if (!z.fugen.empty()) return false;
+    for (size_t i = zeile + 1; i < std::min(_zeilen.size(), zeile + NAH); ++i)
+      if (std::fabs(_zeilen[i].hoehe - z.hoehe) < GLEICH && _zeilen[i].links > z.rechts) return true;
+    return false;
   }
 
   // Columns that few lines show, such as debit and credit: nobody writes both.
@@ -802,12 +865,13 @@ class Raster {
     };
     std::vector<Stueck> texte, zahlen;
     for (size_t z = t.von; z <= t.bis; ++z) {
-      if (weiss.istKopf(z)) continue;
+      if (weiss.istKopf(z) && !(_zeilen[z].zahl && stehtNeben(z))) continue;
       for (const Fuge& f : _zeilen[z].fugen)
         if (f.sicher) dazu(f.ende, f.anfang);
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       for (size_t i = 0; i < reihe.size(); ++i)
-        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links)) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
+        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links) || stehtNeben(z))
+          (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
     }
     std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
     std::ranges::move(untereinander(std::move(zahlen), &Stueck::rechts), std::back_inserter(spalten));
@@ -872,24 +936,54 @@ class Raster {
     std::vector<std::pair<double, double>> spalten = t.spalten;
     if (spalten[0].first > spalten[0].second)  // its texts stand higher or lower than the values beside them
       spalten[0] = {std::min(reihe[0].links, t.grenzen[0]), t.grenzen[0]};
-    const auto weit = [&](const Stueck& s, const std::pair<double, double>& spalte) {
-      const double mitten = std::fabs((s.links + s.rechts) - (spalte.first + spalte.second)) / 2;
-      return spalte.first > spalte.second
+    std::vector<std::pair<double, double>> orte;
+    for (const Stueck& s : reihe) orte.emplace_back(s.links, s.rechts);
+    return naechste(orte, spalten);
+  }
+
+  // For each of the few its place among the many: as close as can be, in the same order.
+  static std::vector<size_t> naechste(const std::vector<std::pair<double, double>>& wenige,
+                                      const std::vector<std::pair<double, double>>& viele) {
+    const size_t n = wenige.size(), m = viele.size();
+    const auto weit = [&](const std::pair<double, double>& a, const std::pair<double, double>& b) {
+      const double mitten = std::fabs((a.first + a.second) - (b.first + b.second)) / 2;
+      return a.first > a.second || b.first > b.second
                  ? 1e4
-                 : std::max({0.0, spalte.first - s.rechts, s.links - spalte.second}) + mitten / 10;
+                 : std::max({0.0, b.first - a.second, a.first - b.second}) + mitten / 10;
     };
-    // The cheapest way to place the first `i` in the first `k` columns.
+    // The cheapest way to place the first `i` in the first `k`.
     std::vector<std::vector<double>> kosten(n + 1, std::vector<double>(m + 1, 1e12));
     std::ranges::fill(kosten[0], 0);
     for (size_t i = 1; i <= n; ++i)
       for (size_t k = i; k <= m; ++k)
-        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], spalten[k - 1]));
+        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(wenige[i - 1], viele[k - 1]));
     std::vector<size_t> aus(n);
     for (size_t i = n, k = m; i > 0; --i, --k) {
       while (k > i && kosten[i][k] == kosten[i][k - 1]) --k;
       aus[i - 1] = k - 1;
     }
     return aus;
+  }
+
+  // A heading with nothing below it: what stands in the next column belongs to the next heading.
+  void leereSpalten(Tabelle& t) const {
+    const std::vector<Stueck> koepfe = stuecke(t, _zeilen[t.von]);
+    if (_zeilen[t.von].werte || t.von == t.bis || koepfe.size() <= t.spalten.size()) return;
+    if (std::ranges::any_of(t.spalten, [](const auto& s) { return s.first > s.second; })) return;
+    std::vector<std::pair<double, double>> orte;
+    for (const Stueck& s : koepfe) orte.emplace_back(s.links, s.rechts);
+    const std::vector<size_t> belegt = naechste(t.spalten, orte);
+    std::vector<double> grenzen = t.grenzen;
+    for (size_t spalte = 1; spalte < t.spalten.size(); ++spalte) {
+      const double von = t.spalten[spalte - 1].second, bis = t.spalten[spalte].first;
+      const size_t leere = belegt[spalte] - belegt[spalte - 1] - 1;
+      for (size_t i = 1; i <= leere && von < bis; ++i)
+        grenzen.push_back(von + (bis - von) * double(i) / double(leere + 1));
+    }
+    if (grenzen.size() == t.grenzen.size()) return;
+    std::ranges::sort(grenzen);
+    t.grenzen = std::move(grenzen);
+    spaltenMessen(t);
   }
 
   std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t letzte) const {
@@ -908,11 +1002,10 @@ class Raster {
     return aus;
   }
 
-  void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
+  void schreiben(const Tabelle& t, size_t zeile, size_t nummer, bool istKopf) {
     const bool werte = _zeilen[zeile].werte || (nummer > 0 && _zeilen[zeile].zahl);
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
-    const bool nachOrt = werte || t.angekreuzt || !_zeilen[zeile].kopf;
-    const std::vector<size_t> orte = nachOrt ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    const std::vector<size_t> orte = werte || t.angekreuzt || !istKopf ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
       // Lines that go on in a list are no cells.
@@ -939,7 +1032,9 @@ double wortluecke(const PdfPageText& text) {
   constexpr size_t GENUG = 3;
   constexpr float WEITESTE = 0.5;
   std::vector<float> luecken;
-  if (text.angaben.empty() || leerzeichenInTexten(text)) return 0;  // there, gaps part cells
+  const auto eigenes = [](const Zeichenangabe& a) { return a.luecke < 0; };
+  if (text.angaben.empty() || leerzeichenInTexten(text) || std::ranges::any_of(text.angaben, eigenes))
+    return 0;  // there, gaps part cells
   for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
     if (const float l = text.angaben[i].luecke;
         l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))
@@ -956,11 +1051,6 @@ std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text) { return Rast
 namespace {
 
 const std::u16string UMBRUECHE{u'\n', TRENNMARKE};
-
-struct GanzeReihe {  // of several lines, in one
-  size_t bis = 0;
-  std::u16string text{};
-};
 
 // Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
@@ -1058,14 +1148,17 @@ bool nebeneinander(const std::vector<std::pair<double, std::u16string>>& zeilen)
   return std::ranges::adjacent_find(zeilen, gleichHoch) != zeilen.end();
 }
 
-std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
-  std::map<size_t, GanzeReihe> aus;
+}  // namespace
+
+std::vector<GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
+  std::vector<GanzeReihe> aus;
   const auto anfang = [&](const Tabellenzelle& z) { return z.ort + (t[z.ort] == u' '); };
   for (auto von = zellen.begin(); von != zellen.end();) {
     const auto bis = std::find_if(von, zellen.end(), [&](const Tabellenzelle& z) { return z.reihe != von->reihe; });
     if (von->reihe > 0) {
       std::map<size_t, std::vector<std::pair<double, std::u16string>>> spalten;
-      GanzeReihe ganz;
+      std::map<size_t, std::vector<std::pair<size_t, size_t>>> orte;
+      GanzeReihe ganz{.von = von->ort};
       for (auto z = von; z != bis; ++z) {
         size_t ende = std::min(t.find_first_of(UMBRUECHE, z->ort), t.size());
         ganz.bis = std::max(ganz.bis, ende);
@@ -1074,21 +1167,32 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
         else
           ende += ende < t.size() && t[ende] == TRENNMARKE;
         spalten[z->spalte].emplace_back(-z->hoehe, t.substr(anfang(*z), ende - anfang(*z)));
+        orte[z->spalte].emplace_back(anfang(*z), ende);
       }
-      size_t spalte = 0;
       bool sicher = true;
       for (auto& [nummer, zeilen] : spalten) {
-        ganz.text.append(nummer - std::exchange(spalte, nummer), u'\t');
         std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
         sicher = sicher && !nebeneinander(zeilen);
         std::u16string zelle;
         for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
         if (zelle.find(TRENNMARKE) != zelle.npos) zelle = zuUtf16(stricheAufgeloest(zelle, t));
-        ganz.text += zelle;
+        ganz.zellen.push_back({nummer, std::move(zelle), std::move(orte[nummer])});
       }
-      if (sicher) aus.emplace(von->ort, std::move(ganz));
+      if (sicher) aus.push_back(std::move(ganz));
     }
     von = bis;
+  }
+  return aus;
+}
+
+namespace {
+
+std::u16string mitTabs(const GanzeReihe& reihe) {
+  std::u16string aus;
+  size_t spalte = 0;
+  for (const GanzeZelle& z : reihe.zellen) {
+    aus.append(z.spalte - std::exchange(spalte, z.spalte), u'\t');
+    aus += z.text;
   }
   return aus;
 }
@@ -1140,24 +1244,26 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   const size_t von = teil.von, bis = std::min(teil.bis, t.size());
   const bool mehrere = von < bis && t.find_first_of(UMBRUECHE, von) < bis - 1;
   const auto verborgen = [&](size_t i) { return i < teil.ohne.size() && teil.ohne[i]; };
-  const std::map<size_t, GanzeReihe> ganze = ganzeReihen(t, zellen);
+  std::map<size_t, std::pair<size_t, std::u16string>> ganze;  // where they begin; where they end, and their texts
+  for (const GanzeReihe& r : ganzeReihen(t, zellen)) ganze.emplace(r.von, std::pair(r.bis, mitTabs(r)));
   std::u16string aus;
   if (mehrere && von > 0) {  // cells that were not selected are empty ones
     const size_t umbruch = t.find_last_of(UMBRUECHE, von - 1);
     for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
   }
   // The selection may begin in the middle of a row's first cell.
-  const auto ganzAb = [&](size_t i, size_t anfang, const GanzeReihe& reihe) {
+  const auto ganzAb = [&](size_t i, size_t anfang, size_t ende, const std::u16string& reihe) {
     const std::u16string_view davor = std::u16string_view(t).substr(anfang, i - anfang);
-    return i < reihe.bis && reihe.bis <= bis && (i == anfang || (i == von && reihe.text.starts_with(davor))) &&
-           std::ranges::none_of(std::views::iota(i, reihe.bis), verborgen);
+    return i < ende && ende <= bis && (i == anfang || (i == von && reihe.starts_with(davor))) &&
+           std::ranges::none_of(std::views::iota(i, ende), verborgen);
   };
   for (size_t i = von; i < bis; ++i) {
     if (auto reihe = ganze.upper_bound(i);
-        reihe != ganze.begin() && ganzAb(i, std::prev(reihe)->first, std::prev(reihe)->second)) {
+        reihe != ganze.begin() &&
+        ganzAb(i, std::prev(reihe)->first, std::prev(reihe)->second.first, std::prev(reihe)->second.second)) {
       --reihe;
-      aus += reihe->second.text.substr(i - reihe->first);
-      i = reihe->second.bis;
+      aus += reihe->second.second.substr(i - reihe->first);
+      i = reihe->second.first;
       if (i == bis) break;
     }
     if (t[i] == u' ' || mehrere) aus.append(enden[i], u'\t');

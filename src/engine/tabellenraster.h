@@ -20,10 +20,21 @@ struct Tabellenzelle {
   size_t reihe = 0;
   size_t tabelle = 0;
   size_t spalte = 0;
-  double hoehe = 0;          // of the baseline
-  bool fortsetzung = false;  // of the value above it
+  double hoehe = 0;  // of the baseline
 };
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text);
+
+struct GanzeZelle {
+  size_t spalte = 0;
+  std::u16string text{};                            // in one line
+  std::vector<std::pair<size_t, size_t>> zeilen{};  // from where to where these stand in the page's text
+};
+struct GanzeReihe {  // that has several lines
+  size_t von = 0, bis = 0;
+  std::vector<GanzeZelle> zellen{};
+};
+// Where it is known which text belongs to which cell.
+std::vector<GanzeReihe> ganzeReihen(const std::u16string& text, const std::vector<Tabellenzelle>& zellen);
 
 // How wide all gaps between words are, in font sizes, where programs leave them in place of blanks; 0: they differ.
 double wortluecke(const PdfPageText& text);

@@ -58,8 +58,10 @@ bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
   const std::u16string_view rest = unten.substr(ziffern);
   if (ziffern == 0 || ziffern >= GRUPPE) return false;
   if (rest.empty() || istMinus(rest) || rest == u"+")
-    return zusammen == CENT || (zusammen == JAHR && rest.empty() && std::ranges::count(oben, u'.') == 2);
-  return zusammen == GRUPPE && rest[0] != oben[marke] && (rest[0] == u'.' || rest[0] == u',') && rest.size() > CENT;
+    return zusammen == CENT || zusammen == GRUPPE ||
+           (zusammen == JAHR && rest.empty() && std::ranges::count(oben, u'.') == 2);
+  return zusammen == GRUPPE && betragLesen(zuUtf8(oben) + zuUtf8(unten)) && rest[0] != oben[marke] &&
+         (rest[0] == u'.' || rest[0] == u',') && rest.size() > CENT;
 }
 
 void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
@@ -98,23 +100,37 @@ void Tabellenreihen::geteilteFinden() {
 // Signs alone may say "nothing": `setztWertFort` knows.
 bool Tabellenreihen::gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const {
   if (!buendig(a, b) || istMinus(a.text) || istMinus(b.text)) return false;
+  if (istEinheitDerSpalte(b.text, a.spalte)) return betragLesen(zuUtf8(a.text)).has_value();
   const size_t marke = a.text.find_last_of(u".,");
-  const bool cent = istGeteilterWert(a.text, b.text) && a.text.size() - marke <= 2 && b.text.size() <= 3;
-  if (cent) return true;
+  const size_t ziffern = size_t(std::ranges::find_if_not(b.text, istZiffer) - b.text.begin());
+  if (istGeteilterWert(a.text, b.text) && a.text.size() - marke - 1 + ziffern == 2) return true;  // its cents
   // "1|234,50", where amounts are written like that; rows of their own would both say what they are.
   const std::optional<Betrag> ganz = betragLesen(zuUtf8(a.text) + " " + zuUtf8(b.text));
-  const bool luecke = marke == a.text.npos && ganz && ganz->stellen == 2 && mitLuecken(a.spalte);
+  const bool luecke = marke == a.text.npos && ganz && ganz->stellen % 2 == 0 && mitLuecken(a.spalte);
   return (luecke || istGeteilterWert(a.text, b.text)) && !(beschriftet(oben, a.spalte) && beschriftet(unten, a.spalte));
 }
 
-// Whether texts or whole amounts stand beside this cell.
+// Whether a row begins beside this cell.
 bool Tabellenreihen::beschriftet(size_t zeile, size_t spalte) const {
   constexpr double GLEICH = 0.3;  // font sizes
   for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
-    if (std::fabs(tiefer(i, zeile)) < GLEICH &&
-        std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) { return z.spalte != spalte && !istWert(z); }))
+    if (std::fabs(tiefer(i, zeile)) < GLEICH && std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) {
+          return z.spalte != spalte && z.spalte == 0;
+        }))
       return true;
   return false;
+}
+
+// "kg", below "14.714,8" and beside others that have it behind them.
+bool Tabellenreihen::istEinheitDerSpalte(std::u16string_view text, size_t spalte) const {
+  constexpr size_t LAENGSTE = 4;
+  if (text.size() > LAENGSTE || std::ranges::any_of(text, istZiffer)) return false;
+  return std::ranges::any_of(_zeilen, [&](const Tabellenzeile& zeile) {
+    return std::ranges::any_of(zeile.zellen, [&](const Zeilenzelle& z) {
+      return z.spalte == spalte && z.text.size() > text.size() + 1 && z.text.ends_with(text) &&
+             betragLesen(zuUtf8(z.text.substr(0, z.text.size() - text.size())));
+    });
+  });
 }
 
 bool Tabellenreihen::mitLuecken(size_t spalte) const {
@@ -181,9 +197,10 @@ size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
   for (size_t i = von + 1; i < std::min(_zeilen.size(), von + MEISTE); ++i) {
     const std::vector<Zeilenzelle>& zellen = _zeilen[i].zellen;
     const bool weiter = gehtTextWeiter(i);
-    if (std::fabs(tiefer(von, i)) < GLEICH && !(weiter && zellen.size() == 1)) {
+    if (std::fabs(tiefer(von, i)) < GLEICH && !(weiter && zellen.size() == 1 && !geteilter(i, zellen[0].spalte))) {
       if (zellen.front().links < letzte.rechts || zellen.front().spalte <= letzte.spalte ||
-          (zellen.front().spalte <= texte && !weiter) || std::ranges::none_of(zellen, istWert))
+          (zellen.front().spalte <= texte && !weiter) ||
+          std::ranges::none_of(zellen, [&](const Zeilenzelle& z) { return istWert(z) || geteilter(i, z.spalte); }))
         break;
       ende = i + 1;
       letzte = zellen.back();

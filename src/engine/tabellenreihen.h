@@ -48,6 +48,7 @@ class Tabellenreihen {
   bool gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const;
   bool beschriftet(size_t zeile, size_t spalte) const;
   bool mitLuecken(size_t spalte) const;
+  bool istEinheitDerSpalte(std::u16string_view text, size_t spalte) const;
   const Geteilter* geteilter(size_t zeile, size_t spalte) const;
   bool neben(const Geteilter& wert, size_t reihe) const;
   size_t endeMittig(size_t von) const;

@@ -34,10 +34,19 @@ double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
     bool schmal;
   };
   std::vector<Schritt> alle;
+  const auto ziffer = [](char16_t z) { return z >= u'0' && z <= u'9'; };
+  double ziffern = 0, marken = 0;  // from digit to digit, and to the mark behind it
+  size_t zahlZiffern = 0, zahlMarken = 0;
   for (size_t i = von; i + 1 < bis; ++i)
-    if (const char16_t a = text.fullText[i], b = text.fullText[i + 1]; a > u' ' && b > u' ')
+    if (const char16_t a = text.fullText[i], b = text.fullText[i + 1]; a > u' ' && b > u' ') {
       alle.push_back({std::fabs(mitte(i + 1) - mitte(i)), schmal(a) || schmal(b)});
+      if (ziffer(a) && ziffer(b)) ziffern += alle.back().weit, ++zahlZiffern;
+      if (ziffer(a) && (b == u'.' || b == u',')) marken += alle.back().weit, ++zahlMarken;
+    }
   if (alle.size() < 4) return 0;
+  constexpr double ENGER = 0.9;  // than that, in lines that hardly have other letters
+  if (zahlZiffern > 1 && zahlMarken > 1 && marken / double(zahlMarken) < ENGER * ziffern / double(zahlZiffern))
+    return 0;
   const auto median = alle.begin() + long(alle.size() / 2);
   std::ranges::nth_element(alle, median, {}, &Schritt::weit);
   const double schritt = median->weit;

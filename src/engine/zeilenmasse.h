@@ -10,6 +10,10 @@ constexpr double VERSAL = 0.72;  // of the font size: how high digits and capita
 PdfRechteck gelesen(const PdfRechteck& r, PdfTextDirection richtung);
 bool hochGeschrieben(char16_t zeichen);
 
+// The box of the blank that is put between two cells of a table whose frames say where they end: inside out, and empty.
+inline PdfRechteck zellenrand(PdfPunkt p) { return {p.x + 1, p.y, p.x, p.y}; }
+inline bool istZellenrand(const PdfRechteck& r) { return r.breite() < 0; }
+
 // Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
 bool schreibtLeerzeichen(const PdfPageText& text);
 

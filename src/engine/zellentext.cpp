@@ -133,7 +133,7 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
     const double weit =
         quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts);
-    if (text.tinte[i].leer() && weit < 0.1) {  // nothing between them, and yet another cell
+    if (istZellenrand(text.tinte[i])) {
       aus[i] = u'\t';
       continue;
     }
@@ -262,8 +262,9 @@ bool endetZelle(const PdfPageText& text, std::u16string_view spalten, size_t i) 
 }  // namespace
 
 std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten) {
-  constexpr size_t WEIT = 60;   // cells between two rows
-  constexpr double HINAUF = 3;  // heights, to the row above
+  constexpr size_t WEIT = 60;    // cells between two rows
+  constexpr double HINAUF = 3;   // heights, to the row above
+  constexpr double GENUG = 0.3;  // of the narrower one: what is cut off reaches into the next column
   std::vector<Zelle> zellen = zellenVon(text, spalten);
   std::erase_if(zellen, [&](const Zelle& z) {
     return !endetZelle(text, spalten, z.bis) && (z.von == 0 || !endetZelle(text, spalten, z.von - 1));
@@ -275,8 +276,10 @@ std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_
     double naechster = HINAUF * hier.hoehe();
     for (size_t k = i; k-- > 0 && k + WEIT > i;) {
       const PdfRechteck& oben = zellen[k].kasten;
-      const double luecke = oben.unten - hier.oben;
-      if (luecke < -0.5 * hier.hoehe() || luecke >= naechster || oben.links >= hier.rechts || hier.links >= oben.rechts)
+      const double luecke = oben.unten - hier.oben,
+                   gemeinsam = std::min(oben.rechts, hier.rechts) - std::max(oben.links, hier.links);
+      if (luecke < -0.5 * hier.hoehe() || luecke >= naechster ||
+          gemeinsam <= GENUG * std::min(oben.breite(), hier.breite()))
         continue;
       naechster = luecke;
       aus.back().darueber = k;

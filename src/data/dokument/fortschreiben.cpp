@@ -530,9 +530,10 @@ Aufgabe<Bytes> gezeichnet(SeitenListe seiten, InhaltAuftrag auftrag, std::functi
   std::vector<PdfPagePtr> blaetter;
   for (const SeitenEintragPtr& e : seiten) blaetter.push_back(e->seite);
   const std::shared_ptr<PdfDocument> neu = co_await PdfDocument::createNew();
-  neu->setPages(std::move(blaetter));
+  neu->setPages(blaetter);
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
+  co_await strukturenLesen(auftrag, std::move(blaetter));
   InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), std::move(auftrag));
   for (const std::string& h : ergebnis.hinweise)
     if (hinweis) hinweis(h);

@@ -1,5 +1,6 @@
 #include "data/dokument/nummernname.h"
 
+#include <algorithm>
 #include <string>
 
 #include "grund/muster.h"
@@ -61,8 +62,8 @@ const std::string
     KONTO =
         "(?:iban|konto|kontonummer|bankverbindung|bankleitzahl|account(?: number| no\\.?)?|sort code|"
         "(?<!\\p{L})(?:kto|blz))(?!\\p{L})\\.?",
-    ANDERE = "(?:" + MIT_NUMMER + NUMMER + "|" + SACHE + "(?:e?[ns])?(?: nr\\.?| no\\.?)?(?!\\p{L})|" + ENGLISCH + "|" +
-             ROMANISCH + "|" + WEITERE + ")";
+    ANDERE = "(?:" + MIT_NUMMER + NUMMER + "|" + SACHE + "(?:e?[ns])?(?:[ \\n]nr\\.?|[ \\n]no\\.?)?(?!\\p{L})|" +
+             ENGLISCH + "|" + ROMANISCH + "|" + WEITERE + ")";
 
 // "Kunden-Nr. lautet 0345 …", "Rechnungen 0100234567 und 0100234568", "Zählerstand alt: 0123456"
 const std::string DANACH =
@@ -76,7 +77,7 @@ bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon) {
   constexpr size_t WEIT = 60;
   static const Muster ANDERS(ANDERE + DANACH, {.ohneGrossKlein = true}),
       // "Debitorennr.", "Urkundenrolle Nr."
-      IRGENDEINE("(?:\\p{L}{3,}-?(?:[Nn]ummer|[Nn]r\\.?)|\\p{Lu}\\p{L}{2,} Nr\\.|\\p{L}{3,} n[°º])" + DANACH),
+      IRGENDEINE("(?:\\p{L}{3,}-?(?:[Nn]ummer|[Nn]r\\.?)|\\p{Lu}\\p{L}{2,}[ \\n]Nr\\.|\\p{L}{3,} n[°º])" + DANACH),
       // "Telefonrechnung", "Fragen zu Ihrem Vertrag:"
       DOCH(
           "(?:telefon|mobil|handy|fax)[^\\d:]{0,14}rechnung[ :\\t\\n]{0,3}$|"
@@ -89,10 +90,23 @@ bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon) {
   return (ANDERS.suchen(davor) || (!wieTelefon && IRGENDEINE.suchen(davor))) && !DOCH.suchen(davor);
 }
 
+bool nenntTelefon(std::u16string_view davor) {
+  constexpr size_t WEIT = 30;
+  static const Muster NAME(TELEFON + "[.: \\t]{0,3}$", {.ohneGrossKlein = true});
+  return NAME.suchen(davor.substr(davor.size() - std::min(davor.size(), WEIT))).has_value();
+}
+
 std::u16string_view nummernname(std::u16string_view ueberschrift) {
-  static const Muster NAME(TELEFON + "|" + KONTO + "|" + ANDERE + "|\\p{L}{3,}-?(?:nummer|nr\\.?)(?!\\p{L})",
-                           {.ohneGrossKlein = true});
+  static const Muster TELEFONE(TELEFON + "|telefonn?u?m?m?e?$", {.ohneGrossKlein = true}),
+      NAME(KONTO + "|" + ANDERE + "|\\p{L}{3,}-?(?:nummer|nr\\.?)(?!\\p{L})", {.ohneGrossKlein = true});
+  static const Muster GEKUERZT(
+      "(?:kundenn?|z(?:ä|ae)hlern|ger(?:ä|ae)ten|vertrags|rechnungs|auftrags|mitglieds)[ume]{0,4}$",
+      {.ohneGrossKlein = true});
+  static const Muster BANK("bankve?r?b?i?n?d?u?n?$", {.ohneGrossKlein = true});
+  if (GEKUERZT.suchen(ueberschrift)) return u"Kundennummer";
+  if (BANK.suchen(ueberschrift)) return u"Bankverbindung";
   const auto t = NAME.suchen(ueberschrift);
+  if (const auto telefon = TELEFONE.suchen(ueberschrift); telefon && (!t || telefon->von <= t->von)) return u"Telefon";
   if (!t) return {};
   size_t von = t->von;  // all of the word: a "Vertragskonto" is none at a bank
   while (von > 0 && ueberschrift[von - 1] > u' ') --von;

@@ -9,7 +9,11 @@ namespace ostrel {
 // that only names count that are known.
 bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon);
 
-// The part of a table's heading that says which numbers stand below it: "Zählernr." of "Zählernr. (alt)".
+// Whether they name a telephone.
+bool nenntTelefon(std::u16string_view davor);
+
+// What a table's heading or the name of a field says of its numbers: "Zählernr." for "Zählernr. (alt)", "Telefon" for
+// "Rufnummer privat" and "Telefonnu", which a narrow column cuts off. Empty: nothing.
 std::u16string_view nummernname(std::u16string_view ueberschrift);
 
 }  // namespace ostrel

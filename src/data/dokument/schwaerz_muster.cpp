@@ -87,7 +87,8 @@ bool ibanGueltig(std::string_view text) {
   std::string iban = gross(ersetzt(text, " ", ""));
   if (iban.size() < 15 || iban.size() > 34) return false;
   static const Muster FORM("^[A-Z]{2}\\d{2}[A-Z0-9]+$");
-  if (FORM.teile(iban).empty()) return false;
+  const std::string pruefziffern = iban.substr(2, 2);
+  if (FORM.teile(iban).empty() || pruefziffern < "02" || pruefziffern > "98") return false;
   std::ranges::rotate(iban, iban.begin() + 4);
   int rest = 0;
   for (const char z : iban) {
@@ -134,7 +135,7 @@ Stellen ibans(std::u16string_view text) {
 // "DE89 3704 0044 0532 01": what a narrow cell cuts off tells nearly all of an account.
 Stellen abgeschnittene(std::u16string_view text) {
   constexpr size_t GENUG = 12, BENANNT = 4;  // digits; numbers for taxes have fewer than the first
-  static const Muster NAME("IBAN[: \\t]{0,3}$", {.ohneGrossKlein = true});
+  static const Muster NAME("(?:IBAN|Konto|verbindung|account)[: \\t]{0,3}$", {.ohneGrossKlein = true});
   Stellen aus;
   for (size_t i = 0; i + BENANNT + 2 <= text.size(); ++i) {
     if (!grossbuchstabe(text[i]) || !grossbuchstabe(text[i + 1]) || !ziffer(text[i + 2])) continue;
@@ -144,7 +145,7 @@ Stellen abgeschnittene(std::u16string_view text) {
     const size_t anfang = std::min(text.find_first_not_of(u"0123456789", i + 2), text.size());
     const size_t grenze = anfang > i + GENUG ? anfang : std::min(text.find_first_of(u"\t\n", i), text.size());
     const Kette k = kette(text.substr(0, grenze), i + 2, *laenge, false, false);
-    const size_t davor = std::min<size_t>(i, 8);
+    const size_t davor = std::min<size_t>(i, 16);
     if (k.zeichen.size() < (NAME.suchen(text.substr(i - davor, davor)) ? BENANNT : GENUG) ||
         k.zeichen.size() + 2 >= *laenge || k.zeichen < "02" || k.zeichen >= "99")
       continue;
@@ -167,9 +168,10 @@ Stellen verleseneIbans(std::u16string_view text) {
                         (i == 0 || !grossbuchstabe(text[i - 1]) || (i > 1 && ziffer(text[i - 2])));  // a misread digit
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
+    // "1ISK0070123456" is a meter: no account has these digits there, but text recognition reads "DEO06" for "DE06".
     const std::u16string_view pruefziffern = text.substr(i + 2, 2);
-    if (pruefziffern == u"00" || pruefziffern == u"01" || pruefziffern == u"99") continue;  // no account has them
-    constexpr size_t UMSATZSTEUER = 9;                                                      // digits of "DE123456789"
+    if (i > 0 && wortzeichen(text[i - 1]) && (pruefziffern < u"02" || pruefziffern > u"98")) continue;
+    constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"
     if (std::min(text.find_first_not_of(u"0123456789", i + 2), text.size()) == i + 2 + UMSATZSTEUER) continue;
     size_t ende = i + 2, ziffern = 0;
     for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {
@@ -234,7 +236,7 @@ bool luhn(std::string_view ziffern) {
 Stellen karten(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 13 <= text.size(); ++i) {
-    if (!ziffer(text[i]) || (i > 0 && wortzeichen(text[i - 1]))) continue;
+    if (!ziffer(text[i]) || text[i] == '0' || (i > 0 && wortzeichen(text[i - 1]))) continue;
     const bool mitten = i > 1 && ziffer(text[i - 2]) && (text[i - 1] == ' ' || text[i - 1] == '-');
     if (mitten && (text[i] < '2' || text[i] > '6')) continue;  // no card begins so: the rest of another number
     const Kette k = kette(text, i, 19, false, true);
@@ -261,7 +263,14 @@ bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffer
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
   const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
   if (nummer.find(u"(0)") != nummer.npos) --ziffern;  // nobody dials it
+  if (nummer.starts_with(u"00")) ziffern -= 2;        // in place of "+"
   return ziffern < ganz && ziffern + danach <= 13;
+}
+
+// In the next line another number begins, or a postcode: "88374|04580 Leipzig".
+bool andereZeile(std::u16string_view danach) {
+  static const Muster ANFANG("^(?:0\\d{3}|\\d{5} \\p{Lu})");
+  return ANFANG.suchen(danach.substr(0, 8)).has_value();
 }
 
 Stellen daten(std::u16string_view text);
@@ -316,8 +325,9 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
       start = i;
       offen = true;
     }
-    if (offen && z == '\n' && ziffern >= WENIGSTE &&
-        !gehtWeiter(text.substr(start, i - start), rest.substr(1), ziffern)) {
+    if (offen && z == '\n' &&
+        ((ziffern > 0 && andereZeile(text.substr(i + 1))) ||
+         (ziffern >= WENIGSTE && !gehtWeiter(text.substr(start, i - start), rest.substr(1), ziffern)))) {
       fertig();
       offen = false;
     }
@@ -354,7 +364,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
   while (anfang > nummer.size() + 1 && text[anfang - 1] == '\n' && text[anfang - nummer.size() - 2] == '\n' &&
          form(text.substr(anfang - nummer.size() - 1, nummer.size())) == form(nummer))
     anfang -= nummer.size() + 1;
-  return nummer[0] != '+' &&
+  return nummer[0] != '+' && !nenntTelefon(text.substr(0, t.von)) &&
          (KENNUNG.suchen(text.substr(t.von - std::min<size_t>(t.von, 4), std::min<size_t>(t.von, 4))) ||
           KEINE.suchen(nummer) || nenntAndereNummer(text.substr(0, anfang), GETEILT.suchen(nummer).has_value()));
 }
@@ -362,6 +372,10 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
 // "1 85 05 78 006 084 36" is one number: in the middle of another one only a whole one begins, with its area code.
 bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
   static const Muster GANZ("^(?:\\+|0\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");
+  // "SR-2024-|0779137" is read without the end of its line, too.
+  if (t.von > 2 && text[t.von - 1] == '\n' && (text[t.von - 2] == '-' || text[t.von - 2] == '/') &&
+      wortzeichen(text[t.von - 3]))
+    return true;
   const bool davor = t.von > 1 && (text[t.von - 1] == ' ' || text[t.von - 1] == '\t') && ziffer(text[t.von - 2]);
   return davor && alle(GANZ, text.substr(t.von, t.bis - t.von)).empty();
 }
@@ -380,10 +394,10 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
   for (const MusterTreffer& t : BENANNT.alle(text)) {
     const TextStelle nummer{t.gruppen[1]->first, t.gruppen[1]->second};
     const auto ziffern = size_t(std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer));
-    if (ziffern >= size_t(WENIGSTE))
-      reiheTeilen(text, nummer, aus);
-    else if (ziffern >= KUERZESTE && text[t.gruppen[0]->first] != ' ')
-      aus.push_back(nummer);
+    const size_t vorher = aus.size();
+    if (ziffern >= size_t(WENIGSTE)) reiheTeilen(text, nummer, aus);
+    // Also "0049 221", which a narrow cell cuts off.
+    if (aus.size() == vorher && ziffern >= KUERZESTE && text[t.gruppen[0]->first] != ' ') aus.push_back(nummer);
   }
 }
 
@@ -524,8 +538,7 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
       return telefone(text);
     case SchwaerzMuster::iban: {
       Stellen aus = ibans(text);
-      for (const Stellen& weitere : {konten(text), abgeschnittene(text)})
-        std::ranges::copy(weitere, std::back_inserter(aus));
+      std::ranges::copy(konten(text), std::back_inserter(aus));
       return aus;
     }
     case SchwaerzMuster::kreditkarte: {
@@ -623,6 +636,8 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
     if (!suche.muster.empty()) std::ranges::copy(getrennte(hier, suche), std::back_inserter(gefunden));
   };
   muster(text);
+  if (suche.muster.contains(SchwaerzMuster::iban) && !suche.ganze)
+    std::ranges::copy(abgeschnittene(text), std::back_inserter(gefunden));
   if (suche.erkannt) {
     const std::u16string ziffern = mitZiffern(text);
     if (ziffern != text) muster(ziffern);

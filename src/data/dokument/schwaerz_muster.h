@@ -21,6 +21,7 @@ struct MusterSuche {
   std::string begriff{};  // of the user's own; may be empty
   bool regulaer = false;  // it is a regular expression
   bool erkannt = false;   // text recognition has read the text: digits may be misread
+  bool ganze = false;     // no accounts that a cell cuts off: what is missing may stand on the next page
 };
 
 // Sorted, and those that overlap are one. Blanks of every kind and ends of lines may stand inside of numbers.

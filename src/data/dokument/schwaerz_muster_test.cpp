@@ -119,6 +119,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "Aylin u. KemDE02 7001 0080 0030 8768\tMiete", "DE02 7001 0080 0030 8768"},  // cut off by its cell
       {iban, "|DE7S 5121 0800 1245 wi\t412,30, DEO2 12030000. 0000202051",
        "DE7S 5121 0800 1245 wi|DEO2 12030000. 0000202051"},
+      {iban, "Konto DEO06 3704 0044 8710 9252 90 bei", "DEO06 3704 0044 8710 9252 9"},  // and the rest of its word
+      {iban, "Zähler 1ISK0070123456 stand am 31.12.2023 auf 018452", ""},
       {telefon, "Solo Olli 12 Bio, SB 12", ""},
       {iban, "USt-ID DE123456789\n04105 Leipzig", ""},
   };
@@ -240,6 +242,15 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
             "katharina.breitenbacher@example.d/e");
   EXPECT_EQ(gefunden("Kontakt\nada@example.org\nTelefon", {.muster = {email}}), "ada@example.org");
   EXPECT_EQ(gefunden("Mail\nada@example.org.\nPaul", {.muster = {email}}), "ada@example.org");
+}
+
+TEST(SchwaerzMuster, AccountsGoOnOnTheNextPage) {
+  const auto d =
+      abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (auf mein Konto DE89 3704 0044 0532) Tj ET"},
+                                              {"BT /F1 9 Tf 9 700 Td (0130 00 bei der Bank) Tj ET"}})));
+  const MusterFunde funde = abwarten(musterSuchen(d->pages(), {.muster = {iban}}));
+  ASSERT_EQ(funde.flaechen.size(), 2u);
+  EXPECT_GT(funde.flaechen.at(1).at(0).rechts, 35);
 }
 
 TEST(SchwaerzMuster, AreasCoverEachLine) {

@@ -7,6 +7,7 @@
 #include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/farben/bild_ausschnitt.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -107,22 +108,6 @@ struct Abgeschnittenes {
   PdfPunkt mitte{};
   PdfRechteck rahmen{};
 };
-
-PdfRechteck rahmenVon(FPDF_PAGEOBJECT objekt) {
-  PdfRechteck aus{-1e9, -1e9, 1e9, 1e9};
-  const FPDF_CLIPPATH clip = FPDFPageObj_GetClipPath(objekt);
-  for (int i = 0, n = clip ? FPDFClipPath_CountPaths(clip) : 0; i < n; ++i) {
-    std::optional<PdfRechteck> hier;
-    for (int j = 0, m = FPDFClipPath_CountPathSegments(clip, i); j < m; ++j) {
-      float x = 0, y = 0;
-      FPDFPathSegment_GetPoint(FPDFClipPath_GetPathSegment(clip, i, j), &x, &y);
-      const auto punkt = PdfRechteck::ausPunkten(PdfPunkt{x, y}, PdfPunkt{x, y});
-      hier = hier ? hier->vereint(punkt) : punkt;
-    }
-    if (hier) aus = gemeinsam(aus, *hier);
-  }
-  return aus;
-}
 
 std::vector<Abgeschnittenes> ausserhalbIhrerRahmen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   std::map<FPDF_PAGEOBJECT, PdfRechteck> rahmen;
@@ -333,7 +318,7 @@ bool fastTelefon(std::u16string_view text, const MusterSuche& suche) {
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
                                           const MusterSuche& suche, size_t textende) {
   std::vector<MusterSuche> arten;
-  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
+  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}, .ganze = true});
   if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
   std::vector<Seitenwechsel> aus;
   for (const MusterSuche& art : arten)
@@ -360,8 +345,10 @@ std::vector<BenannteZelle> benannteZellen(const PdfPageText& text, std::u16strin
     const std::u16string_view oben = zellen[i].darueber ? namen[*zellen[i].darueber] : std::u16string_view();
     const bool zahlen = std::ranges::any_of(hier, ziffer);
     const std::u16string_view eigener = zahlen ? std::u16string_view() : nummernname(hier);
-    namen.push_back(eigener.empty() ? oben : eigener);
-    const bool daneben = i > 0 && zellen[i - 1].stelle.bis + 1 == zellen[i].stelle.von &&
+    // Other headings say at least that the words in the line before are none.
+    namen.push_back(!eigener.empty() ? eigener : oben.empty() && !zahlen ? hier : oben);
+    const size_t davor = zellen[i].stelle.von;
+    const bool daneben = i > 0 && zellen[i - 1].stelle.bis + 1 == davor && text.fullText[davor - 1] == u' ' &&
                          !nummernname(teil(zellen[i - 1].stelle)).empty();  // a label of its own
     if (!zahlen || oben.empty() || daneben) continue;
     BenannteZelle z{zellen[i].stelle, {}};

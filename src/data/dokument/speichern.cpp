@@ -337,7 +337,8 @@ void ergebnisMelden(const InhaltErgebnis& e, const SchreibOptionen& o) {
 }
 
 // The pages with their changed content. PDFium writes them, and forgets what stands above the fields on them.
-Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument> neu, const Seitenauftrag& a) {
+Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument> neu, std::vector<PdfPagePtr> seiten,
+                                                     const Seitenauftrag& a) {
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
   const bool formular = a.hatFormular() || a.felderZeigen;
@@ -353,7 +354,9 @@ Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument
           for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
           return d.nachtragen();
         });
-  InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), a.inhalt);
+  InhaltAuftrag inhalt = a.inhalt;
+  co_await strukturenLesen(inhalt, std::move(seiten));
+  InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), std::move(inhalt));
   ergebnisMelden(ergebnis, a.optionen);
   co_return co_await PdfDocument::openOwn(std::move(ergebnis.pdf));
 }
@@ -363,10 +366,10 @@ Aufgabe<Bytes> zeichnen(SeitenStand seiten, std::shared_ptr<const Seitenauftrag>
   std::shared_ptr<PdfDocument> neu = co_await PdfDocument::createNew();
   std::vector<PdfPagePtr> blaetter;
   for (const SeitenEintragPtr& e : *seiten) blaetter.push_back(e->seite);
-  neu->setPages(std::move(blaetter));
+  neu->setPages(blaetter);
   const Zeichnung& z = a->zeichnung;
   if (!a->inhalt.leer())
-    neu = co_await inhaltErneuern(neu, *a);
+    neu = co_await inhaltErneuern(neu, std::move(blaetter), *a);
   else if (!a->fremde.empty() || !z.anmerkungen.empty() || z.formular || !a->entfernt.empty() || !a->verschoben.empty())
     co_await neu->assemble();
   if (!a->fremde.empty()) co_await fremdeInDokument(neu, a->fremde, a->optionen.mitAnmerkungen, a->eigeneDarunter);

@@ -87,7 +87,8 @@ AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) 
         a.bildWerte[dateiname(*f)] = bild;
         a.barcodeMarken[dateiname(*f)] = barcodeMarke(*f);
       } else if (f->geaendert() && f->istAuswahl()) {
-        a.schalterWerte[dateiname(*f)] = f->wert;
+        const auto [da, neu] = a.schalterWerte.try_emplace(dateiname(*f), f->wert);
+        if (!neu && f->an()) da->second = f->wert;
       } else if (f->geaendert() && f->typ == FeldTyp::bild) {
         a.bildWerte[dateiname(*f)] = f->wert;
       }

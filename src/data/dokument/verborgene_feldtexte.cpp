@@ -86,15 +86,20 @@ int feldtexteStreichen(PdfBearbeitung& b, const std::vector<VerborgenerFeldtext>
   return int(geleert.size());
 }
 
-std::string vorgabenHinweis(const SeitenListe& seiten) {
-  std::vector<std::string> namen;
+std::vector<std::string> getippteVorgaben(const SeitenListe& seiten) {
+  std::vector<std::string> aus;
   for (const VerborgenerFeldtext& t : verborgeneFeldtexte(seiten))
-    if (t.art == Feldtextart::vorgabe) namen.push_back(t.kurz());
-  if (namen.empty()) return {};
+    if (t.art == Feldtextart::vorgabe) aus.push_back(t.kurz());
+  return aus;
+}
+
+std::string vorgabenHinweis(const SeitenListe& seiten) {
+  std::vector<std::string> texte = getippteVorgaben(seiten);
+  if (texte.empty()) return {};
   return tr(
       "Nicht mehr zu sehen, aber als Vorgabe des Formulars noch in der Datei: {0}. \"Dokument bereinigen\" "
       "entfernt das",
-      {aufgezaehlt(std::move(namen))});
+      {aufgezaehlt(std::move(texte))});
 }
 
 }  // namespace ostrel

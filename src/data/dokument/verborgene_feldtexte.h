@@ -22,7 +22,8 @@ struct VerborgenerFeldtext {
 std::vector<VerborgenerFeldtext> verborgeneFeldtexte(const SeitenListe& seiten);
 int feldtexteStreichen(PdfBearbeitung& b, const std::vector<VerborgenerFeldtext>& texte);  // in how many fields
 
-// A sentence for the user about a form that goes out with typed texts of this kind; empty when it has none.
+std::vector<std::string> getippteVorgaben(const SeitenListe& seiten);  // `kurz`
+// A sentence for the user about a form that goes out with these; empty when it has none.
 std::string vorgabenHinweis(const SeitenListe& seiten);
 
 }  // namespace ostrel

@@ -1,17 +1,16 @@
 #include "data/dokument/verdecktes.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
-#include <cmath>
-#include <vector>
+#include <iterator>
+#include <optional>
 
 #include "data/dokument/verborgene_feldtexte.h"
-#include "data/pdfium/arbeit.h"
-#include "data/pdfium/rechteck.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/seiten/decke.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/pdfium.h"
-#include "engine/pdfium_griffe.h"
 #include "grund/geometrie.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -19,123 +18,167 @@
 namespace ostrel {
 namespace {
 
-using Flaechen = std::vector<PdfRechteck>;
+constexpr Farbe FAST_SCHWARZ = 0xC0C0C0;  // none of these bits
 
-bool deckt(Farbe farbe) { return farbe >> 24 == 0xFF; }
+// Mixed with the page like a highlighter's colour, only black hides what is there.
+bool deckt(const Anmerkung& a, Farbe farbe) {
+  const Mischmodus m = hatMischmodus(a.art) ? a.mischmodus : a.objektMischmodus;
+  return farbe >> 24 == 0xFF &&
+         (m == Mischmodus::normal || (m == Mischmodus::multiplizieren && (farbe & FAST_SCHWARZ) == 0));
+}
 
-// What nobody can look through.
-Flaechen deckende(const PdfBearbeitung& b, const SeitenEintrag& seite) {
-  using enum AnmerkungsArt;
-  Flaechen aus;
-  for (const AnmerkungPtr& a : seite.anmerkungen) {
-    if (a->deckkraft < 1 || a->objektMischmodus != Mischmodus::normal || !a->druckbar || !b.ebeneSichtbar(a->ebene))
-      continue;
-    if (a->art == rechteck && a->gefuellt && deckt(a->flaechenFarbe())) aus.push_back(a->rahmen());
-    if ((a->art == textkasten || a->art == legende) && deckt(a->farbe)) aus.push_back(a->kastenRechteck());
-    if (a->art == bild && a->bild && !a->bild->jpeg.empty()) aus.push_back(a->rahmen());  // photos have no holes
+void strich(const std::vector<PdfPunkt>& zug, double breite, Vielecke& aus) {
+  const double halb = breite / 2;
+  for (size_t i = 0; i + 1 < zug.size(); ++i) {
+    const PdfPunkt a = zug[i], b = zug[i + 1];
+    const double laenge = abstand(a, b);
+    const PdfPunkt entlang = laenge > 0 ? (b - a) * (halb / laenge) : PdfPunkt{halb, 0}, quer{-entlang.y, entlang.x};
+    aus.push_back({a - entlang - quer, b + entlang - quer, b + entlang + quer, a - entlang + quer});
+  }
+}
+
+// What the shape paints so that nobody can look through it. Photos and callouts are there to be seen, whatever lies
+// below them: that of a signature often the word "Unterschrift".
+void deckendes(const Anmerkung& a, Vielecke& aus) {
+  if (a.deckkraft < 1 || !a.druckbar) return;
+  switch (a.art) {
+    case AnmerkungsArt::rechteck:
+    case AnmerkungsArt::ellipse:
+    case AnmerkungsArt::vieleck:
+      if (a.gefuellt && deckt(a, a.flaechenFarbe())) aus.push_back(a.flaechenKontur());
+      return;
+    case AnmerkungsArt::textkasten:
+      if (deckt(a, a.farbe)) aus.push_back(a.flaechenKontur());
+      return;
+    case AnmerkungsArt::hervorheben:
+      if (deckt(a, a.farbe))
+        for (const PdfRechteck& r : a.markierungsRechtecke()) aus.push_back(vieleck(r));
+      return;
+    case AnmerkungsArt::freihand:
+    case AnmerkungsArt::marker:
+    case AnmerkungsArt::linie:
+    case AnmerkungsArt::pfeil:
+    case AnmerkungsArt::streckenzug:
+      if (deckt(a, a.farbe)) strich(a.punkte, a.breite, aus);
+      return;
+    default:
+      return;
+  }
+}
+
+// Of other programs' shapes nobody knows how transparent they are: only bars count.
+void deckendes(const FremdeAnmerkung& f, Vielecke& aus) {
+  const auto schwarz = [](std::optional<Farbe> farbe) { return farbe && (*farbe & FAST_SCHWARZ) == 0; };
+  if (f.entfernt || f.versteckt) return;
+  if ((f.typ == FPDF_ANNOT_SQUARE || f.typ == FPDF_ANNOT_FREETEXT) && schwarz(f.fuellung))
+    aus.push_back(vieleck(f.kasten.leer() ? f.rechteck : f.kasten));
+  if (f.typ == FPDF_ANNOT_HIGHLIGHT && schwarz(f.farbe))
+    for (const PdfRechteck& r : f.bereiche) aus.push_back(vieleck(r));
+}
+
+// Of a file's pages those that show a part of their sheet, with all of it. What print shops cut is no secret.
+std::map<int, PdfRechteck> zugeschnittene(const PdfObjekte& roh) {
+  std::map<int, PdfRechteck> aus;
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    PdfWert seite = seiten[i].dict;
+    if (seite.hat("/TrimBox") || seite.hat("/BleedBox")) continue;
+    const PdfRechteck sichtbar = sichtbareBox(roh, seite);
+    seite.entfernen("/CropBox");
+    const PdfRechteck blatt = sichtbareBox(roh, seite);
+    if (!sichtbar.ungefaehr(blatt, 1)) aus[int(i)] = blatt;
   }
   return aus;
 }
 
-bool textDarunter(FPDF_PAGE seite, const Flaechen& flaechen) {
-  constexpr double spiel = 1;  // points
-  const TextseitenGriff text(FPDFText_LoadPage(seite));
-  for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
-    double links = 0, rechts = 0, unten = 0, oben = 0;
-    if (FPDFText_IsGenerated(text.get(), i) == 1 || !u_isalnum(UChar32(FPDFText_GetUnicode(text.get(), i))) ||
-        !FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben) || links >= rechts || unten >= oben)
-      continue;
-    if (std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
-          const PdfRechteck weit = f.erweitert(spiel);
-          return weit.enthaelt({links, unten}) && weit.enthaelt({rechts, oben});
-        }))
-      return true;
-  }
-  return false;
-}
-
-bool bildDa(FPDF_PAGEOBJECT o, int tiefe = 0) {
-  constexpr int tiefste = 30;
-  if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE) return true;
-  if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_FORM || tiefe > tiefste) return false;
-  for (int i = 0, n = FPDFFormObj_CountObjects(o); i < n; ++i)
-    if (bildDa(FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), tiefe + 1)) return true;
-  return false;
-}
-
-// Letters on a scan are dark on light; its grain is not that strong.
-bool schriftDarunter(FPDF_PAGE seite, const PdfRechteck& flaeche) {
-  constexpr double rand = 3;  // points: what shines out at the edges is seen anyway
-  constexpr int groesste = 4000, kraeftig = 60;
-  const PdfRechteck innen = flaeche.erweitert(-rand);
-  const int breite = int(std::ceil(FPDF_GetPageWidthF(seite))), hoehe = int(std::ceil(FPDF_GetPageHeightF(seite)));
-  if (innen.breite() <= 0 || innen.hoehe() <= 0) return false;
-  int x1 = 0, y1 = 0, x2 = 0, y2 = 0;
-  FPDF_PageToDevice(seite, 0, 0, breite, hoehe, 0, innen.links, innen.unten, &x1, &y1);
-  FPDF_PageToDevice(seite, 0, 0, breite, hoehe, 0, innen.rechts, innen.oben, &x2, &y2);
-  const int links = std::max(0, std::min(x1, x2)), oben = std::max(0, std::min(y1, y2));
-  const int b = std::min({std::max(x1, x2) - links, breite, groesste}),
-            h = std::min({std::max(y1, y2) - oben, hoehe, groesste});
-  if (b <= 0 || h <= 0) return false;
-  const BildGriff bild(FPDFBitmap_Create(b, h, 0));
-  if (!bild) return false;
-  FPDFBitmap_FillRect(bild.get(), 0, 0, b, h, 0xFFFFFFFF);
-  FPDF_RenderPageBitmap(bild.get(), seite, -links, -oben, breite, hoehe, 0, 0);
-  int dunkelste = 255, hellste = 0;
-  for (int y = 0; y < h; ++y) {
-    const auto* zeile = static_cast<const uint8_t*>(FPDFBitmap_GetBuffer(bild.get())) +
-                        size_t(y) * size_t(FPDFBitmap_GetStride(bild.get()));
-    for (int x = 0; x < b; ++x) {
-      const int gruen = zeile[4 * x + 1];
-      dunkelste = std::min(dunkelste, gruen);
-      hellste = std::max(hellste, gruen);
-    }
-  }
-  return hellste - dunkelste > kraeftig;
-}
-
-bool etwasDarunter(FPDF_PAGE seite, Flaechen flaechen) {
-  const PdfPunkt ursprung = seitenUrsprung(seite);
-  for (PdfRechteck& f : flaechen) f = f.verschoben(ursprung.x, ursprung.y);
-  if (textDarunter(seite, flaechen)) return true;
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
-    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
-    FS_RECTF r;
-    if (!bildDa(o) || !FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) continue;
-    if (std::ranges::any_of(
-            flaechen, [&](const PdfRechteck& f) { return f.schneidet(pdfRechteck(r)) && schriftDarunter(seite, f); }))
-      return true;
-  }
-  return false;
-}
-
-}  // namespace
-
-Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b) {
+// Answers frage(page, what covers it) for each page on which such shapes lie; `alle`: for all pages.
+template <class F>
+auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, bool alle, F frage)
+    -> Aufgabe<std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&>>> {
   const SeitenStand seiten = b->stand();
-  std::set<int> aus;
-  for (size_t i = 0; i < seiten->size(); ++i) {
-    const SeitenEintragPtr& e = (*seiten)[i];
-    Flaechen flaechen = deckende(*b, *e);
-    if (flaechen.empty()) continue;
-    if (co_await aufSeite(e->seite,
-                          [flaechen = std::move(flaechen)](FPDF_PAGE s) { return etwasDarunter(s, flaechen); }))
-      aus.insert(int(i));
+  std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&>> aus;
+  for (int i = 0; i < int(seiten->size()); ++i) {
+    const SeitenEintragPtr& e = (*seiten)[size_t(i)];
+    Vielecke formen;
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (b->ebeneSichtbar(a->ebene) && (!gemeint || gemeint(i, a))) deckendes(*a, formen);
+    if (!gemeint || gemeint(i, nullptr))
+      for (const FremdeAnmerkungPtr& f : e->fremde) deckendes(*f, formen);
+    if (formen.empty() && !alle) continue;
+    const double laenge = std::max(e->seite->width(), e->seite->height());
+    const auto decke = co_await imHintergrund([formen = std::move(formen), laenge] {
+      return std::make_shared<const Decke>(formen, PdfRechteck{0, 0, laenge, laenge});
+    });
+    if (alle || decke->verbirgtWorte())
+      aus[i] = co_await aufSeite(e->seite, [decke, frage](FPDF_PAGE s) { return frage(s, *decke); });
   }
   co_return aus;
 }
 
-Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b) {
-  const std::set<int> seiten = co_await verdeckteSeiten(b);
+}  // namespace
+
+Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, bool auchBalken) {
+  const std::map<int, bool> lesbar =
+      co_await jeSeite(std::move(b), std::move(gemeint), auchBalken, [auchBalken](FPDF_PAGE s, const Decke& d) {
+        return !worteDarunter(s, d).empty() || schriftDarunter(s, d) || (auchBalken && !worteUnterBalken(s).empty());
+      });
+  std::set<int> aus;
+  for (const auto& [seite, ja] : lesbar)
+    if (ja) aus.insert(seite);
+  co_return aus;
+}
+
+Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b) {
+  auto aus = co_await jeSeite(std::move(b), {}, true, [](FPDF_PAGE s, const Decke& d) {
+    std::vector<PdfRechteck> worte = worteDarunter(s, d);
+    std::ranges::move(worteUnterBalken(s), std::back_inserter(worte));
+    return worte;
+  });
+  std::erase_if(aus, [](const auto& s) { return s.second.empty(); });
+  co_return aus;
+}
+
+std::string verdecktesHinweis(const std::set<int>& seiten) {
+  if (seiten.empty()) return "";
+  return tr("Seite {0}: Was dort überdeckt ist, lässt sich noch lesen. Das Werkzeug \"Schwärzen\" entfernt es",
+            {seitenNummern(seiten)});
+}
+
+Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
+  co_return verdecktesHinweis(co_await verdeckteSeiten(std::move(b), std::move(gemeint)));
+}
+
+Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
+  const std::vector<PdfPagePtr> alle = b->seiten();
+  std::map<std::shared_ptr<PdfDocument>, std::map<int, PdfRechteck>> blaetter;
+  std::set<int> seiten;
+  for (int i = 0; i < int(alle.size()); ++i) {
+    if (gemeint && !gemeint(i, nullptr)) continue;
+    const PdfPagePtr& seite = alle[size_t(i)];
+    const std::shared_ptr<PdfDocument> dokument = seite->document();
+    if (!dokument) continue;
+    if (!blaetter.contains(dokument))
+      blaetter[dokument] = co_await imHintergrund([nutzung = dokument->use()] {
+        const auto datei = nutzung->native->umgebaut ? nullptr : dateiVon(*nutzung, nullptr);
+        return datei ? zugeschnittene(*datei) : std::map<int, PdfRechteck>();
+      });
+    const auto blatt = blaetter[dokument].find(seite->pageNumber() - 1);
+    if (blatt == blaetter[dokument].end()) continue;
+    if (co_await aufSeite(seite, [r = blatt->second](FPDF_PAGE s) { return abgeschnitten(s, r); })) seiten.insert(i);
+  }
   if (seiten.empty()) co_return "";
-  co_return tr(
-      "Unter eigenen Flächen lässt sich noch lesen, was dort stand: Seite {0}. Das Werkzeug \"Schwärzen\" "
-      "entfernt es",
-      {seitenNummern(seiten)});
+  co_return tr("Seite {0}: Was dort abgeschnitten ist, steht noch in der Datei. \"Dokument bereinigen\" entfernt es",
+               {seitenNummern(seiten)});
+}
+
+Aufgabe<std::string> ungesehenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
+  const std::string verdecktes = co_await verdecktesHinweis(b, gemeint),
+                    abgeschnittenes = co_await abgeschnittenesHinweis(b, std::move(gemeint));
+  co_return verdecktes + (verdecktes.empty() || abgeschnittenes.empty() ? "" : ". ") + abgeschnittenes;
 }
 
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b) {
-  std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), co_await verdecktesHinweis(b)};
+  std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), co_await ungesehenesHinweis(b)};
   std::erase(aus, "");
   co_return aus;
 }

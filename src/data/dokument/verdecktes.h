@@ -1,6 +1,8 @@
-// Names that people cover with a filled shape in place of a redaction: everybody can take the shape away, or copy the
-// text below it.
+// Names that people cover with bars, strokes or boxes in place of a redaction: everybody can take these away, or copy
+// the text below them.
 #pragma once
+#include <functional>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -10,11 +12,22 @@
 
 namespace ostrel {
 
-// The pages on which own shapes cover text, or a part of a picture that is not of one colour.
-Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b);
+// Which own shapes are meant, and on which pages those of others and what was cut off (without a shape); none: all.
+using Formenwahl = std::function<bool(int seite, const AnmerkungPtr& form)>;
+
+// The pages on which shapes cover text, or letters in a picture. `auchBalken`: also bars that are part of the pages;
+// these are all read then.
+Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {},
+                                       bool auchBalken = false);
+// The words below all of these, by page.
+Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);
 // A sentence for the user; empty when there are none.
-Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b);
-// The same about all that the document's file tells though no page shows it: also what its form keeps.
+std::string verdecktesHinweis(const std::set<int>& seiten);
+Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
+// About what was cut off pages, and about both: for copies that go elsewhere.
+Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
+Aufgabe<std::string> ungesehenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
+// About all that the document's file tells though no page shows it: also what its form keeps.
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b);
 
 }  // namespace ostrel

@@ -22,20 +22,35 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
   durchsichtig.deckkraft = 0.4;
   rahmen.gefuellt = false;
   unsichtbar.ebene = "Entwurf";
-  const Fall faelle[] = {{"a bar over a name", kasten(AnmerkungsArt::rechteck), text, true},
-                         {"a text box over a name", kasten(AnmerkungsArt::textkasten), text, true},
-                         {"a bar over a name on a scan", kasten(AnmerkungsArt::rechteck), schrift, true},
-                         {"a bar over empty paper", kasten(AnmerkungsArt::rechteck), leer, false},
-                         {"a bar over the grain of a scan", kasten(AnmerkungsArt::rechteck), papier, false},
-                         {"a line to sign on", kasten(AnmerkungsArt::rechteck), {340, 690, 420, 715}, false},
-                         {"half a letter", kasten(AnmerkungsArt::rechteck), {20, 695, 53, 715}, false},
-                         {"a transparent one", durchsichtig, text, false},
-                         {"a mere frame", rahmen, text, false},
-                         {"one on a hidden layer", unsichtbar, text, false}};
+  // A zigzag with a thick pen, and one line, of these ends.
+  AnmerkungsDaten gekritzelt{.art = AnmerkungsArt::freihand, .farbe = 0xFF000000, .breite = 4},
+      durchgestrichen = gekritzelt;
+  for (int i = 0; i < 7; ++i) gekritzelt.punkte.push_back({i % 2 ? 140.0 : 45.0, 698.0 + 2 * i});
+  durchgestrichen.punkte = {{45, 704}, {140, 704}};
+  AnmerkungsDaten gelb = kasten(AnmerkungsArt::hervorheben), schwarz = gelb;
+  gelb.farbe = 0xFFFFEB3B;
+  const Fall faelle[] = {
+      {"a bar over a name", kasten(AnmerkungsArt::rechteck), text, true},
+      {"a text box over a name", kasten(AnmerkungsArt::textkasten), text, true},
+      {"a bar over a name on a scan", kasten(AnmerkungsArt::rechteck), schrift, true},
+      {"a bar over empty paper", kasten(AnmerkungsArt::rechteck), leer, false},
+      {"a bar over the grain of a scan", kasten(AnmerkungsArt::rechteck), papier, false},
+      {"a line to sign on", kasten(AnmerkungsArt::rechteck), {340, 690, 420, 715}, false},
+      {"half a letter", kasten(AnmerkungsArt::rechteck), {20, 695, 53, 715}, false},
+      {"the end of a label", kasten(AnmerkungsArt::textkasten), {106, 695, 300, 715}, false},
+      {"a line to sign on, on a scan", kasten(AnmerkungsArt::textkasten), {10, 240, 290, 280}, false},
+      {"a name scribbled over", gekritzelt, {}, true},
+      {"a name crossed out", durchgestrichen, {}, false},
+      {"a name under black marker", schwarz, text, true},
+      {"a name under yellow marker", gelb, text, false},
+      {"a transparent one", durchsichtig, text, false},
+      {"a mere frame", rahmen, text, false},
+      {"one on a hidden layer", unsichtbar, text, false}};
   std::string grau(100 * 100, '\xE0');
   for (size_t i = 0; i < grau.size(); i += 7) grau[i] = '\xF4';
   for (int y = 45; y < 55; ++y)  // dark letters in the middle
     for (int x = 40; x < 60; ++x) grau[size_t(y * 100 + x)] = x % 4 < 2 ? '\x20' : '\xE0';
+  for (int x = 5; x < 95; ++x) grau[size_t(13 * 100 + x)] = x % 3 ? '\x20' : '\xE0';  // a dotted line
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj 300 0 Td (_______) Tj ET q 300 0 0 300 0 0 cm /Scan Do Q",
                 "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R >> /XObject << /Scan 6 0 R >> >>"}},
@@ -47,10 +62,51 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
     b->ebeneAnlegen("Entwurf");
     b->ebeneSetzen("Entwurf", false);
     AnmerkungsDaten form = f.form;
-    form.punkte = {{f.ort.links, f.ort.oben}, {f.ort.rechts, f.ort.unten}};
+    if (form.punkte.empty()) form.punkte = {{f.ort.links, f.ort.oben}, {f.ort.rechts, f.ort.unten}};
     b->anmerkungHinzufuegen(0, neueAnmerkung(std::move(form)));
     EXPECT_EQ(abwarten(verdeckteSeiten(b)), f.lesbar ? std::set<int>{0} : std::set<int>()) << f.was;
   }
+}
+
+TEST(Verdecktes, BarsOfOtherProgramsAreTold) {
+  const auto hinweis = [](const char* eintraege) {
+    return abwarten(verdecktesHinweis(geoeffnet(
+        testPdf({{"BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj ET",
+                  "/Annots [<< /Type /Annot /F 4 /Rect [45 690 150 715] " + std::string(eintraege) + " >>]"}}))));
+  };
+  EXPECT_NE(hinweis("/Subtype /Square /IC [0 0 0]"), "");
+  EXPECT_NE(hinweis("/Subtype /Highlight /C [0 0 0] /QuadPoints [45 715 150 715 45 690 150 690]"), "");
+  EXPECT_EQ(hinweis("/Subtype /Square /IC [1 1 0]"), "");
+  EXPECT_EQ(hinweis("/Subtype /Square /C [0 0 0]"), "") << "a mere frame";
+}
+
+// Bars that are part of the page are told by the clean-up, which reads all pages; white words on dark ones can be read.
+TEST(Verdecktes, BarsInPagesAreTold) {
+  const auto seiten = [](const std::string& inhalt, bool auchBalken = true) {
+    return abwarten(verdeckteSeiten(geoeffnet(testPdf({{inhalt, ""}})), {}, auchBalken)).size();
+  };
+  const std::string name = "BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj ET ", balken = "45 695 110 20 re f ";
+  EXPECT_EQ(seiten(name + balken), 1);
+  EXPECT_EQ(seiten(name + balken, false), 0);
+  EXPECT_EQ(seiten(name + "1 0 0 1 0 -400 cm 45 1095 110 20 re 300 300 50 50 re f "), 1) << "several in one path";
+  EXPECT_EQ(seiten(balken + "1 g " + name), 0) << "the head of a table";
+  EXPECT_EQ(seiten("40 690 120 30 re f 1 g " + balken + "0 g " + name), 0) << "a frame made of two areas";
+  EXPECT_EQ(seiten(name + "300 695 110 20 re f"), 0);
+}
+
+// What people cut off goes out with copies, and that is told; the margins that print shops cut are no secret.
+TEST(Verdecktes, WhatWasCutOffIsTold) {
+  const char* inhalt = "BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj 0 -500 Td (Rechnung) Tj ET";
+  const auto hinweis = [&](const char* boxen, bool schneiden) {
+    const auto b = geoeffnet(testPdf({{inhalt, boxen}}));
+    if (schneiden) abwarten(b->zuschneiden({0}, {}, Raender{0, 200, 0, 0}));
+    return abwarten(ungesehenesHinweis(b));
+  };
+  EXPECT_EQ(hinweis("/MediaBox [0 0 600 800]", false), "");
+  EXPECT_NE(hinweis("/MediaBox [0 0 600 800]", true), "");
+  EXPECT_NE(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600]", false), "") << "on another day";
+  EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600] /TrimBox [0 0 600 600]", false), "");
+  EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 750]", false), "") << "an empty margin";
 }
 
 }  // namespace ostrel

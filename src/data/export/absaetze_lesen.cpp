@@ -94,8 +94,10 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     return spalte < 0 ||
            std::ranges::all_of(aufbau.spalten()[size_t(spalte)].zeilen, [&](int i) { return weg[size_t(i)]; });
   };
+  const auto saetze = [&](int spalte) { return aufbau.spalten()[size_t(spalte)].zellen; };
   for (const auto& [a, b] : aufbau.tabellen())
-    if (!leer(a) && !leer(b)) gruppe[wurzel(size_t(a))] = wurzel(size_t(b));
+    if (!leer(a) && !leer(b) && !(saetze(a) && saetze(b)))  // clauses beside their translation are read one by one
+      gruppe[wurzel(size_t(a))] = wurzel(size_t(b));
   std::map<size_t, std::vector<int>> gruppen;
   for (size_t i = 0; i < gruppe.size(); ++i)
     for (const int z : aufbau.spalten()[i].zeilen)

@@ -77,6 +77,38 @@ void textPruefen(const std::string& text) {
 
 }  // namespace
 
+// Where a box covers a name, texts have what the box says.
+TEST(Ausgaenge, TextsLackWhatBoxesCover) {
+  const MitStandardschriften schriften;
+  const Dokument b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 650 Td (Herr Wolkenstein zahlt) Tj ET"}}));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                                            .punkte = {{77, 662}, {146, 647}},
+                                            .farbe = 0xFFFFFFFF,
+                                            .text = "N. N.",
+                                            .schriftgroesse = 9}));
+  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(b)))).at(0);
+  EXPECT_EQ(text.find("Wolken"), std::string::npos) << text;
+  for (const char* s : {"Herr", "zahlt", "N. N."}) EXPECT_NE(text.find(s), std::string::npos) << s << " in " << text;
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1);
+}
+
+// Where the words cannot be cut out, the page keeps its text, and that is told.
+TEST(Ausgaenge, CoveredWordsThatCannotBeCutOutAreTold) {
+  const Dokument b = geoeffnet(testPdf(
+      {{"/G gs BT /F1 12 Tf 50 650 Td (Herr Wolkenstein zahlt) Tj ET",
+        "/Resources << /Font << /F1 3 0 R >> /ExtGState << /G << /SMask << /S /Luminosity /G 6 0 R >> >> >> >>"}},
+      {strom("1 g 0 0 600 800 re f",
+             "/Type /XObject /Subtype /Form /BBox [0 0 600 800] /Group << /S /Transparency /CS /DeviceGray >>")}));
+  b->anmerkungHinzufuegen(
+      0,
+      neueAnmerkung(
+          {.art = AnmerkungsArt::rechteck, .punkte = {{77, 662}, {146, 647}}, .farbe = 0xFF000000, .gefuellt = true}));
+  std::string hinweis;
+  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(b, &hinweis)))).at(0);
+  EXPECT_NE(text.find("zahlt"), std::string::npos) << text;
+  EXPECT_NE(hinweis, "");
+}
+
 TEST(Ausgaenge, OnPaperAndInPicturesStandsWhatTheWindowShows) {
   const MitStandardschriften schriften;
   const std::pair<const char*, Aufgabe<Bytes> (*)(Dokument)> wege[] = {

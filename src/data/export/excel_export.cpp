@@ -437,6 +437,7 @@ class Zeilenabstaende {
     for (size_t i = 0; i < aus.size(); ++i) {
       Bereich& b = aus[i];
       if (b.einzeln()) continue;
+      if (i == 0) mitErsterZeile(b, weit);
       const size_t fremd = ersteFremde(b);
       if (fremd == b.bis) continue;
       b.bis = fremd;
@@ -444,6 +445,16 @@ class Zeilenabstaende {
     }
     while (!aus.empty() && aus.back().kern == KEINE) aus.pop_back();
     return aus;
+  }
+
+  // A centred cell of the first row has as many lines above its numbers as below them.
+  void mitErsterZeile(Bereich& b, double weit) const {
+    const size_t unten = b.bis - 1 - b.kern;
+    if (b.von != b.kern || b.von < _frei + unten) return;
+    const Bereich ganz{b.von - unten, b.bis, b.kern};
+    for (size_t r = ganz.von; r < b.von; ++r)
+      if (istKern(r) || abstand(_reihen, r, r + 1) > weit - gleich) return;
+    if (ersteFremde(b) < b.bis && ersteFremde(ganz) == ganz.bis) b = ganz;
   }
 
   // Centred cells with one line more than others stand half a line higher.

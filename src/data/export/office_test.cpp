@@ -250,6 +250,21 @@ TEST(WordExport, TabelleNebenLaufendemText) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// A contract in two languages was told line by line, half in one and half in the other.
+TEST(WordExport, KlauselnNebenIhrerUebersetzung) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zweisprachig.pdf")));
+  const std::vector<WordAbsatz> absaetze = abwarten(sichtbareZeilen(dokument->pages()[0])).absaetze;
+  std::string alle;
+  for (const WordAbsatz& a : absaetze) alle += a.text + "\n";
+  ASSERT_EQ(absaetze.size(), 20U) << alle;
+  EXPECT_EQ(absaetze[6].text,
+            "Das Mietverhältnis beginnt am 1. Oktober 2026 und endet am 30. September 2027, ohne dass es einer "
+            "Kündigung bedarf.");
+  EXPECT_EQ(absaetze[7].text,
+            "The tenancy begins on 1 October 2026 and ends on 30 September 2027 without notice being required.");
+}
+
 // Only its column tells a debit from a credit.
 TEST(WordExport, SollUndHaben) {
   std::string inhalt;
@@ -684,6 +699,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                            "01.02.03", "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
     EXPECT_FALSE(zellwert(text, deutsch)) << text;
   EXPECT_FALSE(zellwert("1,250", unklar));
+  EXPECT_FALSE(zellwert("8511 10 00", franzoesisch));  // a tariff number
   for (const BetragFall& f : betragFaelle())
     if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text)) {
       const Betrag b = betragLesen(f.text)->mit(',');
@@ -800,6 +816,23 @@ TEST(ExcelExport, UmbrocheneZellen) {
   const ZellenTabelle t = tabelleAusZeilen(alle);
   ASSERT_EQ(t.size(), 4u);
   EXPECT_EQ(t[2], (std::vector<std::string>{"003", "", "Tisch aus Eiche geölt", "80,00"}));
+}
+
+// A cell of the first row has a line above its numbers and one below them, too.
+TEST(ExcelExport, UmbrocheneZellenDerErstenReihe) {
+  const auto reihe = [](double oben, const std::string& name, const std::string& punkte) {
+    return std::vector{zeile(name, 50, oben, 10, 60), zeile("WG", 250, oben, 10, 15), zeile(punkte, 350, oben, 10, 25)};
+  };
+  std::vector<TextZeile> alle{
+      zeile("Name", 50, 722, 10, 25),         zeile("Telefon", 150, 722, 10, 35),    zeile("Wunsch", 250, 722, 10, 35),
+      zeile("Punkte", 350, 722, 10, 30),      zeile("0176 55 12", 150, 706, 10, 50), zeile("344", 150, 694, 10, 20),
+      zeile("0341 221100", 150, 678, 10, 55), zeile("0152 33 44", 150, 662, 10, 50), zeile("556", 150, 650, 10, 20)};
+  for (const auto& r : {reihe(700, "Müller", "1.045"), reihe(678, "Mueller", "980"), reihe(656, "Linh", "975")})
+    alle.insert(alle.end(), r.begin(), r.end());
+  EXPECT_EQ(tabelleAusZeilen(alle), (ZellenTabelle{{"Name", "Telefon", "Wunsch", "Punkte"},
+                                                   {"Müller", "0176 55 12 344", "WG", "1.045"},
+                                                   {"Mueller", "0341 221100", "WG", "980"},
+                                                   {"Linh", "0152 33 44 556", "WG", "975"}}));
 }
 
 // The next lines of cells follow closer than the next row; other texts behind the table stay alone.
@@ -1005,9 +1038,9 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
 
 // Reports write the plain cells of a row as one text, and its bold ones behind them.
 TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
-  const Bytes pdf = testPdf({{
-      "BT /F1 10 Tf 58 758 Td [(Tier:) -22000 (Offen:) -6300 (12,50)] TJ ET BT /F1 10 Tf 148 758 Td (Bruno) Tj ET "
-      "BT /F1 10 Tf 58 743 Td [(Name:) -5900 (Ada) -10500 (Summe:) -5500 (17,00)] TJ ET"}});
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 58 758 Td [(Tier:) -22000 (Offen:) -6300 (12,50)] TJ ET BT /F1 10 Tf 148 758 Td (Bruno) Tj ET "
+        "BT /F1 10 Tf 58 743 Td [(Name:) -5900 (Ada) -10500 (Summe:) -5500 (17,00)] TJ ET"}});
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string zelle : {">Tier:<", ">Bruno<", ">Offen:<", "<v>12.5</v>"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;

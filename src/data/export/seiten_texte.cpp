@@ -1,9 +1,11 @@
 #include "data/export/seiten_texte.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/verdecktes.h"
 #include "data/export/word_export.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -37,9 +39,7 @@ std::string gewaehltes(const FormFeld& f) {  // what a button stands for is writ
 }
 
 // What was chosen by such a field stands there as text.
-Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbeitung> dokument, Sichtwahl sicht) {
-  const std::shared_ptr<PdfBearbeitung> kopie =
-      co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::move(sicht)), dokument->name);
+void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
   std::vector<FormFeldPtr> gewaehlte;
   std::vector<std::pair<int, FormFeldPtr>> summen;
   for (const auto& [seite, f] : kopie->alleFelder()) {
@@ -57,15 +57,42 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbe
       kopie->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.berechnung.reset(); }));
     kopie->felderEntfernen(gewaehlte);
   });
-  co_return kopie;
+}
+
+// Bars that hide a name, and boxes with other words in its place, would stand beside it in a text. Answers the pages on
+// which that cannot be helped: they would have become pictures, without any text.
+Aufgabe<std::set<int>> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie) {
+  const std::map<int, std::vector<PdfRechteck>> verdeckt = co_await verdeckteWorte(kopie);
+  std::set<int> ohneErfolg;
+  for (const auto& [seite, worte] : verdeckt) {
+    const std::vector<AnmerkungPtr> formen = kopie->eintraege()[size_t(seite)]->anmerkungen;
+    std::vector<AnmerkungPtr> marken;
+    for (const PdfRechteck& r : worte) {
+      const auto ecken = r.ecken();
+      marken.push_back(neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
+    }
+    kopie->anmerkungenAendern(seite, std::move(marken));
+    kopie->beiHinweisen = [&](const std::vector<std::string>&) { ohneErfolg.insert(seite); };
+    co_await kopie->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
+    kopie->beiHinweisen = nullptr;
+    if (ohneErfolg.contains(seite)) kopie->rueckgaengig();
+    kopie->anmerkungenAendern(seite, formen);
+  }
+  co_return ohneErfolg;
 }
 
 }  // namespace
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();
-  if (std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); }))
-    dokument = co_await mitGewaehltem(dokument, std::exchange(sicht, {}));
+  const bool gewaehltes =
+      std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); });
+  std::set<int> lesbar;
+  if (gewaehltes || !(co_await verdeckteWorte(dokument)).empty()) {
+    dokument = co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::exchange(sicht, {})), dokument->name);
+    if (gewaehltes) gewaehltesSchreiben(dokument);
+    lesbar = co_await verdecktesEntfernen(dokument);
+  }
   std::set<int> ohne;
   Bytes pdf =
       co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }}, sicht);
@@ -74,11 +101,15 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
     if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())
       nummern.push_back(std::to_string(i + 1));
   if (!hinweis) co_return pdf;
-  if (!nummern.empty()) *hinweis = tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")});
+  std::vector<std::string> saetze;
+  if (!nummern.empty())
+    saetze.push_back(tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")}));
+  if (!lesbar.empty()) saetze.push_back(verdecktesHinweis(lesbar));
   const std::set<int> beschnitten = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf), true); });
   if (!beschnitten.empty())
-    *hinweis += (hinweis->empty() ? "" : ". ") +
-                tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)});
+    saetze.push_back(
+        tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)}));
+  *hinweis = verbunden(saetze, ". ");
   co_return pdf;
 }
 

@@ -166,8 +166,8 @@ class Zeichenzeilen {
     if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
     const double luecke = std::max(neu.von - _zeile.bis, _zeile.von - neu.bis);  // bold cells may come after their row
-    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || luecke > 1.5 * g ||
-                                 std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
+    if (!_zeile.text.empty() &&
+        (neu.viertel != _zeile.viertel || luecke > 1.5 * g || std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // another cell, or another line
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
@@ -450,7 +450,7 @@ class Tabellen {
     zeilen = std::move(aus);
     koepfeRuecken(zeilen);
     zellenVerbinden(zeilen);
-    werteVerbinden(zeilen);
+    reihenVerbinden(zeilen);
   }
 
   // Where rows of numbers stand below one another: what two of their cells say is not one sentence.
@@ -467,7 +467,7 @@ class Tabellen {
       const size_t von = ersterBuchstabe(z), bis = letzterBuchstabe(z) + 1;
       if (von >= bis) continue;
       const std::string text = zuUtf8(std::u16string_view(_text->fullText).substr(von, bis - von));
-      ++t->second.reihen[std::lround(z.hoehe)];
+      ++t->second.reihen[z.reihe > 0 ? -long(z.reihe) : std::lround(z.hoehe)];
       auto& [zahlen, texte] = t->second.spalten[z.spalte];
       const bool zahl = betragLesen(text) || betragLesen(text.substr(0, text.rfind(' ')));  // with its unit
       ++(zahl ? zahlen : texte);
@@ -603,40 +603,29 @@ class Tabellen {
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
 
-  // Where the text of the row stands that is nearest to a value in several lines.
-  const Tabellenzelle* nebenWert(const Tabellenzelle& oben, const Tabellenzelle& unten) const {
-    const Tabellenzelle* aus = nullptr;
-    const auto weit = [&](const Tabellenzelle& z) { return std::fabs(z.hoehe - (oben.hoehe + unten.hoehe) / 2); };
-    for (const Tabellenzelle& z : _zellen) {
-      const bool geteilt = std::ranges::any_of(
-          _zellen, [&](const Tabellenzelle& a) { return a.reihe == z.reihe && a.spalte == z.spalte && a.fortsetzung; });
-      if (z.reihe == oben.reihe && !geteilt && (!aus || weit(z) < weit(*aus) - 1)) aus = &z;
+  // Rows of several lines are those that people copy: each cell is one text, and all stand side by side.
+  void reihenVerbinden(std::vector<Zeile>& zeilen) const {
+    for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
+      std::vector<Zeile*> ganze;
+      for (const GanzeZelle& zelle : reihe.zellen) {
+        Zeile* anfang = nullptr;
+        for (const auto& [von, bis] : zelle.zeilen)
+          for (size_t i = von; i < bis; ++i) {
+            Zeile* teil = i == von || _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
+            if (!teil || teil == anfang) continue;
+            if (std::exchange(anfang, anfang ? anfang : teil)) {
+              anfang->von = std::min(anfang->von, teil->von);
+              anfang->bis = std::max(anfang->bis, teil->bis);
+              teil->text.clear();
+              teil->bis = teil->von;
+            }
+          }
+        if (!anfang) continue;
+        anfang->text = zuUtf8(zelle.text);
+        ganze.push_back(anfang);
+      }
+      for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
-    return aus;
-  }
-
-  // Their cells were too narrow for them.
-  void werteVerbinden(std::vector<Zeile>& zeilen) const {
-    std::vector<std::pair<size_t, double>> hoehen;  // of whole values: those of their rows
-    std::vector<Tabellenzelle> reste;
-    std::ranges::copy_if(_zellen, std::back_inserter(reste), &Tabellenzelle::fortsetzung);
-    std::ranges::stable_sort(reste, std::greater(), &Tabellenzelle::hoehe);
-    for (const Tabellenzelle& rest : reste) {
-      const Tabellenzelle* anfang = &rest;
-      for (const Tabellenzelle& z : _zellen)
-        if (z.reihe == rest.reihe && z.spalte == rest.spalte && z.hoehe > anfang->hoehe) anfang = &z;
-      Zeile *oben = inZelle(zeilen, *anfang), *unten = inZelle(zeilen, rest);
-      if (!oben || !unten || oben == unten) continue;
-      oben->text = getrimmt(oben->text) + getrimmt(unten->text);
-      oben->von = std::min(oben->von, unten->von);
-      oben->bis = std::max(oben->bis, unten->bis);
-      unten->text.clear();
-      unten->bis = unten->von;
-      const Tabellenzelle* daneben = nebenWert(*anfang, rest);
-      const Zeile* reihe = daneben ? inZelle(zeilen, *daneben) : nullptr;
-      if (reihe) hoehen.emplace_back(size_t(oben - zeilen.data()), reihe->grundlinie);
-    }
-    for (const auto& [zeile, hoehe] : hoehen) zeilen[zeile].grundlinie = hoehe;
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
 

@@ -7,6 +7,7 @@
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/stumme_kommentare.h"
 #include "data/dokument/verborgene_feldtexte.h"
+#include "data/dokument/verdecktes.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/excel_export.h"
 #include "data/export/powerpoint_export.h"
@@ -53,18 +54,23 @@ void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
   if (!liest && !rechte.aendern) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
 }
 
+void anfuegen(std::string* hinweis, const std::string& satz) {
+  if (satz.empty()) return;
+  if (!hinweis->empty()) *hinweis += hinweis->ends_with('.') ? " " : ". ";
+  *hinweis += satz;
+}
+
 Bytes mitHinweis(const OfficeDatei& datei, std::string* hinweis) {
   std::vector<std::string> nummern;
   for (const int n : datei.ohneBild) nummern.push_back(std::to_string(n));
-  if (!nummern.empty())
-    *hinweis += (hinweis->empty() ? "" : ". ") + tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")});
-  if (datei.ohneFotos) *hinweis += (hinweis->empty() ? "" : ". ") + tr("Ohne die Bilder neben dem Text");
+  if (!nummern.empty()) anfuegen(hinweis, tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")}));
+  if (datei.ohneFotos) anfuegen(hinweis, tr("Ohne die Bilder neben dem Text"));
   return datei.daten;
 }
 
 // `hinweis` belongs to whoever awaits this.
 Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std::string text, std::string* hinweis) {
-  const auto dazu = [hinweis](const std::string& h) { *hinweis += (hinweis->empty() ? "" : " ") + h; };
+  const auto dazu = [hinweis](const std::string& h) { anfuegen(hinweis, h); };
   switch (aktion) {
     case StapelAktion::verkleinern:
       co_await b->bilderOptimieren({.dpi = 150, .farbe = true, .qualitaet = 75});
@@ -73,11 +79,11 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       co_await b->inGraustufen();
       break;
     case StapelAktion::abflachen:
-      if (const std::string stumme = stummeKommentare(*b, {}, {}); !stumme.empty()) dazu(stumme);
+      dazu(stummeKommentare(*b, {}, {}));
       co_return co_await b->speichernAbgeflacht({.hinweis = dazu});
     case StapelAktion::bereinigen:
       co_await b->bereinigen({});
-      if (const std::string vorgaben = vorgabenHinweis(b->eintraege()); !vorgaben.empty()) dazu(vorgaben);
+      dazu(vorgabenHinweis(b->eintraege()));
       break;
     case StapelAktion::pdfa: {
       PdfAErgebnis archiv = co_await b->speichernAlsPdfA();
@@ -111,11 +117,14 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   rechtePruefen(b->rechte(), aktion);
   const bool offen = !fremdeVormerkungen(b->eintraege()).empty();  // below them all can still be read
   Bytes neu = co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
-  if (offen) *hinweis += (hinweis->empty() ? "" : " ") + tr("Schwärzungen vorgemerkt");
+  const bool pdf = artVon(aktion).endung == "pdf";
+  if (pdf) {
+    anfuegen(hinweis, verdecktesHinweis(co_await verdeckteSeiten(b, {}, true)));
+    anfuegen(hinweis, co_await abgeschnittenesHinweis(b));
+  }
+  if (offen) anfuegen(hinweis, tr("Schwärzungen vorgemerkt"));
   // Nobody takes other formats for the signed file, and of an archived copy it has been said.
-  if (artVon(aktion).endung != "pdf" || aktion == StapelAktion::pdfa) co_return neu;
-  if (const std::string satz = co_await verloreneSignaturen({daten}); !satz.empty())
-    *hinweis += (hinweis->empty() ? "" : " ") + satz;
+  if (pdf && aktion != StapelAktion::pdfa) anfuegen(hinweis, co_await verloreneSignaturen({daten}));
   co_return neu;
 }
 

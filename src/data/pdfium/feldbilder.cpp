@@ -290,6 +290,29 @@ void zustandBenennen(PdfRoh& roh, int widget, const PdfWert& an) {
     if (roh.geerbt(a, wert) == bisher) roh.setzen(feld, wert, an);
 }
 
+// Some programs write "Überweisung" as texts are written where the button says it in UTF-8: for others none is on then.
+bool andersGeschrieben(const PdfObjekte& roh, const PdfWert& a) {
+  const PdfWert an = zustandAn(roh, a);
+  const auto ist = [&](const PdfWert& name) {
+    return name.istName() && name != an && pdfNamenText(name.name()) == pdfNamenText(an.name());
+  };
+  return !an.istNull() && (ist(roh.wert(a, "/AS")) || ist(roh.geerbt(a, "/V")));
+}
+
+// Who asks others to draw a form may have written the value alone: then none of the field's buttons is on.
+void nachWertSchalten(PdfRoh& roh, int widget) {
+  const PdfWert a = roh.objekt(widget), an = zustandAn(roh, a), wert = roh.geerbt(a, "/V");
+  if (an.istNull() || !wert.istName() || pdfNamenText(an.name()) != pdfNamenText(wert.name())) return;
+  const int feld = feldNummer(roh, widget);
+  const auto andererAn = [&](const PdfWert& knopf) {
+    const PdfWert zustand = roh.wert(roh.dict(knopf), "/AS");
+    return zustand.istName() && !zustand.istName("/Off") && pdfNamenText(zustand.name()) != pdfNamenText(an.name());
+  };
+  if (std::ranges::any_of(roh.array(roh.objekt(feld)["/Kids"]).liste(), andererAn)) return;
+  roh.setzen(widget, "/AS", an);
+  roh.setzen(feld, "/V", an);
+}
+
 void knopfMalen(PdfRoh& roh, int widget) {
   const PdfWert a = roh.objekt(widget);
   const int64_t art = roh.geerbt(a, "/Ff").ganz(0);
@@ -387,6 +410,7 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   jedesWidget(roh, wahl.seiten, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
     const auto lesen = [&] { return felder.lesen(a, nummer, {}); };
+    if (art.istName("/Btn") && (alle || andersGeschrieben(roh, a))) nachWertSchalten(roh, nummer);
     const bool da = hatBild(roh, a) && (art.istName("/Btn") || bilder.stimmt(a, lesen));
     if (!art.istName("/Btn")) texte.push_back(nummer);
     if (art.istName("/Sig") || (da && !alle)) return;
@@ -469,8 +493,10 @@ bool feldbilderFehlen(const PdfRoh& roh) {
     if (fehlt) return;
     if (!roh.geerbt(a, "/FT").istName("/Btn"))
       fehlt = !bilder.stimmt(a, lesen) || ohneRuecksprung(roh, a);
-    else if (!hatBild(roh, a))
-      if (const FormFeldPtr f = lesen()) fehlt = f->an();
+    else if (hatBild(roh, a))
+      fehlt = andersGeschrieben(roh, a);
+    else if (const FormFeldPtr f = lesen())
+      fehlt = f->an();
   });
   return fehlt;
 }

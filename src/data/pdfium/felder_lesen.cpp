@@ -8,6 +8,7 @@
 
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/formular/formular_skripte.h"
+#include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
@@ -39,6 +40,21 @@ std::string gezeigterText(const PdfObjekte& roh, const PdfWert& widget, Schriftk
   return gemalterText(roh, *strominhaltLesen(roh, bild, {}, schriften), {}, kunde);
 }
 
+double anteilAn(const std::string& gezeigt, const std::string& text) {
+  const auto zeichen = [](const std::string& t) {
+    std::u32string aus = zuUtf32(t);
+    std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
+    return aus;
+  };
+  constexpr double IN_ANDERER_FOLGE = 0.99;  // "12.01." for "21.01."
+  std::u32string soll = zeichen(text), ist = zeichen(gezeigt), beide;
+  if (soll == ist) return 1;
+  std::ranges::sort(soll);
+  std::ranges::sort(ist);
+  std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
+  return IN_ANDERER_FOLGE * 2 * double(beide.size()) / double(soll.size() + ist.size());
+}
+
 }  // namespace
 
 struct Feldleser::Feld {
@@ -64,10 +80,11 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   schriftLesen(feld, daten);
   daten.wert = wert(feld);
   if (auto neuer = neuererWert(feld, daten.wert)) {  // it is to stand in the field, and in all its places
-    daten.uneinig = true;
     daten.gelesenerWert = daten.wert.empty() ? " " : daten.wert;
     daten.wert = std::move(*neuer);
   }
+  // Values of single places go: others would draw them when the field has a new one.
+  daten.uneinig = !feld.widget().hat("/T") && feld.widget().hat("/V");
 
   const PdfWert art = eintrag(feld, "/FT");
   if (art.istName("/Btn")) {
@@ -175,24 +192,13 @@ std::string Feldleser::wert(const Feld& feld) const {
   return gewaehlte(wert, feld.hat(mehrfach));
 }
 
-// How much of what a place shows is this value: pictures of other programs may lack some letters.
+// How much of what a place shows is this value: pictures of other programs may lack some letters, and some show the
+// code of a choice.
 double Feldleser::gezeigterAnteil(const Feld& feld, const std::string& gezeigt, const std::string& wert) const {
-  std::string text = wert;
-  if (eintrag(feld, "/FT").istName("/Ch")) {
-    FeldDaten auswahl;
-    auswahlLesen(feld, auswahl);
-    text = FormFeld(std::move(auswahl)).auswahlText(wert);
-  }
-  const auto zeichen = [](const std::string& t) {
-    std::u32string aus = zuUtf32(t);
-    std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
-    std::ranges::sort(aus);
-    return aus;
-  };
-  const std::u32string soll = zeichen(text), ist = zeichen(gezeigt);
-  std::u32string beide;
-  std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
-  return soll.empty() && ist.empty() ? 1 : 2.0 * double(beide.size()) / double(soll.size() + ist.size());
+  if (!eintrag(feld, "/FT").istName("/Ch")) return anteilAn(gezeigt, wert);
+  FeldDaten auswahl;
+  auswahlLesen(feld, auswahl);
+  return std::max(anteilAn(gezeigt, wert), anteilAn(gezeigt, FormFeld(std::move(auswahl)).auswahlText(wert)));
 }
 
 // What this place says otherwise than its field, and shows.
@@ -204,10 +210,15 @@ std::optional<std::string> Feldleser::hiesigerWert(const Feld& feld, const PdfWe
       std::none_of(feld.stufen.begin() + 1, feld.stufen.end(), [](const PdfWert& s) { return s.hat("/V"); });
   if (nurHier) return hier.empty() ? std::nullopt : std::optional(std::move(hier));
   if (hier == oben) return {};
+  if (!_roh.wert(_roh.dict(widget["/AP"]), "/N").istStrom()) return hier;  // who wrote it took the old picture away
   Schriftkunde kunde;
   const std::string gezeigt = gezeigterText(_roh, widget, &kunde);
-  // Who draws Cyrillic names here brings a font along that does not always tell its letters.
-  const bool neuer = !kunde.ascii || gezeigterAnteil(feld, gezeigt, hier) > gezeigterAnteil(feld, gezeigt, oben);
+  const double anteil = gezeigterAnteil(feld, gezeigt, hier), alter = gezeigterAnteil(feld, gezeigt, oben);
+  // Who writes Cyrillic names here draws them in a font that does not always tell its letters, or has none of them.
+  // Lists show all entries.
+  const bool liste = eintrag(feld, "/FT").istName("/Ch") && !feld.hat(aufklappend);
+  const bool ohneBuchstaben = !winAnsiReicht(hier) && (alter == 0 || oben.empty());
+  const bool neuer = liste || !kunde.ascii || ohneBuchstaben || anteil > alter;
   return neuer ? std::optional(std::move(hier)) : std::nullopt;
 }
 
@@ -277,7 +288,7 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   // Buttons that share a field share its value, whichever of them is on.
   daten.wert = istAn(feld) ? schaltwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
   if (gruppe.widerrufen) daten.gelesenerWert = std::exchange(daten.wert, "Off");
-  daten.uneinig = gruppe.widerrufen || sagtAnderes(feld, gruppe);
+  daten.uneinig = daten.uneinig || gruppe.widerrufen || sagtAnderes(feld, gruppe);
   // Some programs name a state that has no picture: the box is empty on the page, and on as far as others read it. Then
   // the file is to say what the page shows.
   const PdfWert zustand = _roh.wert(feld.widget(), "/AS");
@@ -296,7 +307,9 @@ bool Feldleser::sagtAnderes(const Feld& feld, const Auswahl& auswahl) const {
   const bool einzeln = auswahl.stellen.empty();
   const std::string gezeigt = !einzeln ? auswahl.zustand : istAn(feld) ? an : "";
   const PdfWert wert = _roh.wert(feld.stufen[einzeln ? 0 : 1], "/V");
-  return !an.empty() && (wert.istName("/Off") ? "" : wert.name()) != gezeigt;
+  const std::string gesagt = wert.istName("/Off") ? "" : wert.name();
+  if (einzeln && gezeigt.empty() && gesagt != an) return false;  // each button a field of its own: another one is on
+  return !an.empty() && gesagt != gezeigt;
 }
 
 // Nothing for one that needs letters, pictures or patterns of the file.

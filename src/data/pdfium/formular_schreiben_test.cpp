@@ -258,7 +258,7 @@ TEST(Formular, CorrectionsInOnePlaceAreTheFieldsValue) {
     if (dort != "/V (noch neuer)") {
       EXPECT_EQ(gelesen[1]->wert, soll);
     }
-    EXPECT_EQ(gelesen[0]->geaendert(), soll != "alt");
+    EXPECT_TRUE(gelesen[0]->geaendert()) << "values of single places go";
     const Bytes gespeichert = ausgefuellt(pdf, {{"a", soll}});
     EXPECT_EQ(PdfRoh(gespeichert).objekt(6)["/V"].text(), soll);
     EXPECT_FALSE(felder(gespeichert)[1]->geaendert());
@@ -289,7 +289,7 @@ TEST(Formular, ABoxIsOffWhenItsFieldSaysSo) {
 TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   for (const auto& [wert, kodierung, fehlt] :
        {std::tuple{"<FEFF01410075>", "/WinAnsiEncoding", true},
-        {"<FEFF01410075>", "/Identity-H", false},
+        {"<FEFF01410075>", "/Identity-H /Subtype /Type0", false},
         {"<FEFF01410075>", "<< /Differences [1 /Lslash] >> /Subtype /Type1", true},
         {"(Anna)", "/WinAnsiEncoding", true},
         {"(u)", "/WinAnsiEncoding", false}}) {
@@ -298,14 +298,88 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
         {std::string(
              "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V ") +
              wert + " /AP << /N 7 0 R >> >>",
-         strom("/Tx BMC BT /F1 10 Tf (u) Tj ET EMC", std::string("/Type /XObject /Subtype /Form /BBox [0 0 89 14] "
-                                                                 "/Resources << /Font << /F1 << /Encoding ") +
-                                                         kodierung + " >> >> >>")},
+         strom(std::string("/Tx BMC BT /F1 10 Tf ") + (fehlt || wert == std::string("(u)") ? "(u)" : "<00010002>") +
+                   " Tj ET EMC",
+               std::string("/Type /XObject /Subtype /Form /BBox [0 0 89 14] "
+                           "/Resources << /Font << /F1 << /Encoding ") +
+                   kodierung + " >> >> >>")},
         "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
     EXPECT_EQ(feldbilderFehlen(*roh), fehlt) << wert << kodierung;
     abwarten(feldbilderErgaenzen(roh));
     EXPECT_EQ(roh->geaendert(), fehlt) << wert << kodierung;
     EXPECT_FALSE(feldbilderFehlen(*roh));
+  }
+}
+
+// Some typesetters make a field of each button, and all say which one is on.
+TEST(Formular, ButtonsWithFieldsOfTheirOwnAgree) {
+  const auto knopf = [](const std::string& zustand, const std::string& jetzt) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Btn /Ff 49152 /T (a) /V /x /Rect [10 10 24 24] /AP << /N << /" +
+           zustand + " 9 0 R >> >> " + jetzt + " >>";
+  };
+  for (const auto& [ein, aus] : {std::pair{"", ""}, {"/AS /x", "/AS /Off"}}) {
+    const auto gelesen = felder(testPdf({{"", "/Annots [6 0 R 7 0 R 8 0 R]"}},
+                                        {knopf("x", ein), knopf("y", aus), knopf("z", aus),
+                                         strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>"));
+    EXPECT_TRUE(gelesen[0]->an());
+    for (const FormFeldPtr& f : gelesen) EXPECT_FALSE(f->geaendert()) << f->exportwert << aus;
+  }
+}
+
+TEST(Formular, NamesOfStatesInOtherBytesAreTheSame) {
+  for (const char* jetzt : {"/#DCberweisung", "/Off"}) {
+    const auto roh = std::make_shared<PdfRoh>(testPdf(
+        {{"", "/Annots [7 0 R 8 0 R]"}},
+        {"<< /FT /Btn /Ff 49152 /T (a) /V /#DCberweisung /Kids [7 0 R 8 0 R] >>",
+         std::string("<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [10 10 24 24] /AS ") + jetzt +
+             " /AP << /N << /#C3#9Cberweisung 9 0 R /Off 9 0 R >> >> >>",
+         "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [30 10 44 24] /AS /Off /AP << /N << /Bar 9 0 R /Off "
+         "9 0 R >> >> >>",
+         strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+        "/AcroForm << /Fields [6 0 R] >>"));
+    EXPECT_TRUE(feldbilderFehlen(*roh));
+    abwarten(feldbilderErgaenzen(roh));
+    EXPECT_FALSE(feldbilderFehlen(*roh));
+    const auto gelesen = felder(roh->nachtragen());
+    EXPECT_TRUE(gelesen[0]->an()) << jetzt;
+    EXPECT_EQ(gelesen[0]->exportwert, "Überweisung");
+    EXPECT_FALSE(gelesen[0]->geaendert() || gelesen[1]->an());
+  }
+}
+
+// Scripts write values and forget the pictures: the value counts. What others have drawn in their own way stays.
+TEST(Formular, PicturesOfOtherValuesAreDrawnAnew) {
+  const auto format = [](const std::string& js) { return " /AA << /F << /S /JavaScript /JS (" + js + ") >> >>"; };
+  const std::string zahl = format("AFNumber_Format\\(2, 2, 0, 0, \"\", true\\);"),
+                    datum = format("AFDate_FormatEx\\(\"dd.mm.yyyy\"\\);"), eigenes = format("meins\\(\\);"),
+                    menue = " /FT /Ch /Ff 131072 /Opt [[(01) (Nord)] [(02) (Ost)]]";
+  const std::tuple<std::string, std::string, std::string, bool> faelle[] = {
+      {"(Anna)", "Anna", "", false},
+      {"(Anna)", "Berta", "", true},
+      {"()", "Berta", "", true},  // emptied
+      {"(12,5)", "125", "", true},
+      {"(21)", "12", "", true},
+      {"(1234.50)", "1.234,50", zahl, false},
+      {"(1234.50)", "1234.50", zahl, false},
+      {"(-5)", "5,00", zahl, true},
+      {"(1.2.2027)", "01.02.2027", datum, false},
+      {"(01.02.2027)", "02.01.2027", datum, true},
+      {"()", "02.01.2027", datum, true},
+      {"(7)", "sieben", eigenes, false},  // a script of the form draws it
+      {"(01)", "Nord", menue, false},
+      {"(01)", "01", menue, true},
+      {"(02)", "Nord", menue, true}};
+  for (const auto& [wert, gezeigt, rest, anders] : faelle) {
+    const std::string art = rest == menue ? "" : " /FT /Tx";
+    const PdfRoh roh(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /F 4 /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V " + wert +
+                     art + rest + " /AP << /N 7 0 R >> >>",
+                 strom("/Tx BMC BT /F1 10 Tf (" + gezeigt + ") Tj ET EMC",
+                       "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << /Font << /F1 3 0 R >> >>")},
+                "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
+    EXPECT_EQ(feldbilderFehlen(roh), anders) << wert << " " << gezeigt << rest;
   }
 }
 
@@ -317,8 +391,9 @@ TEST(Formular, LettersDoNotLieOnEachOther) {
       const auto roh = std::make_shared<PdfRoh>(testPdf(
           {{"", "/Annots [6 0 R]"}},
           {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V (Aye) /AP << /N 7 0 R >> >>",
-           strom(std::string("/Tx BMC ") + text + " EMC", "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << "
-                                                          "/Font << /F1 3 0 R /F2 3 0 R >> >>"),
+           strom(std::string("/Tx BMC ") + text + " EMC",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << "
+                 "/Font << /F1 3 0 R /F2 3 0 R >> >>"),
            "<< /FT /Sig /T (s) /V << /Type /Sig >> >>"},
           std::string("/AcroForm << /Fields [6 0 R") + signatur + "] >>"));
       const auto ohneBild = [&] {

@@ -60,6 +60,16 @@ std::u32string kern(const std::string& text, bool mitFormat, bool nurAscii) {
   return aus;
 }
 
+// Whether a picture whose font does not tell all letters may be one of this text.
+bool kannSein(const Schriftkunde& kunde, const std::string& text) {
+  constexpr std::array LIGATUREN{"ff", "fi", "fl"};
+  if (std::ranges::any_of(LIGATUREN, [&](const char* l) { return text.find(l) != text.npos; })) return true;
+  size_t ab = 0;
+  for (const char c : kunde.sicher)
+    if (ab = text.find(c, ab) + 1; ab == 0) return false;
+  return kunde.anzahl == zuUtf32(text).size();
+}
+
 bool negativ(const std::string& text) {
   return std::ranges::any_of(std::array{"-", "−", "–", "("}, [&](const char* z) { return text.find(z) != text.npos; });
 }
@@ -111,7 +121,9 @@ bool Wertbild::zeigtAnderes(const PdfWert& widget, const PdfWert& bild, const st
 
   Schriftkunde kunde;
   const std::string gezeigt = gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, _schriften), {}, &kunde);
-  if (!kunde.ascii) return false;
+  if (!kunde.ascii)
+    return !auswahl && !(bits & feldbits::mehrzeilig) && _roh.geerbt(widget, "/AA").istNull() && !kannSein(kunde, text);
+  if (kunde.anzahl == 0 && inhalt->text().find("Do") != std::string_view::npos) return false;  // a photo of it
   const auto gleich = [&](const std::string& soll, bool mitFormat) {
     return kern(gezeigt, mitFormat, !kunde.alles) == kern(soll, mitFormat, !kunde.alles);
   };
@@ -119,7 +131,7 @@ bool Wertbild::zeigtAnderes(const PdfWert& widget, const PdfWert& bild, const st
   if (!auswahl && gleich(text, false)) return false;
   const FormFeldPtr f = feld();
   if (!f) return false;
-  if (f->typ == FeldTyp::datum) return !gleicherTag(*f, gezeigt);
+  if (f->typ == FeldTyp::datum && !getrimmt(f->wert).empty()) return !gleicherTag(*f, gezeigt);
   const std::string soll = gezeigterWert(*f);
   const bool mitFormat = f->hatFormat() || !_roh.geerbt(widget, "/AA").istNull();
   if (f->nachkomma && negativ(soll) != negativ(gezeigt)) return true;

@@ -190,7 +190,8 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
     _abgelehnte.erase(a);
   }
   // Text of several lines goes on at its end: who comes back by Tab would replace all of it with the next letter.
-  _setztFort = allesGewaehlt && _feld->mehrzeilig && !_feld->kennwort && !_feld->geaendert() && !inhalt.empty();
+  const bool ausDatei = _feld->quelle && _feld->wert == _feld->quelle->wert;
+  _setztFort = allesGewaehlt && _feld->mehrzeilig && !_feld->kennwort && ausDatei && !inhalt.empty();
   oeffnen(seite, inhalt, allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
   hinrollen(seite, *_feld);
 }

@@ -263,6 +263,7 @@ Aufgabe<> ExportBefehle::teilen() {
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         std::vector<DateiInhalt> dateien;
+        std::vector<std::string> hinweise;
         const std::string basis = e->basisName();
         auto schritt = e->schritte(trSpaeter("Teil {0} von {1} …"));
         for (const DokumentTeil& teil : teile) {
@@ -270,14 +271,20 @@ Aufgabe<> ExportBefehle::teilen() {
           schritt(int(dateien.size()) + 1, int(teile.size()));
           const std::string name = wahl->art == "lesezeichen" ? tr("{0}_{1} {2}.pdf", {basis, nummer, teil.titel})
                                                               : basis + "_" + teil.titel + ".pdf";
-          const Bytes pdf =
-              co_await e->bearbeitung->extrahieren(SeitenWahl(teil.seiten.begin(), teil.seiten.end()), true);
+          const Bytes pdf = co_await e->bearbeitung->extrahieren(SeitenWahl(teil.seiten.begin(), teil.seiten.end()),
+                                                                 true, [&](std::string h) {
+                                                                   if (!std::ranges::count(hinweise, h))
+                                                                     hinweise.push_back(std::move(h));
+                                                                 });
           dateien.push_back({.daten = pdf, .name = sichererDateiname(name)});
         }
         schritt = nullptr;
         if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung)) {
-          const std::string signaturen = co_await verloreneSignaturen(*e->bearbeitung);
-          e->meldung(tr("Gespeichert: {0}", {*ziel}) + (signaturen.empty() ? "" : "\n" + signaturen));
+          hinweise.insert(hinweise.begin(), tr("Gespeichert: {0}", {*ziel}));
+          for (std::string& satz :
+               std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await ungesehenesHinweis(e->bearbeitung)})
+            if (!satz.empty()) hinweise.push_back(std::move(satz));
+          e->meldung(verbunden(hinweise, "\n"), {.fehler = hinweise.size() > 1});
         }
       },
       true);
@@ -310,6 +317,8 @@ Aufgabe<> ExportBefehle::abflachen() {
         FlachOptionen optionen = wahl;
         optionen.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht);
+        if (std::string satz = co_await abgeschnittenesHinweis(e->bearbeitung); !satz.empty())
+          hinweise.push_back(std::move(satz));
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (ziel) co_await flacheKopieMelden(e, *ziel, *sicht, wahl.seiten, std::move(hinweise));

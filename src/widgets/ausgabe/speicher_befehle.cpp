@@ -27,6 +27,12 @@ namespace {
 
 constexpr size_t MEISTE_NAMEN = 8;
 
+std::set<AnmerkungPtr> formen(const SeitenListe& seiten) {
+  std::set<AnmerkungPtr> aus;
+  for (const SeitenEintragPtr& s : seiten) aus.insert(s->anmerkungen.begin(), s->anmerkungen.end());
+  return aus;
+}
+
 }  // namespace
 
 std::vector<Befehl> SpeicherBefehle::befehle() {
@@ -46,8 +52,25 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
            .auchBeschaeftigt = true}};
 }
 
-// What was so before is told when a copy is made, or goes to somebody else.
-void SpeicherBefehle::start() { _genanntes = {vorgabenHinweis(e->bearbeitung->eintraege())}; }
+void SpeicherBefehle::start() {
+  const std::vector<std::string> vorgaben = getippteVorgaben(e->bearbeitung->eintraege());
+  _genanntes.insert(vorgaben.begin(), vorgaben.end());
+  _gepruefte = formen(e->bearbeitung->eintraege());
+}
+
+// Lines of a message about what can be read in the file though no page shows it. What was so before is told only when a
+// copy is made.
+Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
+  std::string aus;
+  const auto neu = [&](const std::string& t) { return _genanntes.insert(t).second || kopie; };
+  const std::vector<std::string> vorgaben = getippteVorgaben(e->bearbeitung->eintraege());
+  if (std::ranges::count_if(vorgaben, neu) > 0) aus += "\n" + vorgabenHinweis(e->bearbeitung->eintraege());
+  const std::set<AnmerkungPtr> gepruefte = std::exchange(_gepruefte, formen(e->bearbeitung->eintraege()));
+  const std::string verdecktes = co_await verdecktesHinweis(
+      e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
+  if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
+  co_return aus;
+}
 
 Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
   co_await eingabenFesthalten(e);
@@ -194,10 +217,10 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   alsGespeichert();
   if (anderswo) e->anzeige->angleichen();
   VeralteteZahlen alt;
-  std::vector<std::string> offenes;
+  std::string offenes;
   try {
     alt = co_await veralteteZahlen(e->bearbeitung);
-    offenes = co_await nochZuLesen(e->bearbeitung);
+    offenes = co_await nichtGezeigtes(anderswo);
   } catch (const std::exception&) {  // the file is saved, whatever its pages say
     FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
   }
@@ -210,14 +233,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   else if (alt.eintraege)
     meldung += ". " + tr("Später eingefügte Seiten fehlen im Inhaltsverzeichnis");
   if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
-  bool neues = false;
-  for (const std::string& satz : offenes) {
-    if (!anderswo && std::ranges::count(_genanntes, satz)) continue;
-    meldung += "\n" + satz;
-    neues = true;
-  }
-  _genanntes = std::move(offenes);
-  e->meldung(std::move(meldung), {.fehler = neues});
+  e->meldung(meldung + offenes, {.fehler = !offenes.empty()});
   _ungelesen = *hinweise;
 }
 

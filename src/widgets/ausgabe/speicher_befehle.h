@@ -2,6 +2,7 @@
 // that are marked for redaction.
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -33,13 +34,15 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<bool> pflichtfelderPruefen();
   Aufgabe<bool> verlustePruefen();
   Aufgabe<> schreiben(std::string ziel);
+  Aufgabe<std::string> nichtGezeigtes(bool kopie);
   Aufgabe<> einsetzen(std::string ziel, Bytes pdf);
   Aufgabe<bool> keinPlatz(std::string ziel, size_t groesse);
   // Edits made while the file was written stay unsaved.
   std::function<void()> merker() const;
 
   std::vector<std::string> _bekannteVerluste;
-  std::vector<std::string> _genanntes;  // what can still be read in the file though nobody sees it
+  std::set<std::string> _genanntes;     // of what the file tells though no page shows it
+  std::set<AnmerkungPtr> _gepruefte;    // what they cover was told, or they were there before
   std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up

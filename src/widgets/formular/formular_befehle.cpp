@@ -49,7 +49,9 @@ void FormularBefehle::start() {
 }
 
 // Guests change a number with a program that adds up nothing, and the bill would be made out for the old total.
-void FormularBefehle::bereit() {
+void FormularBefehle::bereit() { summenPruefen(); }
+
+void FormularBefehle::summenPruefen() {
   const FeldWerte neue = falscheSummen(felder(), e->bearbeitung->rechenfolge());
   if (neue.empty()) return;
   std::vector<std::string> namen;
@@ -85,7 +87,8 @@ std::vector<Befehl> FormularBefehle::befehle() {
 }
 
 // Said with the first entry, and whenever the form goes out.
-void FormularBefehle::geaendert(const SeitenStand&) {
+void FormularBefehle::geaendert(const SeitenStand& vorher) {
+  if (vorher && e->bearbeitung->stand()->size() > vorher->size()) summenPruefen();  // forms have joined
   if (!_skripteGenannt) _skripteGenannt = skripteNennen();
   if (_falscheSummen && falscheSummen(felder(), e->bearbeitung->rechenfolge()).empty())
     meldungSchliessen(std::exchange(_falscheSummen, 0));

@@ -21,13 +21,14 @@ class FormularBefehle : public EditorTeil {
   void ganzAusgefuellt();  // all values were put in together: what is typed from now on may make totals old
 
  private:
+  void summenPruefen();
   bool skripteNennen();
   void werteMerken();
 
   std::vector<FormFeldPtr> felder() const;
 
   bool _skripteGenannt = false;
-  int _falscheSummen = 0;  // the message that names them
+  int _falscheSummen = 0;                                // the message that names them
   std::set<std::pair<std::string, std::string>> _werte;  // by names, when the form was filled in as a whole or went out
   Aufgabe<> antippen(int seite, FormFeldPtr feld);
   Aufgabe<> ausfuehren(std::string aktion);  // of a button

@@ -413,7 +413,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares(geschwaerzt);
         reste = co_await wiederholungen(e, geschwaerzt);
-        verdecktes = co_await verdecktesHinweis(e->bearbeitung);
+        verdecktes = verdecktesHinweis(co_await verdeckteSeiten(e->bearbeitung, {}, true));
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/arbeitsbereich.h"
+#include "data/dokument/verdecktes.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/plattform/protokoll.h"
 #include "engine/seiteneinheit.h"
@@ -389,7 +390,9 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
       },
       true);
   if (!pfad) co_return;
-  hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung)) + danach(ausgeblendetesGehtMit(*e, *jetzt));
+  const auto dabei = [&](int seite, const AnmerkungPtr&) { return jetzt->contains(seite); };
+  hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung)) + danach(ausgeblendetesGehtMit(*e, *jetzt)) +
+             danach(co_await ungesehenesHinweis(e->bearbeitung, dabei));
   e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
 }
 

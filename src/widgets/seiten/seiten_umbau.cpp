@@ -506,7 +506,7 @@ Aufgabe<> SeitenUmbau::pdfA() {
       [&]() -> Aufgabe<> {
         PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA(*sicht);
         hinweise = std::move(ergebnis.hinweise);
-        if (std::string satz = co_await verdecktesHinweis(e->bearbeitung); !satz.empty())
+        if (std::string satz = co_await ungesehenesHinweis(e->bearbeitung); !satz.empty())
           hinweise.push_back(std::move(satz));
         pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"),
                                      e->bearbeitung);

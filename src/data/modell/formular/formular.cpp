@@ -207,9 +207,9 @@ Json FormFeld::toJson() const {
 }
 
 std::string optionscode(const std::string& option) {
-  const auto anteil = betragLesen(option);
-  return anteil && anteil->einheit == "%" && !anteil->gruppiert ? zahlText(anteil->wert / 100, anteil->stellen + 2)
-                                                                : option;
+  const auto betrag = betragLesen(option);
+  if (!betrag || betrag->einheit != "%") return option;
+  return zahlText(betrag->mit(Sprache::dezimalzeichen()[0]).wert / 100, betrag->stellen + 2);
 }
 
 std::string bildfeldWert(const Bytes& jpeg, int breite, int hoehe) {

@@ -145,6 +145,9 @@ TEST(AcroForm, EintraegeBehaltenIhreWerte) {
   EXPECT_FALSE(feld.hat("/I"));
   EXPECT_TRUE(feld["/AA"].hat("/K"));
   EXPECT_EQ(mit({"Deutschland", "Republik Polen"}).objekt(10)["/Opt"][1], PdfWert::aus("[(PL) (Republik Polen)]"));
+  EXPECT_EQ(mit({"Polen", "19 %", "7,5 %"}).objekt(10)["/Opt"],
+            PdfWert::aus("[[(PL) (Polen)] [(0.19) (19 %)] [(0.075) (7,5 %)]]"))
+      << "others multiply by what the file keeps";
 }
 
 TEST(AcroForm, KnoepfeDerDatei) {

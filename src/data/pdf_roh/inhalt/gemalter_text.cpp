@@ -20,6 +20,7 @@ struct Leser {
       const auto& hier = textDerCodes(*o.schrift);
       for (const Glyphe& g : o.glyphen) {
         const auto text = hier.find(g.code);
+        ++kunde.anzahl;
         if (text == hier.end()) raten(*o.schrift, g.code);
         aus += pdfBytesText(text == hier.end() ? g.code : "\xFE\xFF" + text->second);
       }
@@ -30,7 +31,10 @@ struct Leser {
   void raten(const InhaltSchrift& schrift, const std::string& code) {
     constexpr unsigned char LATIN = 0xA1;  // from here on the usual codes agree
     const bool ascii = code.size() == 1 && (code[0] & 0x80) == 0;
-    if (hatEigeneZeichen(roh, schrift.dict)) kunde.ascii = kunde.alles = false;
+    if (hatEigeneZeichen(roh, schrift.dict))
+      kunde.ascii = kunde.alles = false;
+    else if (ascii)
+      kunde.sicher += code;
     const bool latin = code.size() == 1 && static_cast<unsigned char>(code[0]) >= LATIN &&
                        roh.wert(schrift.dict, "/Encoding").istName("/WinAnsiEncoding");
     if (!ascii && !latin) kunde.alles = false;

@@ -9,6 +9,8 @@ namespace ostrel {
 // How much the fonts tell: some call their letters by codes of their own, or only those of English as others do.
 struct Schriftkunde {
   bool ascii = true, alles = true;
+  std::string sicher{};  // the letters of English that are sure
+  size_t anzahl = 0;     // of all letters
 };
 
 // `dazwischen` stands between what single operators show: parts of words, or lines.

@@ -308,8 +308,8 @@ bool fuerBuchstaben(const Rechtecke& reihe, const Rechtecke& alle) {
   for (size_t i = 1; i < reihe.size(); ++i) dicht += reihe[i].links - reihe[i - 1].rechts < NAH;
   const PdfRechteck& k = reihe.front();
   const auto darueber = [&](const PdfRechteck& a) {
-    return a.links < k.rechts - NAH && a.rechts > k.links + NAH && std::fabs(a.mitte().y - k.mitte().y) > k.hoehe() / 2 &&
-           a.unten < k.oben + NAH && a.oben > k.unten - NAH;
+    return a.links < k.rechts - NAH && a.rechts > k.links + NAH &&
+           std::fabs(a.mitte().y - k.mitte().y) > k.hoehe() / 2 && a.unten < k.oben + NAH && a.oben > k.unten - NAH;
   };
   return 2 * dicht >= reihe.size() - 1 && std::ranges::none_of(alle, darueber);
 }
@@ -402,6 +402,8 @@ class Suche {
       PdfRechteck ganz = reihe.front();
       for (const PdfRechteck& k : reihe) ganz = ganz.vereint(k);
       if (!fuerBuchstaben(reihe, alle) || beschriftetJeZelle(reihe, ganz)) continue;
+      const double linie = std::max(0.0, reihe[1].links - reihe[0].rechts) / 2;  // between two cells, and at both ends
+      ganz = {ganz.links - linie, ganz.unten, ganz.rechts + linie, ganz.oben};
       annehmen(FeldTyp::text, ganz, {}, gleichWeit(reihe) ? int(reihe.size()) : 0);
       aus.insert(aus.end(), reihe.begin(), reihe.end());
     }
@@ -412,7 +414,8 @@ class Suche {
   bool beschriftetJeZelle(const Rechtecke& reihe, const PdfRechteck& ganz) const {
     constexpr double NAH = 10;
     if (std::ranges::any_of(_text, [&](const Zeichen& z) {
-          return ganz.enthaelt(z.rechteck.mitte()) && std::u32string_view(U"./-–_").find(z.code) == std::u32string_view::npos;
+          return ganz.enthaelt(z.rechteck.mitte()) &&
+                 std::u32string_view(U"./-–_").find(z.code) == std::u32string_view::npos;
         }))
       return true;
     size_t eigene = 0;
@@ -594,7 +597,20 @@ class Suche {
     std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
                                                            : daneben(f.rechteck, felder, false, NAH);
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
-    return name.empty() ? ausTabelle(f.rechteck, felder) : name;
+    if (name.empty()) name = ausTabelle(f.rechteck, felder);
+    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck) : name;
+  }
+
+  // Cells for single letters often stand below their label.
+  std::string darueber(const PdfRechteck& feld) const {
+    constexpr double NAH = 20;
+    Zeichenreihe zeichen;
+    for (const Zeichen& z : _text)
+      if (const PdfPunkt m = z.rechteck.mitte();
+          m.y > feld.oben && m.y < feld.oben + NAH && m.x > feld.links - 2 && m.x < feld.rechts)
+        zeichen.push_back(z);
+    if (zeichen.empty()) return "";
+    return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(textzeilen(std::move(zeichen)).back())), ":*"));
   }
 
   std::vector<Feldvorschlag> benannt() const {

@@ -65,11 +65,12 @@ TEST(FelderErkennen, CellsForSingleLettersAreOneField) {
   std::string skala = zellen(5, dicht) + "BT /F1 8 Tf 1 0 0 1 65 216 Tm ";
   for (int i = 1; i <= 5; ++i) skala += "(" + std::to_string(i) + ") Tj 14 0 Td ";
   EXPECT_EQ(erkannt(skala + "ET").size(), 5U);
-  EXPECT_EQ(erkannt("60 200 m 150 200 l 60 218 m 150 218 l S 60 200 m 60 218 l 78 200 m 78 218 l 96 200 m 96 218 l 114 200 "
-                    "m 114 218 l 132 200 m 132 218 l 150 200 m 150 218 l S BT /F1 10 Tf 30 205 Td (PLZ) Tj ET")
-                .back()
-                .substr(0, 8),
-            "T PLZ /5");
+  EXPECT_EQ(
+      erkannt("60 200 m 150 200 l 60 218 m 150 218 l S 60 200 m 60 218 l 78 200 m 78 218 l 96 200 m 96 218 l 114 200 "
+              "m 114 218 l 132 200 m 132 218 l 150 200 m 150 218 l S BT /F1 10 Tf 30 205 Td (PLZ) Tj ET")
+          .back()
+          .substr(0, 8),
+      "T PLZ /5");
 }
 
 TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {

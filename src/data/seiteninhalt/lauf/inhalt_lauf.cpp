@@ -72,6 +72,13 @@ Inhaltsseite InhaltLauf::seite(int index) {
   return aus;
 }
 
+std::shared_ptr<const Inhaltsstrom> InhaltLauf::markieren(int seite, std::vector<InhaltErsatz> marken) {
+  std::string inhalt = ersetzt(strom(seite)->inhalt, std::move(marken));
+  _seiten[size_t(seite)].dict.setzen("/Contents", PdfWert::strom(PdfWert::dict(), Bytes(std::move(inhalt))));
+  _stroeme.erase(seite);
+  return strom(seite);
+}
+
 bool InhaltLauf::zuVielText(const Inhaltsstrom& strom) {
   return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
     const int karte = o.schrift ? o.schrift->dict["/ToUnicode"].verweis() : 0;

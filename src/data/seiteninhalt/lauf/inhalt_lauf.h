@@ -21,6 +21,7 @@
 namespace ostrel {
 
 class PdfUebertrag;
+class Seitenstruktur;
 
 struct Inhaltsseite {
   int index = 0;
@@ -51,11 +52,15 @@ class InhaltLauf {
   int seitenzahl();
   Ebenen ebenen{};                                                                         // as the document shows them
   const PdfWert& angaben(int index) { return oeffnen(), _seiten.at(size_t(index)).dict; }  // with inherited entries
-  Inhaltsseite seite(int index);   // throws when there is no such page
+  std::map<int, std::shared_ptr<const Seitenstruktur>> strukturen{};  // the tags that the pages have in their document
+  Inhaltsseite seite(int index);                                      // throws when there is no such page
   Inhaltsseite inhalt(int index);  // the same without PDFium's view of it, for changes that need no object's index
   // One letter can stand for a flood of text: PDFium must not read that of such a page.
   bool zuVielText(const Inhaltsstrom& strom);
 
+  // Puts marks around objects of a page that has not changed yet. What changes next to them takes them along; when
+  // nothing does, they are not written.
+  std::shared_ptr<const Inhaltsstrom> markieren(int seite, std::vector<InhaltErsatz> marken);
   InhaltUmbau& umbau(int seite) { return _umbauten[seite]; }
   PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu
 
@@ -121,7 +126,7 @@ class InhaltLauf {
   std::map<int, PdfWert> _ressourcen;
   std::map<std::string, PdfWert> _muster;  // moved copies, by pattern and way
   std::vector<Blatt> _blaetter;
-  SeitenGriff _offenesBlatt;  // the last one, while more objects for its page may come
+  SeitenGriff _offenesBlatt;           // the last one, while more objects for its page may come
   std::map<int, int> _uebernommen;     // objects of `blaetter` that the file has already, such as fonts
   std::map<std::string, int> _bilder;  // of `blaetter`, by what they are, and their objects in the file
   bool _blaetterGross = false;

@@ -6,10 +6,12 @@
 #include <utility>
 
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
+#include "engine/seitenstruktur.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -49,6 +51,7 @@ InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   if (a.ohneVerborgenes) pdf = ohneVersteckteEbenen(std::move(pdf), true);
   InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
   lauf.ebenen = a.ebenen;
+  lauf.strukturen = a.strukturen;
   const auto durchgang = [&](bool noetig, auto&& pass) {
     if (!noetig) return;
     pass();
@@ -181,17 +184,27 @@ Aufgabe<Bytes> seiteAllein(PdfPagePtr seite) {
   co_return pdf;
 }
 
+Aufgabe<> strukturenLesen(InhaltAuftrag& auftrag, std::vector<PdfPagePtr> seiten) {
+  for (const auto& [i, texte] : auftrag.texte)
+    if (!texte.empty())
+      auftrag.strukturen[i] = co_await aufSeite(seiten.at(size_t(i)),
+                                                [](FPDF_PAGE s) { return std::make_shared<const Seitenstruktur>(s); });
+}
+
 // By the pass that will write them, on the page alone.
 Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bisher, std::vector<TextAenderung> neue,
                                             std::function<void(std::string)> hinweis) {
   if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(neue.size());
   if (bisher.nummern.empty()) bisher.nummern = {seite->pageNumber()};
+  bisher.texte[0];
+  co_await strukturenLesen(bisher, {seite});
   Bytes pdf = co_await seiteAllein(std::move(seite));
   std::vector<std::string> hinweise;
   auto umzuege = co_await BackgroundWorker::compute([&] {
     if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;
     InhaltLauf lauf(std::move(pdf), hinweise, bisher.nummern);
     lauf.ebenen = bisher.ebenen;
+    lauf.strukturen = bisher.strukturen;
     std::map<int, std::vector<Textumzug>> aus;
     texteAendern(lauf, {{0, std::move(neue)}}, &aus);
     return std::move(aus[0]);

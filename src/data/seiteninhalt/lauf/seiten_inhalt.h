@@ -23,12 +23,14 @@ namespace ostrel {
 
 class PdfPage;
 class PdfRoh;
+class Seitenstruktur;
 
 // Carried out in the order of the fields; maps are keyed by page index in the file.
 struct InhaltAuftrag {
   std::map<int, std::vector<ObjektAenderung>> objekte{};
   std::map<int, std::vector<SeitenText>> seitenTexte{};
   std::map<int, std::vector<TextAenderung>> texte{};
+  std::map<int, std::shared_ptr<const Seitenstruktur>> strukturen{};            // for these: see strukturenLesen
   std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>> zusaetze{};  // each with its text for this page
   std::map<int, std::vector<PdfRechteck>> belegt{};  // where fields and comments say something, that headers would hide
   std::map<int, std::vector<OcrZeile>> ocr{};
@@ -63,6 +65,8 @@ struct InhaltErgebnis {
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
 
 Aufgabe<Bytes> seiteAllein(std::shared_ptr<const PdfPage> seite);  // a file with nothing but this page
+// The tags of pages whose texts change: a copy of the page alone lacks them. By their places among `seiten`.
+Aufgabe<> strukturenLesen(InhaltAuftrag& auftrag, std::vector<std::shared_ptr<const PdfPage>> seiten);
 
 // What each of the new changes will move on the page when it is written; `bisher` waits there already, as for a file
 // of this page alone. Sentences for the user go to `hinweis`.

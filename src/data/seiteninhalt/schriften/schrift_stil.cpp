@@ -87,10 +87,14 @@ const std::vector<Schriftdatei>& schriftdateien() {
       FcPatternGetInteger(f, FC_SLANT, 0, &neigung);
       FcPatternGetInteger(f, FC_WIDTH, 0, &breite);
       const bool ueblich = gewicht == FC_WEIGHT_BOLD || (gewicht >= FC_WEIGHT_BOOK && gewicht <= FC_WEIGHT_MEDIUM);
-      if (!ueblich || breite != FC_WIDTH_NORMAL || FcPatternGetString(f, FC_FILE, 0, &pfad) != FcResultMatch) continue;
-      for (int n = 0; FcPatternGetString(f, FC_FAMILY, n, &familie) == FcResultMatch; ++n)
-        aus.push_back({familieVon(reinterpret_cast<char*>(familie)), reinterpret_cast<char*>(pfad),
-                       gewicht == FC_WEIGHT_BOLD, neigung != FC_SLANT_ROMAN});
+      if (!ueblich || FcPatternGetString(f, FC_FILE, 0, &pfad) != FcResultMatch) continue;
+      for (int n = 0; FcPatternGetString(f, FC_FAMILY, n, &familie) == FcResultMatch; ++n) {
+        std::string name = familieVon(reinterpret_cast<char*>(familie));
+        // Narrow ones go by the name of their family, too.
+        if (breite == FC_WIDTH_NORMAL || enthaelt(name, {"cond", "narrow"}))
+          aus.push_back(
+              {std::move(name), reinterpret_cast<char*>(pfad), gewicht == FC_WEIGHT_BOLD, neigung != FC_SLANT_ROMAN});
+      }
     }
     if (liste) FcFontSetDestroy(liste);
     FcObjectSetDestroy(angaben);

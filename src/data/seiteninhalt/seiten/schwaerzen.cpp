@@ -8,6 +8,7 @@
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/schrift.h"
 #include "data/seiteninhalt/farben/bild_ausschnitt.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -76,13 +77,20 @@ bool nurGestreift(const PdfRechteck& flaeche, const PdfRechteck& tinte) {
          gestreift(flaeche.unten, flaeche.oben, tinte.unten, tinte.oben);
 }
 
+// The last letter in a narrow cell goes on below the next one, unseen: there nobody means it.
+PdfRechteck gesehen(const PdfRechteck& tinte, FPDF_PAGEOBJECT objekt) {
+  const PdfRechteck teil = gemeinsam(tinte, rahmenVon(objekt));
+  return teil.leer() ? tinte : teil;
+}
+
 // What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
 // lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
 bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
   double links = 0, rechts = 0, unten = 0, oben = 0;
   const bool mitTinte =
       FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
-  const auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
+  auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
+  if (mitTinte && getroffen(flaechen, tinte)) tinte = gesehen(tinte, FPDFText_GetTextObject(text, i));
   if (mitTinte && (teilung ? zeichenBetroffen(flaechen, tinte, true)
                            : std::ranges::any_of(flaechen, [&](const auto& f) { return !nurGestreift(f, tinte); })))
     return true;

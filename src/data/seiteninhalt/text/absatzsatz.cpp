@@ -10,6 +10,7 @@
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/verlegen.h"
+#include "engine/seitenstruktur.h"
 #include "engine/von_rechts.h"
 #include "grund/text.h"
 
@@ -88,6 +89,26 @@ void Absatzsatz::masse() {
   _leer = ueblicheLuecke() * _faktor;
   constexpr double ENGSTE = 0.75;  // of the usual gap: narrower ones are no example
   _engste = std::max(_engste, ENGSTE * _leer);
+  randMessen();
+}
+
+double Absatzsatz::ersteswort(size_t altzeile) const {
+  double von = 1e9, bis = 0;
+  for (size_t i = _karte.anfang(altzeile); i < _alt.size() && !trenntWoerter(_alt[i]); ++i)
+    if (const int g = _glyphen.vonZeichen[i]; g >= 0) {
+      von = std::min(von, _glyphen.glyphen[size_t(g)].x);
+      bis = std::max(bis, _glyphen.glyphen[size_t(g)].x + _glyphen.glyphen[size_t(g)].breite);
+    }
+  return std::max(0.0, bis - von);
+}
+
+// A line ends where the next word had no room.
+void Absatzsatz::randMessen() {
+  if (_linkslaeufig || !vonLinks(_w.raum.ausrichtung) || _glyphen.vonZeichen.empty()) return;
+  for (size_t k = 1; k < _alte.size(); ++k) {
+    const double ende = _glyphen.zeilen[k - 1].rechts + _leer + ersteswort(k) - 2 * SPIEL;
+    if (!_karte.getrennt(k - 1) && ende > _box.rechts) _rand = std::min(_rand, ende);
+  }
 }
 
 // As wide as the font has it, when it has one.
@@ -309,7 +330,8 @@ size_t Absatzsatz::zeilenende(size_t von, double frei) const {
 
 // Whether this word begins an old line, and all from here on is as it was.
 bool Absatzsatz::abHierAlt(size_t wort) const {
-  if (!_nurWortlaut || _woerter[wort].altzeile < 0 || !_woerter[wort].alt || !_woerter.back().letztes) return false;
+  if (!_nurWortlaut || _geteilt || _woerter[wort].altzeile < 0 || !_woerter[wort].alt || !_woerter.back().letztes)
+    return false;
   return std::all_of(_woerter.begin() + long(wort) + 1, _woerter.end(),
                      [](const Satzwort& w) { return w.alt && w.folgt; });
 }
@@ -359,15 +381,10 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
   const bool offen = letztes.empty() || letztes.ends_with(U',') || letztes.ends_with(U'-') ||
                      (letztes.size() < KURZWORT && std::ranges::all_of(letztes, u_islower));
   if (offen || u_islower(UChar32(alt[anfang]))) return false;
-  double von = 1e9, bis = -1e9;  // of its first word
-  for (size_t i = anfang; i < alt.size() && !trenntWoerter(alt[i]); ++i)
-    if (const int g = _glyphen.vonZeichen[i]; g >= 0) {
-      von = std::min(von, _glyphen.glyphen[size_t(g)].x);
-      bis = std::max(bis, _glyphen.glyphen[size_t(g)].x + _glyphen.glyphen[size_t(g)].breite);
-    }
   const Absatzglyphen::Zeile& zeile = _glyphen.zeilen[size_t(altzeile) - 1];
   const double groesse = _alte[0].stuecke[0].groesse;
-  if (zeile.rechts - zeile.links + _leer + bis - von + KNAPP * groesse < _box.breite()) return true;  // it had room
+  if (zeile.rechts - zeile.links + _leer + ersteswort(size_t(altzeile)) + KNAPP * groesse < _box.breite())
+    return true;  // it had room
   // Cells are no running text: in doubt each line is one.
   const auto umgebrochen = [&](const Textstueck& s) {
     return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),
@@ -377,6 +394,7 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
 }
 
 void Absatzsatz::umbrechen() {
+  _geteilt = std::any_of(_woerter.begin() + 1, _woerter.end(), [](const Satzwort& w) { return w.umbrueche > 0; });
   for (size_t w = 0; w < _woerter.size();) {
     if (w > 0 && abHierAlt(w)) {
       _danach = size_t(_woerter[w].altzeile);
@@ -405,12 +423,27 @@ void Absatzsatz::umbrechen() {
   }
 }
 
+// What stands behind a line that the writer has ended is another text, and opens by itself.
+int Absatzsatz::teil(size_t nummer) const {
+  return _geteilt ? int(std::count_if(_zeilen.begin(), _zeilen.begin() + long(nummer),
+                                      [](const Zeile& z) { return z.ende; }))
+                  : 0;
+}
+
+std::vector<std::string> Absatzsatz::textmarke(int teil, const Malobjekt& quelle) const {
+  if (teil == 0 || !_w.neuerText) return {};
+  int reihe = 0;
+  for (const Malobjekt::Marke& m : quelle.offen)
+    if (const auto ort = Seitenstruktur::gemerkt(_w.seite.strom->text(m.ort))) reihe = ort->reihe;
+  return {Seitenstruktur::marke(_neuerText + teil - 1, reihe)};
+}
+
 // Whether the line holds the same words in the same place as the old one.
 bool Absatzsatz::bleibt(size_t nummer) const {
   const Zeile& z = _zeilen[nummer];
   const int alte = int(_ab + nummer);
-  if (!_nurWortlaut || (_gedraengt && nummer > 0) || z.von == z.bis || _woerter[z.von].altzeile != alte ||
-      !_woerter[z.von].alt)
+  if (!_nurWortlaut || teil(nummer) > 0 || (_gedraengt && nummer > 0) || z.von == z.bis ||
+      _woerter[z.von].altzeile != alte || !_woerter[z.von].alt)
     return false;
   for (size_t i = z.von + 1; i < z.bis; ++i)
     if (!_woerter[i].alt || !_woerter[i].folgt || _woerter[i].altzeile >= 0) return false;
@@ -474,9 +507,9 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
     std::vector<std::string_view> aus;
     for (const Malobjekt::Marke& m : objekte[size_t(i)].offen)
       if (const std::string_view text = _w.seite.strom->text(m.ort);
-          !istPlatzmarke(text) && std::ranges::none_of(objekte[size_t(i)].textmarken, [&](int t) {
-            return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von;
-          }))
+          !istPlatzmarke(text) && !Seitenstruktur::gemerkt(text) &&
+          std::ranges::none_of(objekte[size_t(i)].textmarken,
+                               [&](int t) { return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von; }))
         aus.push_back(text);
     return aus;
   };
@@ -621,6 +654,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (ausrichtung == TextAusrichtung::zentriert) x = (_links + _a.einzugLinks + rand() - ganze) / 2;
   if (ausrichtung == TextAusrichtung::rechts || (_linkslaeufig && ausrichtung != TextAusrichtung::zentriert))
     x = _linkslaeufig ? std::max(_links, ende(nummer) - ganze) : ende(nummer) - ganze;
+  else if (_liestVonRechts && _alte.size() > 1 && ausrichtung != TextAusrichtung::zentriert)  // a translation
+    x = std::max(links, rand() - ganze);
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     constexpr double ENGER = 0.25;  // of the usual gap
     x = _linkslaeufig ? linkerRand() : links;
@@ -763,7 +798,9 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
     for (const Platzmarke& m : _marken) gesetzt = m.um(gesetzt);
     const int ort = stelle(*erste.quelle);
     const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];
-    _w.lauf.umbau(_w.seite.index).stuecke[ort].push_back(inMarkenVon(strom, o, dort, std::move(gesetzt)));
+    _w.lauf.umbau(_w.seite.index)
+        .stuecke[ort]
+        .push_back(inMarkenVon(strom, o, dort, inEbenen(textmarke(teil(_nummer), o), std::move(gesetzt))));
   }
 }
 
@@ -785,7 +822,7 @@ void Absatzsatz::neuDazu(Objekte objekte, const Textstueck& quelle) {
   FPDFPageObj_GetFillColor(quelle.objekt, &r, &g, &b, &deckkraft);
   fuellen(objekte, _a.farbe.value_or(deckkraft << 24 | r << 16 | g << 8 | b));
   const int ort = stelle(quelle);
-  _neue.push_back({std::move(objekte), &quelle, ort, _w.lauf.platzhalten(_w.seite.index, ort)});
+  _neue.push_back({std::move(objekte), &quelle, teil(_nummer), ort, _w.lauf.platzhalten(_w.seite.index, ort)});
 }
 
 void Absatzsatz::neuesEinfuegen() {
@@ -794,10 +831,10 @@ void Absatzsatz::neuesEinfuegen() {
   std::vector<InhaltLauf::Blattteil> teile;
   for (const Neues& n : _neue) {
     const Malobjekt& o = strom->objekte[size_t(n.quelle->index)];
-    const auto huelle = [strom, &o, ort = n.stelle, marken = _marken](std::string neu) {
+    const auto huelle = [strom, &o, ort = n.stelle, marken = _marken, text = textmarke(n.teil, o)](std::string neu) {
       for (const Platzmarke& m : marken) neu = m.um(neu);
       const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom->objekte[size_t(ort)];
-      return inMarkenVon(*strom, o, dort, inEbenen(ebenenUm(*strom, o), std::move(neu)));
+      return inMarkenVon(*strom, o, dort, inEbenen(text, inEbenen(ebenenUm(*strom, o), std::move(neu))));
     };
     const std::string farbe = _a.farbe ? "" : farbbefehle(*strom, o.farbeFuellung);  // as it stands in the content
     teile.push_back({n.stelle, n.platz, int(n.objekte.size()), farbe, huelle});
@@ -891,6 +928,10 @@ std::set<int> Absatzsatz::eintragen() {
   }
   hoeheMerken(bleibende, beruehrte);
   stellenFinden();
+  if (_geteilt && _w.neuerText) {
+    _neuerText = *_w.neuerText;
+    *_w.neuerText += int(_zeilen.size());
+  }
   for (size_t i = 0; i < _zeilen.size(); ++i)
     if (!bleibende.contains(_ab + i)) schreiben(_zeilen[i], i);
   neuesEinfuegen();

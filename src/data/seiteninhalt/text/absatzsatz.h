@@ -27,6 +27,7 @@ class Absatzsatz {
     double fuss = -1e9;                // the page has no room below
     Wortwege* wege = nullptr;          // learns where the words go
     bool laufend = false;              // the lines are running text
+    int* neuerText = nullptr;          // the next free number of a text: see Seitenstruktur::marke
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -53,12 +54,15 @@ class Absatzsatz {
   struct Neues {  // what fonts set that the old words do not have, and its place between these
     Objekte objekte{};
     const Textstueck* quelle = nullptr;  // whose colour, layers and marks it has
+    int teil = 0;
     int stelle = 0;
     size_t platz = 0;
   };
 
   void masse();
   double ueblicheLuecke();
+  double ersteswort(size_t altzeile) const;
+  void randMessen();
   std::optional<double> leerzeichen();
 
   double haengend() const;
@@ -78,6 +82,8 @@ class Absatzsatz {
   void umbrechen();
   void draengen();
   bool bleibt(size_t nummer) const;
+  int teil(size_t nummer) const;
+  std::vector<std::string> textmarke(int teil, const Malobjekt& quelle) const;
   void hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte);
 
   void stellenFinden();
@@ -128,6 +134,8 @@ class Absatzsatz {
   std::vector<Neues> _neue{};
   int _ueber = -1;                           // a picture or background that would hide what is painted before it
   size_t _nummer = 0;                        // the line that is being written
+  bool _geteilt = false;                     // the writer has made several texts of one
+  int _neuerText = 0;                        // the number of the second
   double _neuesLinks = 1e9, _rechts = -1e9;  // how far the new lines reach
 };
 

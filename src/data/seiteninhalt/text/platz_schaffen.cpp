@@ -7,6 +7,7 @@
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "grund/text.h"
 
 namespace ostrel {
 
@@ -43,13 +44,14 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 class Seitenaufbau::Verschieber {
  public:
   Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
-              Fuss fuss, double eigener, bool nurTabellen)
+              Fuss fuss, double eigener, const std::vector<std::vector<int>>& verbuende, bool nurTabellen)
       : _a(a),
         _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
         _unten(_letzte.box.unten - eigener),
         _wachstum(wachstum - eigener),
         _ende(a.fuss(nullptr, fuss)),
         _fusszeilen(a.fusszeilen(fuss).oben),
+        _verbuende(verbuende),
         _nurTabellen(nurTabellen) {
     gitterLesen();
     reiheFinden(absatz);
@@ -60,7 +62,7 @@ class Seitenaufbau::Verschieber {
   Umzug umzug(const PdfRechteck& neu) {
     Umzug aus;
     if (_wachstum <= UNMERKLICH) return aus;
-    const PdfRechteck text{neu.links, _unten, neu.rechts, _letzte.box.oben};
+    const PdfRechteck text{neu.links, _kante, neu.rechts, _letzte.box.oben};
     // A full page draws its paragraphs closer, then the lines in them.
     for (const bool zeilenweise : {false, true}) {
       gruppieren(zeilenweise);
@@ -105,7 +107,9 @@ class Seitenaufbau::Verschieber {
 
   // Cells of one row stand side by side, though not always on one baseline: some programs set them in its middle.
   bool inReihe(const Zeile& a, const Zeile& b) const {
-    if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.ohneReihe(a, b)) return false;
+    if (a.traeger >= 0 || b.traeger >= 0) return false;
+    if (a.reihe || b.reihe) return a.reihe == b.reihe;
+    if (a.spalte == b.spalte || _a.ohneReihe(a, b)) return false;
     const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
     return _a.reihenweise(a.spalte, b.spalte)
                ? em - weg > REIHE * em
@@ -117,6 +121,10 @@ class Seitenaufbau::Verschieber {
     const std::vector<Zeile>& zeilen = _a._zeilen;
     const Zeile& z = zeilen[size_t(nummer)];
     std::vector<int> aus;
+    if (z.reihe) {
+      std::ranges::copy_if(_a._reihen.at(z.reihe), std::back_inserter(aus), [&](int k) { return k != nummer; });
+      return aus;
+    }
     for (const int schritt : {-1, 1})
       for (int k = nummer + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
         if (std::fabs(zeilen[size_t(k)].grundlinie - z.grundlinie) > z.groesse) break;
@@ -208,6 +216,34 @@ class Seitenaufbau::Verschieber {
                                               [&](int i) { return i < nummer && _reihe.contains(i); });
   }
 
+  // Cells in the middle of their rows tell nothing of what stands beside them.
+  bool aufEinerLinie(const std::vector<int>& nummern) const {
+    const auto gleich = [&](int a, int b) {
+      const Zeile &z = _a._zeilen[size_t(a)], &o = _a._zeilen[size_t(b)];
+      return std::fabs(z.grundlinie - o.grundlinie) < REIHE * z.groesse;
+    };
+    return std::ranges::all_of(nummern, [&](int i) { return gleich(i, nummern[0]); }) &&
+           std::ranges::all_of(_reihe, [&](int i) {
+             const int oben = direktDarueber(i);
+             return (oben >= 0 && _reihe.contains(oben)) || gleich(i, *_reihe.begin());
+           });
+  }
+
+  // Whether its words surely go on with those above it in the row: "Gulasch mit Rotkohl und". All that stands beside it
+  // is of this row, too.
+  bool setztFort(int nummer) const {
+    static const std::set<std::string, std::less<>> BINDENDE{
+        "am",  "an",  "auf", "aus",  "bei",  "das",  "dem",  "den",  "der",   "des", "die",   "ein", "eine",
+        "für", "im",  "in",  "mit",  "nach", "oder", "ohne", "samt", "sowie", "und", "unter", "vom", "von",
+        "zu",  "zum", "zur", "über", "and",  "for",  "of",   "or",   "the",   "to",  "with"};
+    const int oben = direktDarueber(nummer);
+    if (oben < 0 || !_reihe.contains(oben)) return false;
+    const Zeile &z = _a._zeilen[size_t(nummer)], &o = _a._zeilen[size_t(oben)];
+    const std::vector<std::string> davor = woerter(o.text);
+    if (davor.size() < 2 || fett(o) != fett(z) || _unterTitel.contains(o.absatz)) return false;
+    return davor.back().ends_with(',') || BINDENDE.contains(davor.back());
+  }
+
   // Whether a line with nothing beside it stands below the heading of its cell there, or goes on below such a line.
   bool unterTitel(int nummer) const {
     const int oben = direktDarueber(nummer);
@@ -234,7 +270,11 @@ class Seitenaufbau::Verschieber {
       return !neue.empty();
     };
     _reihe = eigene;
-    bool da = mitNachbarn();
+    if (_letzte.reihe) {
+      const std::vector<int>& bekannte = _a._reihen.at(_letzte.reihe);
+      _reihe.insert(bekannte.begin(), bekannte.end());
+    }
+    bool da = _letzte.reihe || mitNachbarn();
     for (int i = direktDarueber(*eigene.begin()); i >= 0 && !da; i = direktDarueber(i)) {  // it goes on in a row above
       _reihe.insert(i);
       da = mitNachbarn();
@@ -243,7 +283,7 @@ class Seitenaufbau::Verschieber {
     const auto imSelben = [&](int i) {  // column as one of these
       return std::ranges::any_of(_reihe, [&](int k) { return zeilen[size_t(k)].spalte == zeilen[size_t(i)].spalte; });
     };
-    if (da && !kacheln())
+    if (da && !_letzte.reihe && !kacheln())
       for (int k = *_reihe.begin() + 1; k < std::ssize(zeilen); ++k) {
         if (_reihe.contains(k) || zeilen[size_t(k)].traeger >= 0) continue;
         if (zeilen[size_t(*_reihe.rbegin())].grundlinie - zeilen[size_t(k)].grundlinie > FERNSTE * _letzte.groesse)
@@ -251,7 +291,8 @@ class Seitenaufbau::Verschieber {
         std::vector<int> stufe = nebenan(k);
         stufe.push_back(k);
         const bool titel = unterTitel(k);
-        if (!titel && !std::ranges::all_of(stufe, [&](int i) { return _reihe.contains(i) || imAbsatz(i); })) {
+        if (!titel && !std::ranges::all_of(stufe, [&](int i) { return _reihe.contains(i) || imAbsatz(i); }) &&
+            !(aufEinerLinie(stufe) && std::ranges::any_of(stufe, [&](int i) { return setztFort(i); }))) {
           if (stufe.size() > 1 && std::ranges::any_of(stufe, imSelben)) break;  // the next row
           continue;
         }
@@ -286,6 +327,19 @@ class Seitenaufbau::Verschieber {
     return sorten.size() == 1 && (anzahl > 2 || (anzahl == 2 && anderes));
   }
 
+  // Whether these lines of a column say what those beside them cost. Below a product stands its price alone.
+  bool nurBetraege(int spalte, const std::set<int>& zeilen) const {
+    size_t anzahl = 0;
+    return std::ranges::all_of(zeilen,
+                               [&](int i) {
+                                 const Zeile& z = _a._zeilen[size_t(i)];
+                                 const bool hier = z.spalte == spalte;
+                                 anzahl += hier;
+                                 return !hier || std::get<Wortart>(sorte(z)) == Wortart::betrag;
+                               }) &&
+           anzahl > 1;
+  }
+
   // Labels and products stand in rows, too, but each line of them has its place in its own: all down to the white below
   // them, or to the next heading, is one row.
   bool kacheln() {
@@ -309,7 +363,7 @@ class Seitenaufbau::Verschieber {
       alle.insert(k);
     }
     if (alle.size() > MEISTE * spalten.size()) return false;
-    if (std::ranges::any_of(spalten, [&](int s) { return benennt(s, alle); })) return false;
+    if (std::ranges::any_of(spalten, [&](int s) { return benennt(s, alle) || nurBetraege(s, alle); })) return false;
     _reihe = std::move(alle);
     return true;
   }
@@ -366,6 +420,9 @@ class Seitenaufbau::Verschieber {
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
       for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);
     }
+    // In narrow cells letters reach down to the rule below them.
+    const PdfRechteck fach = zwischenLinien(_letzte.box);
+    _kante = fach.leer() ? _unten : std::max(_unten, std::min(fach.unten + NAHE, _unten + UEBERLAPPT * em));
     const std::optional<PdfRechteck> farbe = farbeDahinter();
     const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike
       return farbe && std::fabs(farbe->unten - r.unten) < 1 && std::fabs(farbe->oben - r.oben) < 1;
@@ -375,10 +432,10 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
-      if (darunter(g.box, _unten, 0))
+      if (darunter(g.box, _kante, 0))
         _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .objekte = {g.index}});
-      else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box)) && g.box.unten < _unten &&
-               g.box.unten - _wachstum > _a._seite.unten)
+      else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box)) &&
+               g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }
     for (const PdfRechteck& f : felder)
@@ -492,7 +549,8 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
-      if (!_reihe.contains(i))
+      // Of a table around the text's own one, what stands beside that stays.
+      if (!_reihe.contains(i) && !(z.reihe && !_teilVon.contains(_a._reihen.at(z.reihe).front())))
         for (const int k : nebenan(i))
           if (!_reihe.contains(k)) dazu(k);
       if (z.absatz >= 0 && (!zeilenweise || istZelle(_a._absaetze[size_t(z.absatz)])))
@@ -502,8 +560,24 @@ class Seitenaufbau::Verschieber {
       if (_teile[i].zeile < 0) anhaengen(int(i));
     kaestenReihen();
     gitterFuellen();
+    if (!zeilenweise) zusammenhalten();
     _mitglieder.clear();
     for (size_t i = 0; i < _teile.size(); ++i) _mitglieder[gruppe(int(i))].push_back(int(i));
+  }
+
+  void zusammenhalten() {
+    std::map<int, int> teile;  // by object
+    for (size_t i = 0; i < _teile.size(); ++i)
+      for (const int objekt : _teile[i].objekte) teile[objekt] = int(i);
+    for (const std::vector<int>& verbund : _verbuende) {
+      int davor = -1;
+      for (const int objekt : verbund) {
+        const auto teil = teile.find(objekt);
+        if (teil == teile.end() || _reihe.contains(_teile[size_t(teil->second)].zeile)) continue;
+        if (davor >= 0) verbinden(davor, teil->second);
+        davor = teil->second;
+      }
+    }
   }
 
   // The next row of a catalogue stays one.
@@ -602,8 +676,8 @@ class Seitenaufbau::Verschieber {
     const auto reiheSchieben = [&] {
       if (reihe || tiefste - _wachstum > _reihenbox.unten - KANTE * _letzte.groesse) return;
       reihe = true;
-      offen.emplace_back(PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1},
-                         _letzte.groesse);
+      const double unten = _reihenbox.unten + _kante - _unten;
+      offen.emplace_back(PdfRechteck{_reihenbox.links, unten, _reihenbox.rechts, unten + 1}, _letzte.groesse);
     };
     std::map<int, PdfRechteck> koerper;  // by group: as wide as what pushed it
     const auto bewegen = [&](int i, const PdfRechteck& von) {
@@ -747,20 +821,22 @@ class Seitenaufbau::Verschieber {
 
   const Seitenaufbau& _a;
   const Zeile& _letzte;
-  double _unten;  // of the text, or of its row in a table
+  double _unten;      // of the text, or of its row in a table
+  double _kante = 0;  // below which rules and frames are below them
   double _wachstum;
   std::map<Gitterort, std::vector<int>> _gitterreihen{};
   std::map<int, Gitterort> _gitterreihe{};  // by line
   std::set<int> _reihe{};                   // the lines of its row, as far as they surely are
   std::set<int> _unterTitel{};              // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};
-  const double _ende, _fusszeilen;               // where texts end, and what stands below that
-  const bool _nurTabellen;                       // elsewhere no line takes along what stands beside it
-  std::vector<Teil> _teile{};                    // all that stands below
-  std::map<int, int> _teilVon{};                 // by line
-  std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it
-  std::vector<int> _folge{};                     // the parts from top to bottom
-  std::array<std::vector<int>, 64> _streifen{};  // the places in `_folge` of those in each strip of the page
+  const double _ende, _fusszeilen;                  // where texts end, and what stands below that
+  const std::vector<std::vector<int>>& _verbuende;  // objects that stay together
+  const bool _nurTabellen;                          // elsewhere no line takes along what stands beside it
+  std::vector<Teil> _teile{};                       // all that stands below
+  std::map<int, int> _teilVon{};                    // by line
+  std::vector<const Grafik*> _umher{};              // what begins beside or above the text and ends below it
+  std::vector<int> _folge{};                        // the parts from top to bottom
+  std::array<std::vector<int>, 64> _streifen{};     // the places in `_folge` of those in each strip of the page
 
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
@@ -771,15 +847,15 @@ class Seitenaufbau::Verschieber {
 };
 
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                                                const std::vector<PdfRechteck>& felder, Fuss fuss,
-                                                double eigener) const {
+                                                const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
+                                                const std::vector<std::vector<int>>& verbuende) const {
   const PdfRechteck ende = _zeilen[size_t(absatz.zeilen.back())].box;
   const bool frei = std::ranges::none_of(_zeilen, [&](const Zeile& z) {
     return untereinander(z.box, ende) && z.box.mitte().y < ende.unten && z.box.mitte().y > ende.unten - eigener;
   });
   if (!frei) eigener = 0;
   const auto plan = [&](Fuss was, bool nurTabellen) {
-    return Verschieber(*this, absatz, wachstum, felder, was, eigener, nurTabellen).umzug(neu);
+    return Verschieber(*this, absatz, wachstum, felder, was, eigener, verbuende, nurTabellen).umzug(neu);
   };
   Umzug aus = plan(fuss, false);
   for (const bool nurTabellen : {false, true}) {

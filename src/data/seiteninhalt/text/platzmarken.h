@@ -15,10 +15,12 @@ struct Platzmarke {
   double weg = 0;     // down. … how much lower it ends than its author wrote it
   double breite = 0;  // … and in which its lines are broken: what is left of them may not tell
   double naht = 0;    // how close what moved stood below what stayed
+  int gruppe = 0;     // what moved together then
   bool ende = false;  // only its lower end went
   int richtung = 0;   // of the lines, as Textstueck has it
 
-  std::string um(const std::string& stueck) const;  // the operators in this mark
+  std::string anfang() const;                       // begins the mark …
+  std::string um(const std::string& stueck) const;  // … and the same around operators
 };
 
 bool istPlatzmarke(std::string_view marke);

@@ -94,6 +94,9 @@ struct Wortlaut {
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
     satz = alle.size() > 2;
+    constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
+    angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
+                         [](const std::string& wort) { return wort.ends_with(':'); });
     constexpr size_t ANSCHRIFT = 5;  // words: "Straße des 18. Oktober 112"
     const auto ziffern = [](std::string_view wort) {
       return std::min(wort.find_first_not_of("0123456789"), wort.size());
@@ -133,6 +136,7 @@ struct Wortlaut {
   bool komma = false;   // at its end
   bool frage = false;   // ends with a colon
   bool satz = false;    // has more words than a name
+  bool angabe = false;  // says what it tells: "Name: Weber"
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
 };
@@ -184,10 +188,20 @@ bool istVerzeichniszeile(std::string_view text) {
 
 class Seitenaufbau::Leser {
  public:
-  Leser(Seitenaufbau& a, const Textstuecke& alle, const Objekttexte& texte, int richtung) : _a(a), _texte(texte) {
+  Leser(Seitenaufbau& a, FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
+        const Seitenstruktur& struktur)
+      : _a(a), _texte(texte) {
     _eigene.reserve(alle.size());
-    for (const Textstueck& s : alle)
-      if (s.richtung == richtung) _eigene.push_back(s);
+    for (const Textstueck& s : alle) {
+      if (s.richtung != richtung) continue;
+      _eigene.push_back(s);
+      if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
+      if (const auto ort = Seitenstruktur::gemerkt(s.objekt)) {
+        if (ort->absatz > 0) _orte[s.index] = {*ort, true};
+      } else if (const Seitenstruktur::Ort* tag = struktur.von(s.objekt); tag && tag->benannt) {
+        _orte[s.index] = {*tag};
+      }
+    }
     _begleiter = texte.begleiter(_eigene);
     if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
@@ -207,13 +221,30 @@ class Seitenaufbau::Leser {
   void tabellen();
   void absaetze();
   void spaltenVergleichen();
+  void reihen();
 
  private:
   struct Hoehe {  // the texts on one baseline
     double y = 0;
     std::vector<std::pair<double, double>> spannen{};  // from left to right of each
   };
+  struct Fach {  // in which lines are broken: the cells of a column, or what begins below each other
+    double links = 1e9, rechts = -1e9;
+  };
+  using Fachort = std::array<int, 4>;
+  std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
+  bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
+  void angabenLesen();
+  bool glaubhaft(const std::vector<int>& nummern) const;
+  bool zerteilteSaetze() const;
+  std::vector<std::vector<int>> ketten(const std::vector<int>& nummern) const;
+  void faecherMessen();
+  Fachort fachort(int zeile) const;
+  double ersteswort(const Zeile& z) const;
+  bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
+  void bekannteAbsaetze();
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool anSpaltenkante(const Textstueck& s) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
@@ -250,6 +281,7 @@ class Seitenaufbau::Leser {
   std::set<int> reihe(int zeile) const;
   bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
+  bool satzGehtWeiter(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
   bool untenBuendig(const Spalte& spalte) const;
@@ -266,11 +298,20 @@ class Seitenaufbau::Leser {
   int gewollteUmbrueche(const std::vector<int>& nummern) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
+  const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
+  bool inRaum(const Zeile& z) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
   Seitenaufbau& _a;
   const Objekttexte& _texte;
+
+  struct Angabe : Seitenstruktur::Ort {
+    bool gemerkt = false;  // as it was read before the page changed
+  };
+  std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
+  std::vector<Angabe> _zeilenorte{};        // … and by line
+  std::map<Fachort, Fach> _faecher{};
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
@@ -284,6 +325,235 @@ class Seitenaufbau::Leser {
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
+
+// ---------------------------------------------------------------- what the file says
+
+// Whether two texts of a line are one; nothing: the file does not tell.
+std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Textstueck& b) const {
+  const auto hier = _orte.find(a.index), dort = _orte.find(b.index);
+  if (hier == _orte.end() || dort == _orte.end()) return {};
+  return hier->second.absatz == dort->second.absatz && hier->second.gemerkt == dort->second.gemerkt;
+}
+
+// Whether another line begins before the text `bis`, behind those from `von` on.
+bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis) const {
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
+  const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
+  const auto letzter =
+      std::find_if(std::reverse_iterator(hier), std::reverse_iterator(zeile.begin() + long(von)), bekannt);
+  if (!_orte.empty() && letzter.base() != zeile.begin() + long(von)) {
+    const bool selbst = naechster == hier;
+    if (!selbst && s.leer()) return false;
+    const bool eins = naechster != zeile.end() && *einText(*letzter, *naechster);
+    if (selbst && !eins) return true;
+    if (eins && _orte.at(naechster->index).gemerkt) return false;
+    // A paragraph can hold columns, behind tabs, and the sign of its entry.
+    if (selbst && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse &&
+        !istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), hier})))))
+      return false;
+  }
+  return zellgrenze(davor, s) || korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) ||
+         weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+void Seitenaufbau::Leser::angabenLesen() {
+  if (_orte.empty()) return;
+  std::vector<Zeile>& zeilen = _a._zeilen;
+  _zeilenorte.assign(zeilen.size(), {});
+  std::map<int, std::vector<int>> getaggte;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (zeilen[i].traeger >= 0) continue;
+    for (const Textstueck& s : zeilen[i].stuecke) {
+      const auto ort = _orte.find(s.index);
+      if (s.leer() || ort == _orte.end()) continue;
+      const Angabe& o = _zeilenorte[i] = ort->second;
+      zeilen[i].verbund = o.gemerkt ? -o.absatz : o.absatz;
+      if (o.tabelle >= 0) zeilen[i].reihe = o.gemerkt ? o.reihe : o.reihe + 1;
+      if (!o.gemerkt) getaggte[o.absatz].push_back(int(i));
+      break;
+    }
+  }
+  const bool keine = zerteilteSaetze();
+  for (const auto& [absatz, nummern] : getaggte)
+    if (keine || !glaubhaft(nummern))
+      for (const int i : nummern) zeilen[size_t(i)].verbund = 0;
+}
+
+// Some programs mark a whole page as one paragraph. But the lines of one look alike and stand equally far apart.
+bool Seitenaufbau::Leser::glaubhaft(const std::vector<int>& nummern) const {
+  double engste = 1e9, weiteste = 0;
+  for (const std::vector<int>& kette : ketten(nummern))
+    for (size_t i = 1; i < kette.size(); ++i) {
+      const Zeile &oben = _a._zeilen[size_t(kette[i - 1])], &unten = _a._zeilen[size_t(kette[i])];
+      if (std::fabs(oben.groesse - unten.groesse) > GLEICH * oben.groesse) return false;
+      engste = std::min(engste, oben.grundlinie - unten.grundlinie);
+      weiteste = std::max(weiteste, oben.grundlinie - unten.grundlinie);
+    }
+  return weiteste < ABSATZ * engste;
+}
+
+// … and others each line as one, though sentences go on from line to line.
+bool Seitenaufbau::Leser::zerteilteSaetze() const {
+  constexpr int MEHRERE = 3;
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  int ganze = 0, geteilte = 0;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& oben = zeilen[i];
+    if (oben.verbund <= 0 || oben.reihe > 0 || !_wortlaute[i].text) continue;
+    for (size_t k = i + 1; k < zeilen.size() && oben.grundlinie - zeilen[k].grundlinie < FERNSTE * oben.groesse; ++k) {
+      const Zeile& unten = zeilen[k];
+      if (oben.grundlinie - unten.grundlinie < NAECHSTE * oben.groesse || untereinander(oben.box, unten.box) <= 0)
+        continue;
+      if (unten.verbund > 0 && _wortlaute[k].kleinerAnfang && !_mitZeichen[k] &&
+          std::fabs(oben.box.links - unten.box.links) < BUENDIG)
+        ++(oben.verbund == unten.verbund ? ganze : geteilte);
+      break;
+    }
+  }
+  return geteilte >= MEHRERE && geteilte > ganze;
+}
+
+// Lines that follow each other, side by side where a paragraph has columns.
+std::vector<std::vector<int>> Seitenaufbau::Leser::ketten(const std::vector<int>& nummern) const {
+  std::vector<std::vector<int>> aus;
+  for (const int i : nummern) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    std::vector<int>* darueber = nullptr;
+    for (std::vector<int>& kette : aus) {
+      const Zeile& oben = _a._zeilen[size_t(kette.back())];
+      const double weg = oben.grundlinie - z.grundlinie;
+      if (weg > NAECHSTE * oben.groesse && weg < FERNSTE * oben.groesse && untereinander(oben.box, z.box) > 0 &&
+          (!darueber || oben.grundlinie < _a._zeilen[size_t(darueber->back())].grundlinie))
+        darueber = &kette;
+    }
+    (darueber ? *darueber : aus.emplace_back()).push_back(i);
+  }
+  return aus;
+}
+
+// How wide the columns are in which these paragraphs were broken: at least as wide as their longest line. Cells that
+// reach over several columns have fewer neighbours.
+void Seitenaufbau::Leser::faecherMessen() {
+  for (size_t i = 0; i < _zeilenorte.size(); ++i) {
+    const Zeile& z = _a._zeilen[i];
+    if (z.verbund <= 0) continue;
+    Fach& fach = _faecher[fachort(int(i))];
+    fach.links = std::min(fach.links, z.box.links);
+    fach.rechts = std::max(fach.rechts, z.box.rechts);
+  }
+}
+
+Seitenaufbau::Leser::Fachort Seitenaufbau::Leser::fachort(int zeile) const {
+  const Zeile& z = _a._zeilen[size_t(zeile)];
+  const Angabe& o = _zeilenorte[size_t(zeile)];
+  if (!z.reihe) return {z.seitenspalte, -1, int(std::lround(z.box.links / DUENN)), 0};
+  int letzte = 0;
+  for (const int i : _a._reihen.at(z.reihe)) letzte = std::max(letzte, _zeilenorte[size_t(i)].spalte);
+  return {z.seitenspalte, o.tabelle, o.spalte, letzte};
+}
+
+// How wide it is, with a blank.
+double Seitenaufbau::Leser::ersteswort(const Zeile& z) const {
+  constexpr double LEERZEICHEN = 0.25;  // font sizes
+  const PdfMatrix hin = Zeilensystem::von(z.stuecke[0]).hin;
+  for (const Objekttexte::Zeichen& c : _texte.zeichen(z.stuecke))
+    if (c.zeichen == ' ' && hin.punkt(c.ursprung).x > z.box.links)
+      return hin.punkt(c.ursprung).x - z.box.links + LEERZEICHEN * z.groesse;
+  return wortlaut(z).wort;
+}
+
+// Whether the writer ended this line of a paragraph, as in an address, and not its width: the next word had room.
+bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const {
+  constexpr double KNAPP = 1.05;  // of a word that just fits
+  const Zeile &a = _a._zeilen[size_t(kette[i])], &b = _a._zeilen[size_t(kette[i + 1])];
+  const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
+  if (a.verbund < 0) return false;  // so it was read before
+  if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis || zerrissen(a) || zerrissen(b))
+    return true;
+  const auto inSpalten = [&](const Zeile& z) {  // behind tabs
+    const size_t hier = size_t(&z - _a._zeilen.data());
+    const auto daneben = [&](size_t k) {
+      return k < _a._zeilen.size() && _a._zeilen[k].verbund == z.verbund &&
+             std::fabs(_a._zeilen[k].grundlinie - z.grundlinie) < REIHE * z.groesse;
+    };
+    return daneben(hier + 1) || daneben(hier - 1);
+  };
+  if (inSpalten(a) && inSpalten(b)) return true;
+  if (oben.vonRechts || getrimmt(a.text).ends_with('-')) return false;
+  const auto anschrift = [&](size_t k) {
+    return k + 1 < kette.size() && wortlaut(_a._zeilen[size_t(kette[k])]).strasse &&
+           wortlaut(_a._zeilen[size_t(kette[k + 1])]).ort;
+  };
+  if (!rand && (anschrift(i) || anschrift(i + 1) || (oben.angabe && unten.angabe))) return true;
+
+  double grenze = a.rechts;  // no line reaches into the next cell
+  if (a.reihe)
+    for (const int k : _a._reihen.at(a.reihe))
+      if (const PdfRechteck& r = _a._zeilen[size_t(k)].box;
+          _zeilenorte[size_t(k)].spalte > _zeilenorte[size_t(kette[i])].spalte && r.links > a.box.links)
+        grenze = std::min(grenze, r.links);
+  std::vector<PdfRechteck> boxen;
+  double laengste = -1e9;
+  int linkeste = kette[0];  // the first line can be indented
+  for (const int k : kette) {
+    boxen.push_back(_a._zeilen[size_t(k)].box);
+    laengste = std::max(laengste, boxen.back().rechts);
+    if (boxen.back().links < _a._zeilen[size_t(linkeste)].box.links) linkeste = k;
+  }
+  const TextAusrichtung ausrichtung = ausrichtungErkennen(boxen);
+  const bool vonLinks = ausrichtung == TextAusrichtung::links || ausrichtung == TextAusrichtung::block;
+  const Fach& fach = _faecher.at(fachort(linkeste));
+  const double wort = KNAPP * ersteswort(b);
+  const auto frei = [&](double links, double rechts) {
+    return vonLinks ? rechts - a.box.rechts : rechts - links - a.box.breite();
+  };
+  if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
+  // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
+  return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
+         !(oben.komma || unten.mitten || beginntMitten(zuUtf32(woerter(a.text).back())[0]));
+}
+
+void Seitenaufbau::Leser::bekannteAbsaetze() {
+  std::map<int, std::vector<int>> verbuende;
+  for (size_t i = 0; i < _a._zeilen.size(); ++i)
+    if (_a._zeilen[i].verbund != 0) verbuende[_a._zeilen[i].verbund].push_back(int(i));
+  if (verbuende.empty()) return;
+  faecherMessen();
+  for (const auto& [verbund, nummern] : verbuende)
+    for (const std::vector<int>& kette : ketten(nummern)) {
+      const std::optional<double> rand = verbund < 0 ? std::nullopt : laufrand(kette);
+      std::vector<int> teil;
+      for (size_t i = 0; i < kette.size(); ++i) {
+        teil.push_back(kette[i]);
+        if (i + 1 == kette.size() || vonHand(kette, i, rand))
+          absatz(std::exchange(teil, {}), _a._spalten[size_t(_a._zeilen[size_t(kette[i])].spalte)]);
+      }
+    }
+}
+
+// What was moved away from its row is none of it any more: there is white between them.
+void Seitenaufbau::Leser::reihen() {
+  constexpr double WEISS = 4;  // font sizes
+  std::map<int, std::vector<int>> alle;
+  int letzte = 0;
+  for (size_t i = 0; i < _a._zeilen.size(); ++i)
+    if (const int reihe = _a._zeilen[i].reihe) {
+      alle[reihe].push_back(int(i));
+      letzte = std::max(letzte, reihe);
+    }
+  for (const auto& [reihe, nummern] : alle) {
+    double unten = -1e9;
+    int hier = reihe;
+    for (const int i : nummern) {
+      Zeile& z = _a._zeilen[size_t(i)];
+      if (unten > -1e8 && unten - z.box.oben > WEISS * z.groesse) hier = ++letzte;
+      unten = unten < -1e8 ? z.box.unten : std::min(unten, z.box.unten);
+      z.reihe = hier;
+      _a._reihen[hier].push_back(i);
+    }
+  }
+}
 
 // ---------------------------------------------------------------- lines
 
@@ -299,6 +569,8 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
   if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  const auto nachLinks = [&](const Textstueck& t) { return linkslaeufig(_texte.zeichenVon(t.objekt)); };
+  if (!liste && anSpaltenkante(s) && std::ranges::none_of(zeile, nachLinks)) return true;
   if (r0 - l0 < em && !liste && wieDieAnderen(zeile, bis)) return false;
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
@@ -344,6 +616,18 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
   // Words of a line seldom differ in size.
   const bool fremd = std::fabs(s.groesse - zeile[bis - 1].groesse) > GLEICH * em && !_texte.nachLeerzeichen(s.objekt);
   return zeugen > (liste || fremd ? 0 : 1);
+}
+
+// Whether texts above and below begin exactly there: words do so by chance at most now and then.
+bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s) const {
+  constexpr double GENAU = 0.02, UMKREIS = 10;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  std::set<long> hoehen;
+  for (const Textstueck& t : _eigene)
+    if (std::fabs(t.lage.e - s.lage.e) < GENAU * s.groesse && std::fabs(t.lage.f - s.lage.f) < UMKREIS * s.groesse &&
+        std::fabs(t.lage.f - s.lage.f) > NAECHSTE * s.groesse && !t.leer())
+      hoehen.insert(std::lround(t.lage.f));
+  return hoehen.size() >= ZEUGEN;
 }
 
 // Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
@@ -598,8 +882,7 @@ void Seitenaufbau::Leser::zeilen() {
   for (Textstuecke& ganze : alle) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze, i) ||
-          eigeneZelle(ganze, i) || weisserStreifen(ganze, i) || ueberZellen(ganze, i) || zaehltZeilen(ganze, i)) {
+      if (teilt(ganze, von, i)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -633,6 +916,8 @@ void Seitenaufbau::Leser::zeilen() {
     _links = std::min(_links, r.links);
     _rechts = std::max(_rechts, r.rechts);
   }
+  angabenLesen();
+  reihen();
 }
 
 // Whether others right above or below begin where this text does, with the same white before them.
@@ -684,6 +969,8 @@ void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) co
     const Textstuecke &a = zeilen[i - 1], &b = zeilen[i];
     const Textstueck &s = a.front(), &t = b.front();
     const double em = s.groesse, luecke = t.kasten.links - kasten(a).rechts;
+    if (const std::optional<bool> eins = einText(a.back(), t); eins && (!*eins || _orte.at(t.index).gemerkt))
+      return *eins && std::fabs(s.lage.f - t.lage.f) < MITTE * em;
     if (s.richtung != 0 || t.richtung != 0 || luecke <= 0 || luecke > WEITESTE * em ||
         std::fabs(s.lage.f - t.lage.f) > GLEICH * em || std::fabs(t.groesse - em) > GLEICH * em)
       return false;
@@ -752,7 +1039,8 @@ void Seitenaufbau::Leser::ueberZeichen() {
             z[j].box.rechts > ende) {
           ende = z[j].box.rechts;
           weiter = true;
-        } else if (j > i && ende > z[i].box.rechts && std::fabs(z[i].grundlinie - z[j].grundlinie) < SPIEL * em &&
+        } else if (j > i && ende > z[i].box.rechts && einText(z[i].stuecke.back(), z[j].stuecke.front()) != false &&
+                   std::fabs(z[i].grundlinie - z[j].grundlinie) < SPIEL * em &&
                    std::fabs(z[j].groesse - em) < SPIEL * em && luecke > -KANTE * em &&
                    luecke < (istPreis(z[j].text) ? LEERE : WORTLUECKE) * em) {
           z[i].stuecke.insert(z[i].stuecke.end(), z[j].stuecke.begin(), z[j].stuecke.end());
@@ -856,7 +1144,8 @@ void Seitenaufbau::Leser::traeger() {
         const bool hochTief = z[i].groesse < KLEINER * em && z[i].groesse > WINZIG * em &&
                               mitZeichen[k].erweitert(WINZIG * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte());
         const bool akzent = z[i].box.breite() < em && z[k].box.erweitert(SPIEL * em).enthaelt(z[i].box.mitte());
-        if (!(hochTief || akzent) || z[i].box.breite() > z[k].box.breite() ||
+        if (!(hochTief || akzent) || einText(z[i].stuecke[0], z[k].stuecke[0]) == false ||
+            z[i].box.breite() > z[k].box.breite() ||
             std::fabs(z[i].box.mitte().y - z[k].box.mitte().y) > HOECHSTES * em)
           continue;
         z[i].traeger = int(k);
@@ -1150,7 +1439,8 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
   for (const int k : gleiche) _a._zeilen[size_t(k)].rand = rand;
   nebenBildern(gleiche);
   // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
-  // five have to end at the edge.
+  // five have to end at the edge, and few of them do so by chance, unless their gaps tell that they were stretched.
+  constexpr int WENIGE = 3;
   int gebrochene = 0, volle = 0;
   for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
     const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
@@ -1158,7 +1448,8 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
     ++gebrochene;
     volle += reichtBis(z, *z.rand);
   }
-  for (const int k : gleiche) _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
+  const bool block = gebrochene > 1 && 5 * volle > 4 * gebrochene && (gebrochene > WENIGE || gedehnt(gleiche, *rand));
+  for (const int k : gleiche) _a._zeilen[size_t(k)].block = block;
   return true;
 }
 
@@ -1335,7 +1626,9 @@ Seitenaufbau::Sorte Seitenaufbau::sorte(const Zeile& z) {
   const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
   return {std::round(z.groesse),
           FPDFTextObj_GetFont(z.stuecke[0].objekt),
-          std::ranges::any_of(zuUtf32(text), [](char32_t c) { return istLetter({c}); }),
+          std::ranges::none_of(zuUtf32(text), [](char32_t c) { return istLetter({c}); }) ? Wortart::zeichen
+          : istPreis(text) ? Wortart::betrag  // "-45,00 €" begins and ends as words do
+                           : Wortart::text,
           ziffer(text.front()),
           ziffer(text.back()),
           text.back() == ':'};
@@ -1348,6 +1641,8 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
   constexpr size_t WENIGSTE = 5;  // lines
   constexpr double VIELE = 0.65;  // of the lines that are like the one above, and more of them in a table
   constexpr size_t AUSREISSER = 8;
+  constexpr double ENG =
+      1.6;  // font sizes from line to line in a cell: further down a letter goes on behind its greeting
   std::vector<Spalte>& spalten = _a._spalten;
   if (spalten.size() > MEISTE) return;
   std::vector<double> links, gleiche;
@@ -1390,7 +1685,8 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
       rand = z.groesse;
       if (k + 1 == s.zeilen.size()) continue;
       const Zeile& danach = _a._zeilen[size_t(s.zeilen[k + 1])];
-      gebrochen = gebrochen || (anschluss(z, danach) && (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
+      gebrochen = gebrochen || (z.grundlinie - danach.grundlinie < ENG * z.groesse && anschluss(z, danach) &&
+                                (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
   }
@@ -1482,6 +1778,22 @@ bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
       std::ranges::all_of(b, wechselnd) && sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
     return false;
   return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
+}
+
+// Rows end in all of their cells: where a sentence goes on in one of them, none has ended. So clauses stand beside
+// their translation.
+bool Seitenaufbau::Leser::satzGehtWeiter(int oben, int unten) const {
+  const auto weiter = [&](int a, int b) {
+    const Wortlaut& davor = _wortlaute[size_t(a)];
+    return davor.satz && (davor.komma || davor.weiter || _wortlaute[size_t(b)].kleinerAnfang) &&
+           anschluss(_a._zeilen[size_t(a)], _a._zeilen[size_t(b)]);
+  };
+  const std::set<int> daneben = reihe(unten);
+  return weiter(oben, unten) || std::ranges::any_of(reihe(oben), [&](int a) {
+           return std::ranges::any_of(daneben, [&](int b) {
+             return _a._zeilen[size_t(a)].spalte == _a._zeilen[size_t(b)].spalte && weiter(a, b);
+           });
+         });
 }
 
 // Of three lines in the middle of a row the second one alone has neighbours.
@@ -1596,6 +1908,8 @@ bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
 bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   constexpr double MITTIG = 1.7;  // font sizes from line to line, where only their right ends or middles agree
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
+  if (a.verbund != b.verbund) return false;
+  if (a.verbund != 0) return d > NAECHSTE * em && d < FERNSTE * em;
   const double leer = std::max(BUENDIG, LEERE * em);  // people leave a blank behind the last word
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
     return false;
@@ -1615,6 +1929,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
 void Seitenaufbau::Leser::absaetze() {
+  bekannteAbsaetze();
   struct Lauf {
     std::vector<int> zeilen{};
     double abstand = 0;  // in font sizes
@@ -1626,17 +1941,20 @@ void Seitenaufbau::Leser::absaetze() {
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
     const bool unten = untenBuendig(s);
+    std::vector<int> offene;  // of which the file says nothing
+    std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
+                         [&](int i) { return _a._zeilen[size_t(i)].verbund == 0; });
     std::vector<Lauf> laeufe;
     std::vector<int> zeilen;
     double abstand = 0;
-    for (size_t i = 0; i < s.zeilen.size(); ++i) {
+    for (size_t i = 0; i < offene.size(); ++i) {
       const auto schritt = [&](size_t k) {  // down to the next line, if it can go on there
-        if (k + 1 >= s.zeilen.size()) return 1e9;
-        const Zeile &a = _a._zeilen[size_t(s.zeilen[k])], &b = _a._zeilen[size_t(s.zeilen[k + 1])];
+        if (k + 1 >= offene.size()) return 1e9;
+        const Zeile &a = _a._zeilen[size_t(offene[k])], &b = _a._zeilen[size_t(offene[k + 1])];
         return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
                                                                                       : 1e9;
       };
-      zeilen.push_back(s.zeilen[i]);
+      zeilen.push_back(offene[i]);
       // Behind lines that stand further apart, the first one of a paragraph goes with it.
       const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / (1 + GLEICH);
       const double d = beginntEnger ? 1e9 : schritt(i);
@@ -1646,7 +1964,7 @@ void Seitenaufbau::Leser::absaetze() {
         abstand = d;
         continue;
       }
-      laeufe.push_back({std::exchange(zeilen, {}), abstand / _a._zeilen[size_t(s.zeilen[i])].groesse});
+      laeufe.push_back({std::exchange(zeilen, {}), abstand / _a._zeilen[size_t(offene[i])].groesse});
     }
     // Two lines far apart are two paragraphs where others stand closer, and no third line follows at such a pitch.
     double engster = 1e9;
@@ -1746,7 +2064,15 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
-  if (spalte.zellen) rand.reset();
+  // The street of an address and its town are lines of their own, however narrow a label is.
+  const auto anschrift = [&](size_t k) {
+    return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
+           wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
+  };
+  bool adresse = false;
+  for (size_t k = 0; k < nummern.size(); ++k) adresse = adresse || anschrift(k);
+  for (const int i : nummern) adresse = adresse && !wortlaut(_a._zeilen[size_t(i)]).mitten;
+  if (spalte.zellen || adresse) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
   std::vector<int> teil;
   double breiteste = 0;
@@ -1767,19 +2093,21 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
-    const double r = std::min({a.rechts, rand.value_or(1e9), a.rand.value_or(1e9), spalte.grenze});
+    const double r = std::min({a.rechts, rand.value_or(1e9), adresse ? 1e9 : a.rand.value_or(1e9), spalte.grenze});
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
     if (!vonRechts && !rand && wortlaut(a).offen) frei -= ZELLENRAND * a.groesse;
     if (!linksBuendig) {
       const double links = a.box.links - a.links;
       frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
     }
-    const bool reihen = andereReihe(nummern[i], nummern[i + 1]);
+    const bool imSatz =
+        spalte.zellen && frei < naechstes + NAECHSTE * a.groesse && satzGehtWeiter(nummern[i], nummern[i + 1]);
+    const bool reihen = !imSatz && andereReihe(nummern[i], nummern[i + 1]);
     // Cells go on in lines that others of their row do not have, and so does text beside text.
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
-    if (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1])) ende = true;
+    if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
@@ -1798,25 +2126,33 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
-    // The street of an address and its town are lines of their own, however narrow a label is.
-    const auto anschrift = [&](size_t k) {
-      return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
-             wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
-    };
-    if (!rand && (anschrift(i) || anschrift(i + 1))) ende = true;
+    if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
 }
 
-// Of the smallest frame around it, or of the page.
-bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
+// The smallest frame around it, or the page.
+const PdfRechteck& Seitenaufbau::Leser::rahmenUm(const Zeile& z) const {
   const PdfRechteck* rahmen = &_a._seite;
   for (const Grafik& g : _a._grafiken)
     if (g.box.links < z.box.links && g.box.rechts > z.box.rechts && g.box.unten < z.grundlinie &&
         g.box.oben > z.box.mitte().y && g.box.hoehe() > z.groesse && g.box.breite() < rahmen->breite())
       rahmen = &g.box;
-  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen->links > z.groesse;
+  return *rahmen;
+}
+
+bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
+  const PdfRechteck& rahmen = rahmenUm(z);
+  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > z.groesse;
+}
+
+// "4.13" within the walls of its room is no price: it has white on all sides.
+bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
+  constexpr double WEIT = 2, HOCH = 4;  // font sizes
+  const PdfRechteck& r = rahmenUm(z);
+  return &r != &_a._seite && r.hoehe() > HOCH * z.groesse && z.box.links - r.links > WEIT * z.groesse &&
+         r.rechts - z.box.rechts > WEIT * z.groesse;
 }
 
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
@@ -1838,8 +2174,10 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
+  if (mitte >= std::max(links, rechts) && inRaum(z) && inDerMitte(z)) return TextAusrichtung::zentriert;
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
-  const bool preis = !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text);
+  const bool preis =
+      !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text) && !inRaum(z);
   if (preis || (rechts > std::max(links, 1) && rechts >= mitte)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
@@ -1955,7 +2293,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
 // ---------------------------------------------------------------- the page
 
 Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
-                           const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+                           const std::unordered_set<FPDF_PAGEOBJECT>& versteckt, const Seitenstruktur& struktur) {
   Textstueck muster;
   muster.richtung = richtung;
   const Zeilensystem system = Zeilensystem::von(muster);
@@ -1965,7 +2303,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   std::vector<std::pair<PdfRechteck, double>> fremde;  // with their sizes
   for (const Textstueck& s : alle)
     if (s.richtung != richtung) fremde.emplace_back(system.hin.rahmen(s.grenzen), s.groesse);
-  Leser leser(*this, alle, texte, richtung);
+  Leser leser(*this, seite, alle, texte, richtung, struktur);
   leser.grafiken(seite, alle, system, versteckt);
   leser.zeilen();
   leser.kaesten();
@@ -1977,19 +2315,32 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.absaetze();
 }
 
-std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
-                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  return seitenaufbau(seite, texte.stuecke(), texte, versteckt);
-}
-
-std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
-                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+static std::vector<Seitenaufbau> gelesen(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
+                                         const std::unordered_set<FPDF_PAGEOBJECT>& versteckt,
+                                         const Seitenstruktur& struktur) {
   std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
   std::set<std::pair<int, int>> richtungen;
   for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
   std::vector<Seitenaufbau> aus;
-  for (const auto& [schraeg, richtung] : richtungen) aus.emplace_back(seite, alle, texte, richtung, versteckt);
+  for (const auto& [schraeg, richtung] : richtungen)
+    aus.emplace_back(seite, alle, texte, richtung, versteckt, struktur);
   return aus;
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  return seitenaufbau(seite, texte, versteckt, Seitenstruktur(seite));
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt,
+                                       const Seitenstruktur& struktur) {
+  return gelesen(seite, texte.stuecke(), texte, versteckt, struktur);
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  return gelesen(seite, std::move(alle), texte, versteckt, Seitenstruktur(seite));
 }
 
 // The page number and what stands beside it: in the lowest part of the page, away from the text. On full pages it can

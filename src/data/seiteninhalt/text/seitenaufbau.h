@@ -14,6 +14,7 @@
 
 #include "data/modell/text/text_aenderung.h"
 #include "data/seiteninhalt/text/textzeilen.h"
+#include "engine/seitenstruktur.h"
 
 namespace ostrel {
 
@@ -31,6 +32,8 @@ class Seitenaufbau {
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;
+    int verbund = 0;               // lines with the same are one text: so the file says. 0: it says nothing
+    int reihe = 0;                 // the same of the row of a table
     int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
     int seitenspalte = -1;         // where the whole page is set in columns
     std::optional<double> rand{};  // where the running text around it is broken …
@@ -50,8 +53,9 @@ class Seitenaufbau {
     double links = 0, rechts = 0;  // between which it is set
   };
   // `alle` are the texts of the page; those of another direction only stand in the way. `versteckt`: on hidden layers.
+  // Where `struktur` tells what belongs together, that counts; where it does not, the places tell.
   Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
-               const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+               const std::unordered_set<FPDF_PAGEOBJECT>& versteckt, const Seitenstruktur& struktur);
 
   const std::vector<Zeile>& zeilen() const { return _zeilen; }
   const std::vector<Spalte>& spalten() const { return _spalten; }
@@ -83,9 +87,10 @@ class Seitenaufbau {
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
   // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them. Where the page
   // has no room for that, the lines at its foot give way, and what stands beside the text by chance stays. `eigener`:
-  // room below the text that it had before it was shortened.
+  // room below the text that it had before it was shortened. `verbuende`: objects that stay together.
   Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                      const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener = 0) const;
+                      const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
+                      const std::vector<std::vector<int>>& verbuende) const;
 
   struct Verlegung {  // what one change moved down, as the page remembers it (platzmarken.h)
     int nummer = 0;
@@ -118,7 +123,8 @@ class Seitenaufbau {
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
   int gemeinsameZeilen(int a, int b) const;  // rows that two columns form
   // What kind of thing a line says: what stands below each other in a table is alike.
-  using Sorte = std::tuple<double, FPDF_FONT, bool, bool, bool, bool>;
+  enum class Wortart { text, betrag, zeichen };
+  using Sorte = std::tuple<double, FPDF_FONT, Wortart, bool, bool, bool>;
   static Sorte sorte(const Zeile& z);
   // In two columns of the page, or side by side in frames or below pictures with white between them, as products in a
   // catalogue: cells of a table touch each other.
@@ -139,6 +145,7 @@ class Seitenaufbau {
   std::vector<Absatz> _absaetze{};
   std::vector<Grafik> _grafiken{};
   std::vector<Kante> _senkrechte{}, _waagrechte{};
+  std::map<int, std::vector<int>> _reihen{};  // the lines of the rows that the file tells
   std::set<std::pair<int, int>> _tabellen{};
   std::set<std::pair<int, int>> _nebenText{};        // columns of which one is text that runs on beside the other
   std::map<std::pair<int, int>, int> _gemeinsame{};  // by columns: on how many baselines both have a line
@@ -149,6 +156,10 @@ class Seitenaufbau {
 // Of each direction in which the page has texts, upright ones first.
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+// The same of a copy, which lacks the tags of its page.
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt,
+                                       const Seitenstruktur& struktur);
 // The same of some of its texts.
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);

@@ -6,6 +6,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "grund/datei.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -111,6 +112,46 @@ TEST(Seitenaufbau, WasZusammengehoert) {
                         {50, 276, "\\267"},
                         {64, 276, "Der zweite"}})),
             "·|Der erste Eintrag der Liste, der so lang ist, dass er in eine zweite Zeile reicht|·|Der zweite");
+}
+
+// A contract with its translation: no line of a clause is a row for itself.
+TEST(Seitenaufbau, KlauselnNebenIhrerUebersetzung) {
+  const std::string text = alle(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zweisprachig.pdf"));
+  for (const char* klausel :
+       {"|Der Mieter zahlt vor dem Einzug eine Kaution von 500,00 Euro. Sie wird nicht verzinst und spätestens acht "
+        "Wochen nach dem Auszug zurückgezahlt.|",
+        "|The tenancy begins on 1 October 2026 and ends on 30 September 2027 without notice being required.|",
+        "|Before moving in, the tenant pays a deposit of 500.00 euros. It bears no interest and is returned within "
+        "eight weeks of moving out.|"})
+    EXPECT_NE(text.find(klausel), std::string::npos) << klausel << "\n" << text;
+}
+
+// What was deducted begins with a dash and ends with its currency, as names begin and end with letters.
+TEST(Seitenaufbau, AbzuegeBleibenBeiIhremPosten) {
+  const Bytes pdf = seite({{50, 360, "Abrechnung vom 30. September 2026"},
+                           {50, 336, "Gezahlte Kaution"},
+                           {330, 336, "500,00 \\200"},
+                           {50, 322, "Reinigung"},
+                           {333, 322, "-35,00 \\200"},
+                           {50, 308, "Schl\\374ssel nachgemacht"},
+                           {333, 308, "-45,00 \\200"},
+                           {50, 294, "Nachzahlung Strom"},
+                           {333, 294, "-12,80 \\200"},
+                           {50, 280, "Auszahlung:"},
+                           {330, 280, "407,20 \\200"}});
+  const Bytes neu = mit(pdf, "nachgemacht", "nachgemacht, Zylinder der Wohnung und des Briefkastens ausgetauscht").pdf;
+  EXPECT_LT(ort(neu, "Nachzahlung").oben, ort(pdf, "Nachzahlung").oben - 5);
+  EXPECT_NEAR(ort(neu, "Nachzahlung").unten - ort(neu, "-12,80").unten,
+              ort(pdf, "Nachzahlung").unten - ort(pdf, "-12,80").unten, 0.1);
+}
+
+// On a floor plan "4.13" is no price that ends where the one below it does.
+TEST(Seitenaufbau, RaumnummernBleibenInDerMitte) {
+  const Bytes pdf = seite({{60, 300, "4.13"}, {160, 300, "4.14"}, {60, 200, "4.03"}, {160, 200, "4.04"}},
+                          "20 260 99.5 90 re S 120 260 99.5 90 re S 20 160 99.5 90 re S 120 160 99.5 90 re S ");
+  const Bytes neu = mit(pdf, "4.13", "4.13 WG-K\u00fcche").pdf;
+  EXPECT_NEAR(ort(neu, "4.13").mitte().x, ort(pdf, "4.13").mitte().x, 0.5);
+  EXPECT_GT(ort(neu, "4.13").breite(), 50);
 }
 
 TEST(Seitenaufbau, EinBriefBleibtEinBrief) {
@@ -1238,6 +1279,39 @@ TEST(Seitenaufbau, MitDenAltenWortenIstAllesWieZuerst) {
   }
 }
 
+// Spreadsheets draw the rule of a row right below its words, so close that letters reach over it.
+TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
+  std::string linien = "0.5 w 45 290 m 45 375 l S 350 290 m 350 375 l S ";
+  for (const int y : {374, 358, 342, 326, 310, 294})
+    linien += "45 " + std::to_string(y) + " m 350 " + std::to_string(y) + " l S ";
+  const Bytes neu =
+      mit(seite(RECHNUNG, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
+          .pdf;
+  const Bild b = gemalt(neu).at(0);
+  const auto linie = [&](double y) { return b.pixel(290, b.hoehe - 1 - int(y))[0] < 200; };  // between two columns
+  bool da = false;
+  for (double y = ort(neu, "Arbeitsplatte").oben; y < ort(neu, "Aufbau").mitte().y; ++y) da = da || linie(y);
+  EXPECT_TRUE(da);
+}
+
+// The old and the new wording of a statute: a full line on the left ends right before the other column.
+TEST(Seitenaufbau, FassungenNebeneinander) {
+  const std::vector<std::string> links{
+      "\\247 3 Mitglieder",      "(1) Mitglied kann jede", "werden, die das 16. Lebensjahr", "hat.", "\\247 4 Beitrag",
+      "(1) Der Beitrag ist bis", "M\\344rz zu zahlen."},
+      rechts{"\\247 3 Mitglieder", "(1) Mitglied kann jede", "juristische Person werden,",
+             "die zahlt.",         "\\247 4 Beitrag",        "(1) Der Beitrag ist bis",
+             "Mai zu zahlen."};
+  const std::vector<int> hoehen{340, 314, 302, 290, 264, 238, 226};
+  std::vector<Satz> saetze;
+  for (size_t i = 0; i < hoehen.size(); ++i) {
+    saetze.push_back({50, hoehen[i], links[i]});
+    saetze.push_back({197, hoehen[i], rechts[i]});
+  }
+  const std::string texte = alle(seite(saetze));
+  EXPECT_EQ(texte.find("Lebensjahr juristische"), std::string::npos) << texte;
+}
+
 // The lines of an address can look like those of a paragraph. A shorter one leaves the next where it is.
 TEST(Seitenaufbau, NachEinemKurzenWortRuecktKeineZeileNach) {
   std::vector<Satz> saetze = BRIEF;
@@ -1271,6 +1345,107 @@ TEST(Seitenaufbau, VolleSeite) {
   const InhaltErgebnis viel = mit(pdf, "voll", "voll" + satz + satz + satz + satz + satz + satz + satz + satz + satz);
   ASSERT_EQ(viel.hinweise.size(), 1U);
   EXPECT_NE(viel.hinweise[0].find("no room"), std::string::npos) << viel.hinweise[0];
+}
+
+// Above a table with narrow cells, too.
+TEST(Seitenaufbau, AngabenSindEigeneTexte) {
+  EXPECT_EQ(alle(seite({{50, 372, "Name: K. B."},
+                        {50, 360, "Frei ab: 1. Juni 2026"},
+                        {50, 348, "Satz: 95,00 Euro"},
+                        {50, 320, "seit 03/2025"},
+                        {170, 320, "Lagersteuerung"},
+                        {50, 304, "01/2024 bis 02/2025"},
+                        {170, 304, "Zollschnittstelle"},
+                        {50, 288, "06/2022 bis 12/2023"},
+                        {170, 288, "Tourenplanung"}}))
+                .substr(0, 50),
+            "Name: K. B.|Frei ab: 1. Juni 2026|Satz: 95,00 Euro");
+}
+
+// ---------------------------------------------------------------- what the file says
+
+// Each group of lines is one "P".
+Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze) {
+  std::string inhalt, eltern, kinder;
+  std::vector<std::string> tags{"", "", ""};
+  for (const std::vector<Satz>& absatz : absaetze) {
+    const std::string nummer = std::to_string(6 + tags.size()) + " 0 R ";
+    std::string marken;
+    for (const Satz& s : absatz) {
+      const std::string marke = std::to_string(std::ranges::count(eltern, 'R'));
+      inhalt += "/P <</MCID " + marke + ">> BDC BT /F1 10 Tf " + std::to_string(s.x) + " " + std::to_string(s.y) +
+                " Td (" + s.text + ") Tj ET EMC ";
+      eltern += nummer;
+      marken += marke + " ";
+    }
+    kinder += nummer;
+    tags.push_back("<< /Type /StructElem /S /P /P 8 0 R /Pg 4 0 R /K [" + marken + "] >>");
+  }
+  tags[0] = "<< /Type /StructTreeRoot /K 8 0 R /ParentTree 7 0 R >>";
+  tags[1] = "<< /Nums [0 [" + eltern + "]] >>";
+  tags[2] = "<< /Type /StructElem /S /Document /P 6 0 R /K [" + kinder + "] >>";
+  return testPdf({{inhalt, "/MediaBox [0 0 400 400] /StructParents 0"}}, tags,
+                 "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>");
+}
+
+TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
+  const std::vector<Satz> anschrift{{50, 360, "Firma Holz"}, {50, 348, "Ahornweg 12"}, {50, 336, "80331 Berlin"}},
+      satz{{50, 300, "Regale aus Eiche oder Buche, mit T\\374ren und ohne"},
+           {50, 288, "Schrauben, Winkel und Griffe liegen jedem Paket bei"},
+           {50, 276, "Montage auf Wunsch"}},
+      kurz{{50, 260, "Kiefer hell gebeizt"}, {50, 248, "Zwei T\\374ren"}};
+  EXPECT_EQ(alle(getaggt({anschrift, satz, {kurz[0]}, {kurz[1]}})),
+            "Firma Holz|Ahornweg 12|80331 Berlin|Regale aus Eiche oder Buche, mit Türen und ohne Schrauben, Winkel und "
+            "Griffe liegen jedem Paket bei Montage auf Wunsch|Kiefer hell gebeizt|Zwei Türen");
+  // One mark for a whole page says nothing.
+  std::vector<Satz> seite = BRIEF;
+  EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
+}
+
+// A change alters the places by which the rest of the page would be read.
+TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
+  const std::vector<Satz> programm{{50, 360, "9 Uhr"},
+                                   {110, 360, "Anmeldung im Foyer"},
+                                   {50, 344, "10 Uhr"},
+                                   {110, 344, "Begr\\374\\337ung und Vorstellung"},
+                                   {50, 328, "11 Uhr"},
+                                   {110, 328, "Rundgang"},
+                                   {50, 312, "12 Uhr"},
+                                   {110, 312, "Mittagessen"},
+                                   {250, 360, "Wir freuen uns auf"},
+                                   {250, 348, "viele G\\344ste und bitten"},
+                                   {250, 336, "um Anmeldung bis zum"},
+                                   {250, 324, "Ende des Monats."}};
+  const Bytes pdf = seite(programm);
+  const std::string lang = "Rundgang durch die Werkstatt mit allen Meistern und Lehrlingen des Hauses";
+  const Bytes neu = nacheinander(pdf, {{"Rundgang", lang},
+                                       {"Mittagessen", "Mittagessen mit Suppe und Nachtisch, auch vegan"},
+                                       {"Foyer", "gro\303\237en Foyer des alten Hauses"}});
+  std::string soll = ersetzt(alle(pdf), "Rundgang", lang);
+  soll = ersetzt(ersetzt(soll, "Mittagessen", "Mittagessen mit Suppe und Nachtisch, auch vegan"), "Foyer",
+                 "gro\303\237en Foyer des alten Hauses");
+  std::vector<std::string> vorher = geteilt(soll, "|"), nachher = geteilt(alle(neu), "|");
+  std::ranges::sort(vorher);
+  std::ranges::sort(nachher);
+  EXPECT_EQ(nachher, vorher);
+}
+
+// Browsers set small capitals letter by letter, each with a mark that says what it stands for. The notes on how a page
+// was read must not hide these words.
+TEST(Seitenaufbau, ErsatztexteBleibenLesbar) {
+  std::string inhalt = "BT /F1 10 Tf 50 340 Td (K) Tj 7 0 Td";
+  for (const char* c : {"a", "t", "j", "a"})
+    inhalt += std::string(" /Span <</ActualText (") + c + ")>> BDC (" + gross(c) + ") Tj EMC 7 0 Td";
+  const Bytes pdf = testPdf({{inhalt + " ET BT /F1 10 Tf 50 300 Td (Anderes) Tj ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(mit(pdf, "Anderes", "Neues").pdf), ersetzt(alle(pdf), "Anderes", "Neues"));
+  EXPECT_EQ(ausgabe("pdftotext {} -", mit(pdf, "Anderes", "Neues").pdf),
+            ersetzt(ausgabe("pdftotext {} -", pdf), "Anderes", "Neues"));
+}
+
+// Behind "Enter" another text begins.
+TEST(Seitenaufbau, NeueAbsaetzeSindEigeneTexte) {
+  const Bytes neu = mit(seite(BRIEF), "Haus. Wir", "Haus.\nWir").pdf;
+  EXPECT_NE(alle(neu).find("Ihrem Haus.|Wir melden uns bald bei Ihnen.|Mit"), std::string::npos) << alle(neu);
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ struct Reihe {  // what stands on one baseline in a column
   double y = 0;
   double links = 0, rechts = 0;
   bool mitten = false;  // goes on with the sentence above
-  bool anfang = false;  // stands below white
+  bool anfang = false;  // stands below white, or below a short last line
 };
 using Reihen = std::vector<Reihe>;
 
@@ -108,8 +108,13 @@ std::vector<Zeugen> zeugen(std::span<const Satzzeile> zeilen, const std::vector<
     for (size_t k = 1; k < alle[i].size(); ++k) abstaende.push_back(alle[i][k - 1].y - alle[i][k].y);
   }
   const double abstand = mittlereLuecke(std::move(abstaende)).value_or(0);
-  for (Reihen& r : alle)
-    for (size_t k = 1; k < r.size(); ++k) r[k].anfang = r[k - 1].y - r[k].y > ABSATZ * abstand;
+  constexpr double KURZ = 0.15;  // of the column's width
+  for (size_t i = 0; i < alle.size(); ++i) {
+    const double voll = spalten[i].bis - KURZ * (spalten[i].bis - spalten[i].von);
+    Reihen& r = alle[i];
+    for (size_t k = 1; k < r.size(); ++k)
+      r[k].anfang = r[k - 1].y - r[k].y > ABSATZ * abstand || (!r[k].mitten && r[k - 1].rechts < voll);
+  }
   std::vector<Zeugen> aus;
   for (size_t i = 1; i < alle.size(); ++i) aus.push_back(vergleichen(alle[i - 1], alle[i], abstand, em));
   return aus;

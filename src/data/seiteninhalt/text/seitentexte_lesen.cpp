@@ -71,9 +71,10 @@ struct Seitentexte {
 
 class Textleser {
  public:
-  Textleser(FPDF_PAGE seite, const Verbundene& verbundene, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt)
+  Textleser(FPDF_PAGE seite, const Verbundene& verbundene, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt,
+            const Seitenstruktur& struktur)
       : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Lesart::lesbar, verbundene) {
-    for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckt)) lesen(a);
+    for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckt, struktur)) lesen(a);
     _aus.reihen = std::ranges::any_of(_texte.stuecke(), [&](const Textstueck& s) { return _texte.haeltZellen(s); });
     _aus.versteckte = !versteckt.empty();
   }
@@ -221,7 +222,7 @@ Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
       Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDF_LoadPage(nutzung.native->zumLesen(), index));
   auto texte = std::make_shared<const Seitentexte>(
       seite ? Textleser(seite.get(), Buchstabenleser::verbundene(*nutzung.native, seite.get(), index),
-                        versteckteObjekte(seite.get(), nutzung, index))
+                        versteckteObjekte(seite.get(), nutzung, index), Seitenstruktur(seite.get()))
                   .fertig()
             : Seitentexte());
   merken(nutzung, index, texte);
@@ -230,7 +231,7 @@ Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
 
 // Some programs write whole rows of a table as one text. A change takes them apart before it looks for its cell: so
 // does whoever reads what can be changed.
-Seitentext zellenGelesen(Bytes pdf, const Ebenen& ebenen) {
+Seitentext zellenGelesen(Bytes pdf, const Ebenen& ebenen, const Seitenstruktur& struktur) {
   std::vector<std::string> hinweise;
   InhaltLauf lauf(std::move(pdf), hinweise);
   reihenZerlegen(lauf, 0);
@@ -239,9 +240,9 @@ Seitentext zellenGelesen(Bytes pdf, const Ebenen& ebenen) {
   if (!seite.griff || !seite.unpassend.empty()) return nullptr;
   const auto versteckt =
       versteckteObjekte(seite.griff.get(), lauf.roh(), Ebenensicht(lauf.roh(), ebenen), *seite.strom);
-  Seitentexte aus =
-      Textleser(seite.griff.get(), verbundeneBuchstaben(lauf.roh(), *seite.strom, seite.griff.get()), versteckt)
-          .fertig();
+  Seitentexte aus = Textleser(seite.griff.get(), verbundeneBuchstaben(lauf.roh(), *seite.strom, seite.griff.get()),
+                              versteckt, struktur)
+                        .fertig();
   for (TextObjektInfo& t : aus.texte) t.ausReihe = true;
   aus.reihen = false;  // what is still together cannot be taken apart
   return std::make_shared<const Seitentexte>(std::move(aus));
@@ -260,7 +261,9 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
     aus =
         co_await BackgroundWorker::compute([nutzung = dokument->use(), index, aus, pdf = std::move(allein)]() mutable {
           const auto datei = aus->versteckte ? dateiVon(*nutzung, nullptr) : nullptr;
-          Seitentext neu = zellenGelesen(std::move(pdf), datei ? ebenenAus(*datei) : Ebenen());
+          const SeitenGriff griff(FPDF_LoadPage(nutzung->native->zumLesen(), index));
+          Seitentext neu =
+              zellenGelesen(std::move(pdf), datei ? ebenenAus(*datei) : Ebenen(), Seitenstruktur(griff.get()));
           if (!neu) {  // the next call need not try again
             const auto ganze = std::make_shared<Seitentexte>(*aus);
             ganze->reihen = false;

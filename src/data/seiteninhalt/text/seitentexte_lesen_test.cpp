@@ -266,6 +266,7 @@ TEST(SeitentexteLesen, SchriftStil) {
   EXPECT_EQ(zielSchriftName("times", arial), "Times-Bold");
   EXPECT_EQ(zielSchriftName("eigene", SchriftStil("Verdana,Italic")), "Verdana-Italic");
   EXPECT_TRUE(SchriftStil("DejaVuSans-Bold").systemschrift()->ends_with("DejaVuSans-Bold.ttf"));
+  EXPECT_TRUE(SchriftStil("DejaVuSansCondensed-Bold").systemschrift()->ends_with("DejaVuSansCondensed-Bold.ttf"));
   EXPECT_FALSE(SchriftStil("../../etc/passwd").systemschrift());
 }
 

@@ -27,6 +27,49 @@ namespace {
 
 using Wartende = std::deque<const TextAenderung*>;  // the changes of a page
 
+// What a mark goes around.
+struct Textbereich {
+  InhaltOrt ort{};
+  std::string marke{};
+};
+
+// Where the marked content ends in which this place is; nothing when more is painted there.
+std::optional<size_t> markenende(const std::string& inhalt, size_t von) {
+  constexpr size_t WEIT = 500;  // bytes
+  PdfParser parser(std::string_view(inhalt).substr(von, WEIT));
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "EMC") return von + b.bis;
+    if (b.name == "BDC" || b.name == "BMC" || b.name == "Do" || b.name == "Tj" || b.name == "TJ") return {};
+  }
+  return {};
+}
+
+// One goes around several texts, as long as it ends in the text object and the state in which it began. Programs find
+// words that stand in for others by the innermost mark around these: ours goes around that.
+void textbereichDazu(std::vector<Textbereich>& alle, const Inhaltsstrom& strom, const Malobjekt& o,
+                     const std::string& marke) {
+  Textbereich neu{{o.befehl.von, o.befehl.bis}, marke};
+  if (!o.textmarken.empty()) {
+    const std::optional<size_t> ende = markenende(strom.inhalt, o.befehl.bis);
+    neu.ort.von = strom.textmarken[size_t(o.textmarken.back())].von;
+    if (!ende || o.textmarken.size() > 1 || o.offen.back().ort.von != neu.ort.von ||
+        (!alle.empty() && alle.back().ort.bis > neu.ort.von))
+      return;
+    neu.ort.bis = *ende;
+  }
+  const auto schliesstAn = [&](const Textbereich& davor) {
+    if (davor.marke != marke || davor.ort.bis > neu.ort.von) return false;
+    PdfParser dazwischen(std::string_view(strom.inhalt).substr(davor.ort.bis, neu.ort.von - davor.ort.bis));
+    for (PdfBefehl b; dazwischen.befehl(b);)
+      if (b.name[0] != 'T' || b.name == "Tj" || b.name == "TJ") return false;
+    return true;
+  };
+  if (!alle.empty() && schliesstAn(alle.back()))
+    alle.back().ort.bis = neu.ort.bis;
+  else
+    alle.push_back(std::move(neu));
+}
+
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
  public:
@@ -45,6 +88,7 @@ class Seitentext {
   }
 
   bool geaendert() const { return _geaendert; }
+  void lesungMerken();
   // Some programs write a whole row of a table as one text. Before one changes, all are cut into their cells; answers
   // whether the page has to be read anew.
   bool zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte);
@@ -86,6 +130,7 @@ class Seitentext {
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
   double freiDarunter(const Textstuecke& zeile) const;
+  void breiteMerken(const Textstuecke& zeile, double ende);
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
@@ -93,6 +138,7 @@ class Seitentext {
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
+  std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
@@ -103,6 +149,7 @@ class Seitentext {
   InhaltLauf& _lauf;
   Schriftwahl& _schriften;
   Inhaltsseite _s;
+  std::shared_ptr<const Inhaltsstrom> _ungemerkt{};  // the content as it came: what was learnt from it refers to it
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
   std::optional<Ebenen> _ebenen{};
@@ -113,6 +160,7 @@ class Seitentext {
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
   bool _geaendert = false;
+  int _neuerText = 1;  // the next free number of a text
 };
 
 // What moved when a text was changed moves that way for good, whatever is shown or hidden afterwards.
@@ -289,6 +337,48 @@ std::string Seitentext::zellen(const Textstueck& s) {
   return aus + mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.end()}, o.schlussluecke);
 }
 
+// What changes, and what moves for it, would be read otherwise afterwards: cells as a paragraph, a paragraph as lines.
+// So it is noted before the first change.
+void Seitentext::lesungMerken() {
+  if (!_s.unpassend.empty()) return;
+  const std::vector<Malobjekt>& objekte = _s.strom->objekte;
+  int letzte = 0;  // number of a text
+  std::set<int> offene, richtungen;
+  for (const Textstueck& s : sichtbare()) {
+    bool gemerkt = false;
+    for (const Malobjekt::Marke& m : objekte[size_t(s.index)].offen)
+      if (const auto ort = Seitenstruktur::gemerkt(_s.strom->text(m.ort))) {
+        letzte = std::max(letzte, ort->absatz);
+        gemerkt = true;
+      }
+    if (gemerkt) continue;
+    offene.insert(s.index);
+    if (!s.leer()) richtungen.insert(s.richtung);
+  }
+  std::map<int, std::string> marken;  // by object
+  for (const int richtung : richtungen) {
+    const Seitenaufbau& seite = aufbau(richtung);
+    std::map<int, int> nummern;  // of texts
+    for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+      const int absatz =
+          z.traeger >= 0 ? 0 : nummern.try_emplace(z.absatz, letzte + int(nummern.size()) + 1).first->second;
+      for (const Textstueck& s : z.stuecke)
+        if (offene.contains(s.index)) marken[s.index] = Seitenstruktur::marke(absatz, z.reihe);
+    }
+    letzte += int(nummern.size());
+  }
+  _neuerText = letzte + 1;
+  if (marken.empty()) return;
+  std::vector<Textbereich> bereiche;
+  for (const auto& [index, marke] : marken) textbereichDazu(bereiche, *_s.strom, objekte[size_t(index)], marke);
+  std::vector<InhaltErsatz> ersatz;
+  for (const Textbereich& b : bereiche) {
+    ersatz.push_back({{b.ort.von, b.ort.von}, b.marke});
+    ersatz.push_back({{b.ort.bis, b.ort.bis}, "EMC"});
+  }
+  _ungemerkt = std::exchange(_s.strom, _lauf.markieren(_s.index, std::move(ersatz)));
+}
+
 // The same change of the only cell that it concerns, if the line has several.
 std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const Textstuecke& zeile) {
   const Seitenaufbau& seite = aufbau(zeile[0].richtung);
@@ -405,9 +495,9 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
-    return std::make_unique<Absatzsatz>(
-        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend},
-        auftrag.zeilen, karte, auftrag.alt, a);
+    return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
+                                                             &*auftrag.wege, laufend, &_neuerText},
+                                        auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
@@ -464,8 +554,13 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   // The first word can find room in the line above, and a word that was divided there is set anew as a whole.
   const bool erstesWort = i > 0 && !leerraum(anfang, u.von);
   const size_t ab = erstesWort ? i - 1 : i;
+  const auto umgebrochen = [&](const Absatzzeile& z) {  // by an earlier change
+    return std::ranges::any_of(platzmarken(*_s.strom, _s.strom->objekte[size_t(z.stuecke[0].index)]),
+                               [](const Platzmarke& m) { return m.nummer == 0; });
+  };
   if (u.bis > ende || auftrag.mitBalken.contains(i) || u.neu.find(U'\n') != u.neu.npos ||
-      (erstesWort && karte.getrennt(i - 1)) || (karte.getrennt(i) && !leerraum(u.bis, ende)))
+      (erstesWort && (karte.getrennt(i - 1) || (neu.size() < alt.size() && umgebrochen(zeilen[i])))) ||
+      (karte.getrennt(i) && !leerraum(u.bis, ende)))
     return ab;
   std::u32string alteZeile = alt.substr(anfang, ende - anfang);
   if (alteZeile.find(U'\n') < u.bis - anfang) return ab;
@@ -482,6 +577,7 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     _neueZeilen.push_back(
         PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
   }
+  if (zeilen.size() == 1) breiteMerken(zeilen[0].stuecke, aenderung.ende());
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -494,6 +590,19 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     if (!istLeerraum(alt[k]))
       if (const auto& ort = (*orte)[n++]) auftrag.wege->zeichen(k, ort->von, ort->bis, grundlinie);
   return {};
+}
+
+// A cell that is shorter now no longer tells how wide its column is.
+void Seitentext::breiteMerken(const Textstuecke& zeile, double ende) {
+  const PdfRechteck alt = kasten(zeile);
+  if (zeile[0].richtung != 0 || zeile[0].senkrecht() || ende > alt.rechts - 1) return;
+  for (const Textstueck& s : zeile) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    if (!ebenenUm(*_s.strom, o).empty() || !platzmarken(*_s.strom, o).empty()) continue;
+    std::vector<InhaltErsatz>& ersatz = _lauf.umbau(_s.index).ersatz;
+    ersatz.push_back({{o.befehl.von, o.befehl.von}, Platzmarke{.breite = alt.breite()}.anfang()});
+    ersatz.push_back({{o.befehl.bis, o.befehl.bis}, "EMC"});
+  }
 }
 
 // How much the line may grow and shrink before words would have to change lines.
@@ -543,7 +652,11 @@ void Seitentext::beruehrt(const std::set<int>& objekte) {
 const Seitenaufbau& Seitentext::aufbau(int richtung) {
   if (const auto ort = _aufbau.find(richtung); ort != _aufbau.end()) return ort->second;
   const auto lesen = [&](const Textstuecke& alle) -> const Seitenaufbau& {
-    return _aufbau.try_emplace(richtung, _s.griff.get(), alle, _texte, richtung, _versteckt).first->second;
+    const auto ort = _lauf.strukturen.find(_s.index);
+    return _aufbau
+        .try_emplace(richtung, _s.griff.get(), alle, _texte, richtung, _versteckt,
+                     ort == _lauf.strukturen.end() || !ort->second ? Seitenstruktur() : *ort->second)
+        .first->second;
   };
   return _versteckt.empty() ? lesen(_alle) : lesen(sichtbare());
 }
@@ -563,10 +676,19 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   for (const Absatzzeile& z : zeilen) text = text.vereint(kasten(z.stuecke));
   const Seitenaufbau::Absatz* absatz = aufbau(erstes.richtung).absatzVon(erstes.index);
   Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
-  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block)
-    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
-      if (m.breite > 0) aus.rechts = std::max(text.rechts, text.links + m.breite);
+  // Its column ends where the next one begins, whatever that leaves free in this row.
+  if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(erstes.index); hier && hier->spalte >= 0)
+    if (const Seitenaufbau::Spalte& s = aufbau(erstes.richtung).spalten()[size_t(hier->spalte)]; !hier->luecken)
+      aus.rechts = std::min(aus.rechts, std::max(text.rechts, s.grenze));
   const double em = erstes.groesse;
+  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block) {
+    double frei = 1e9;  // up to what stands beside it now
+    for (const Absatzzeile& z : zeilen)
+      if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
+        frei = std::min(frei, hier->rechts + (mass::VOR_TEXT - mass::VOR_SPALTE) * em);
+    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
+      if (m.breite > 0) aus.rechts = std::max(text.rechts, std::min(frei, text.links + m.breite));
+  }
   std::vector<PdfRechteck> daneben = felder;
   for (const Absatzzeile& z : zeilen)
     if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
@@ -666,6 +788,17 @@ std::vector<Seitenaufbau::Verlegung> Seitentext::verlegungen(int richtung) const
   return aus;
 }
 
+// Objects that moved together before, as the cells of a row do: a changed table no longer tells its rows.
+std::vector<std::vector<int>> Seitentext::verbuende() const {
+  std::map<std::pair<int, int>, std::vector<int>> alle;
+  for (size_t i = 0; i < _s.strom->objekte.size(); ++i)
+    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[i]))
+      if (m.gruppe > 0) alle[{m.nummer, m.gruppe}].push_back(int(i));
+  std::vector<std::vector<int>> aus;
+  for (auto& [_, objekte] : alle) aus.push_back(std::move(objekte));
+  return aus;
+}
+
 double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
   double tiefer = -1e9;
   for (const Absatzzeile& z : zeilen)
@@ -688,11 +821,15 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   if (!seite.absatzVon(s.index)) return true;
   const Seitenaufbau::Umzug wege =
       seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
-                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum);
+                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum, verbuende());
   Seitenaufbau::Verlegung v;
+  std::map<int, int> gruppen;  // by object
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen)
     if (g.weg > 0)
-      for (const int i : g.objekte) v.wege[i] = g.weg;
+      for (const int i : g.objekte) {
+        v.wege[i] = g.weg;
+        gruppen[i] = int(&g - wege.gruppen.data()) + 1;
+      }
   for (const auto& [i, dehnung] : wege.dehnung) v.enden[i] = dehnung.weg;
   const std::optional<double> naht = seite.naht(v);
   int nummer = 1;
@@ -701,7 +838,12 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const auto marken = [&](int objekt, bool ende) -> std::vector<Platzmarke> {
     if (!naht) return {};
     const double weg = ende ? v.enden[objekt] : v.wege[objekt];
-    return {{.nummer = nummer, .weg = weg, .naht = *naht, .ende = ende, .richtung = s.richtung}};
+    return {{.nummer = nummer,
+             .weg = weg,
+             .naht = *naht,
+             .gruppe = ende ? 0 : gruppen[objekt],
+             .ende = ende,
+             .richtung = s.richtung}};
   };
   umziehen(wege, s.richtung, marken, umzug);
   return !wege.voll;
@@ -810,6 +952,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
                   std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege) {
   Seitentext seite(lauf, schriften, index);
   if (seite.zerlegen(wartende, zerlegte)) return;
+  seite.lesungMerken();
   for (; !wartende.empty(); wartende.pop_front()) {
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());

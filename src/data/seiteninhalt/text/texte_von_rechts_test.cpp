@@ -231,6 +231,27 @@ TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
   EXPECT_TRUE(linkslaeufigDanach(U"שלום Anna, אני גר ב Berlin", U"Anna, אני גר ב Berlin"));
 }
 
+// A clause that is translated begins its lines at the right.
+TEST(TexteVonRechts, UebersetzterAbsatz) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/blocksatz.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const std::vector<TextZeile> alte = zeilen(pdf);
+  const auto erste = std::ranges::find_if(alte, [](const TextZeile& z) { return z.text.starts_with("Wir treten in"); });
+  ASSERT_NE(erste, alte.end());
+  const auto info = abwarten(textObjektBei(dokument->pages().back(), erste->rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  const std::string satz = "אורחים רשאים להישאר עד שלושה לילות בחודש בבית הזה ";
+  const TextAenderung a{.ausrichtung = TextAusrichtung::block,
+                        .zeilen = info->absatz,
+                        .rechteck = info->rahmen,
+                        .alt = info->bearbeitungsText(),
+                        .neu = satz + satz + "שלום."};
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+  for (const TextZeile& z : zeilen(e.pdf))
+    if (z.text.find("שלום") != z.text.npos) EXPECT_NEAR(z.rechteck.rechts, info->rahmen.rechts, 2) << z.text;
+  EXPECT_TRUE(std::ranges::any_of(zeilen(e.pdf), [](const auto& z) { return z.text.find("שלום") != z.text.npos; }));
+}
+
 // Under the code of "N" the file's font has a lam with its alef, and no "N" at all.
 TEST(TexteVonRechts, KeineLigaturStattEinesBuchstabens) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zwei_schriften.pdf");
