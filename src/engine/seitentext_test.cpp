@@ -732,6 +732,28 @@ TEST(Seitentext, UmbruchInDerErstenReihe) {
             "1\tFarbe Farbe Farbe" + werte + "\n2\tFarbe" + werte + "\n3\tFarbe" + werte + "\n4\tFarbe" + werte);
 }
 
+// A cell over two rows stands in the middle of them.
+TEST(Seitentext, ZellenUeberMehrereReihen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, double y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  double y = 700;
+  for (const char* laden : {"Bahnhof", "Nord"}) {
+    zelle(50, y - 6.4, laden);
+    for (const char* name : {"Ada", "Ben"}) {
+      zelle(110, y, name);
+      zelle(200, y, "F");
+      zelle(230, y, "-");
+      zelle(280, y, "524,25");
+      y -= 12.8;
+    }
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Bahnhof\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25\nNord\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25");
+}
+
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.
 TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
   std::string inhalt;

@@ -1,6 +1,7 @@
 // Which lines of a table are one row. Text processors write cell by cell, with all lines of the one before the next;
 // cells are centred; and what is too wide for its cell goes on below: "-|59,50".
 #pragma once
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -34,7 +35,7 @@ class Tabellenreihen {
  public:
   explicit Tabellenreihen(std::vector<Tabellenzeile> zeilen);
 
-  size_t ende(size_t von) const;      // behind the last line of the row that begins there
+  size_t ende(size_t von) const;       // behind the last line of the row that begins there
   bool hatGeteilte(size_t von) const;  // whether that row has values that their cells have broken
   // Whether this cell is the rest of a value above it in its row.
   bool setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const;
@@ -51,6 +52,8 @@ class Tabellenreihen {
   bool istEinheitDerSpalte(std::u16string_view text, size_t spalte) const;
   const Geteilter* geteilter(size_t zeile, size_t spalte) const;
   bool neben(const Geteilter& wert, size_t reihe) const;
+  bool zweiReihen(size_t oben, size_t unten) const;
+  void spannendeFinden();
   size_t endeMittig(size_t von) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
@@ -63,6 +66,7 @@ class Tabellenreihen {
 
   std::vector<Tabellenzeile> _zeilen;
   std::vector<Geteilter> _geteilte{};
+  std::set<size_t> _spannende{};  // cells over several rows, in the middle of them
 };
 
 }  // namespace ostrel

@@ -421,7 +421,7 @@ class Tabellen {
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
           if (const auto luecke = g.in(z.viertel);
-              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
+              g.laengs(z.viertel) && z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
@@ -512,6 +512,10 @@ class Tabellen {
     bool wertDavor, wertDanach;
     std::pair<double, double> in(int viertel) const {
       return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
+    }
+    bool laengs(int viertel) const {  // headings on their side cross the gap between those beside them
+      const PdfPunkt weg = aufrecht(viertel).punkt(danach.mitte()) - aufrecht(viertel).punkt(davor.mitte());
+      return std::fabs(weg.x) > std::fabs(weg.y);
     }
   };
 
