@@ -17,6 +17,7 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
+#include "engine/tabellenraster.h"
 #include "grund/betrag_faelle.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -1044,6 +1045,37 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string zelle : {">Tier:<", ">Bruno<", ">Offen:<", "<v>12.5</v>"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+}
+
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(ExcelExport, WorteZwischenBetraegen) {
+  std::string inhalt;
+  const auto zelle = [&](double x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int y = 700;
+  const auto reihe = [&](const std::string& name, const std::string& offen, const std::string& notiz) {
+    zelle(50, y, name);
+    zelle(offen.size() == 4 ? 252.76 : 200, y, offen);  // ends at 272.22
+    if (!notiz.empty()) zelle(276, y, notiz);
+    y -= 14;
+  };
+  reihe("Kind", "Offen", "Notiz");
+  for (int i = 0; i < 3; ++i) {
+    reihe("Ada Kern", "bezahlt", "");
+    reihe("Ben Vogt", "4,50", "kommt morgen");
+    reihe("Can Kara", "7,25", "");
+  }
+  const Bytes pdf = testPdf({{inhalt}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const std::string zelle :
+       {"r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Offen<", ">bezahlt<", ">kommt morgen<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+  EXPECT_NE(blatt.find("<v>4.5</v>"), std::string::npos) << blatt;
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const std::string drei = "\nAda Kern\tbezahlt\nBen Vogt\t4,50\tkommt morgen\nCan Kara\t7,25";
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Kind\tOffen\tNotiz" + drei + drei + drei);
 }
 
 TEST(ExcelExport, UeberschriftenAufDerSeite) {

@@ -420,8 +420,9 @@ class Tabellen {
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel);
-              g.laengs(z.viertel) && z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
+          if (const auto luecke = g.in(z.viertel); g.laengs(z.viertel) && z.von < luecke.first &&
+                                                   luecke.second < z.bis &&
+                                                   z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)))
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
@@ -451,6 +452,7 @@ class Tabellen {
     koepfeRuecken(zeilen);
     zellenVerbinden(zeilen);
     reihenVerbinden(zeilen);
+    worteStrecken(zeilen);
   }
 
   // Where rows of numbers stand below one another: what two of their cells say is not one sentence.
@@ -631,6 +633,18 @@ class Tabellen {
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+  }
+
+  // "bezahlt" at the left of a column of amounts reaches as far as these.
+  void worteStrecken(std::vector<Zeile>& zeilen) const {
+    for (const Tabellenzelle& kopf : _zellen) {
+      if (!kopf.darunter) continue;
+      const auto [anfang, ende] = *kopf.darunter;
+      for (const Tabellenzelle& z : _zellen) {
+        if (z.tabelle != kopf.tabelle || z.spalte != kopf.spalte) continue;
+        if (Zeile* wort = inZelle(zeilen, z); wort && wort->bis < anfang) wort->bis = ende;
+      }
+    }
   }
 
   size_t ersterBuchstabe(const Tabellenzelle& zelle) const { return zelle.ort + (_text->fullText[zelle.ort] == u' '); }
