@@ -754,6 +754,25 @@ TEST(Seitentext, ZellenUeberMehrereReihen) {
             "Bahnhof\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25\nNord\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25");
 }
 
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(Seitentext, WorteZwischenBetraegen) {
+  std::string inhalt, soll = "Kind\tOffen\tNotiz";
+  const auto reihe = [&](int y, double x, const std::vector<std::string>& zellen) {
+    const double orte[] = {50, x, 276};
+    for (size_t i = 0; i < zellen.size(); ++i)
+      inhalt += "BT /F1 10 Tf " + std::to_string(orte[i]) + " " + std::to_string(y) + " Td (" + zellen[i] + ") Tj ET ";
+  };
+  reihe(700, 200, {"Kind", "Offen", "Notiz"});
+  for (int y = 686; y > 560; y -= 42) {
+    reihe(y, 200, {"Ada Kern", "bezahlt"});
+    reihe(y - 14, 252.76, {"Ben Vogt", "4,50", "kommt morgen"});
+    reihe(y - 28, 252.76, {"Can Kara", "7,25"});
+    soll += "\nAda Kern\tbezahlt\nBen Vogt\t4,50\tkommt morgen\nCan Kara\t7,25";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.
 TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
   std::string inhalt;

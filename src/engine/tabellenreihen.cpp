@@ -71,10 +71,7 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
   zelle += zeile;
 }
 
-Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) {
-  geteilteFinden();
-  spannendeFinden();
-}
+Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) { geteilteFinden(); }
 
 void Tabellenreihen::geteilteFinden() {
   constexpr double ENGSTE = 0.8, ZEILE = 1.7;  // font sizes
@@ -186,24 +183,22 @@ bool Tabellenreihen::zweiReihen(size_t oben, size_t unten) const {
   return gemeinsam > 1 && (betraege > 0 || marken > 1);
 }
 
-void Tabellenreihen::spannendeFinden() {
-  for (size_t z = 0; z < _zeilen.size(); ++z) {
-    std::vector<size_t> darueber, darunter;
-    for (size_t i = z - std::min(z, MEISTE); i < std::min(_zeilen.size(), z + MEISTE); ++i)
-      if (const double t = tiefer(i, z); std::fabs(t) > GLEICH_HOCH && std::fabs(t) < HALBE_ZEILE)
-        (t > 0 ? darueber : darunter).push_back(i);
-    for (const size_t a : darueber)
-      if (std::ranges::any_of(darunter, [&](size_t b) { return zweiReihen(a, b); })) _spannende.insert(z);
-  }
+// A cell over two rows stands in the middle of them.
+bool Tabellenreihen::spannt(size_t zeile) const {
+  std::vector<size_t> darueber, darunter;
+  for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
+    if (const double t = tiefer(i, zeile); std::fabs(t) > GLEICH_HOCH && std::fabs(t) < HALBE_ZEILE)
+      (t > 0 ? darueber : darunter).push_back(i);
+  return std::ranges::any_of(
+      darueber, [&](size_t a) { return std::ranges::any_of(darunter, [&](size_t b) { return zweiReihen(a, b); }); });
 }
 
 // Where cells are centred, some lines stand half a line higher or lower than others.
 size_t Tabellenreihen::endeMittig(size_t von) const {
-  const auto daneben = [&](size_t a, size_t b) {
-    return std::fabs(tiefer(a, b)) < HALBE_ZEILE && !_spannende.contains(a) && !_spannende.contains(b);
-  };
+  const auto daneben = [&](size_t a, size_t b) { return std::fabs(tiefer(a, b)) < HALBE_ZEILE; };
   size_t ende = von + 1;
-  for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE); ++bis) {
+  if (spannt(von)) return ende;
+  for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE) && !spannt(bis - 1); ++bis) {
     std::vector<size_t> offen, da{von};
     for (size_t i = von + 1; i < bis; ++i) offen.push_back(i);
     for (size_t i = 0; i < da.size(); ++i)

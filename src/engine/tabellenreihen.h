@@ -1,7 +1,6 @@
 // Which lines of a table are one row. Text processors write cell by cell, with all lines of the one before the next;
 // cells are centred; and what is too wide for its cell goes on below: "-|59,50".
 #pragma once
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -53,7 +52,7 @@ class Tabellenreihen {
   const Geteilter* geteilter(size_t zeile, size_t spalte) const;
   bool neben(const Geteilter& wert, size_t reihe) const;
   bool zweiReihen(size_t oben, size_t unten) const;
-  void spannendeFinden();
+  bool spannt(size_t zeile) const;
   size_t endeMittig(size_t von) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
@@ -66,7 +65,6 @@ class Tabellenreihen {
 
   std::vector<Tabellenzeile> _zeilen;
   std::vector<Geteilter> _geteilte{};
-  std::set<size_t> _spannende{};  // cells over several rows, in the middle of them
 };
 
 }  // namespace ostrel

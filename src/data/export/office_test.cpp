@@ -17,7 +17,6 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
-#include "engine/tabellenraster.h"
 #include "grund/betrag_faelle.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -1066,16 +1065,11 @@ TEST(ExcelExport, WorteZwischenBetraegen) {
     reihe("Ben Vogt", "4,50", "kommt morgen");
     reihe("Can Kara", "7,25", "");
   }
-  const Bytes pdf = testPdf({{inhalt}});
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const std::string zelle :
        {"r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Offen<", ">bezahlt<", ">kommt morgen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
   EXPECT_NE(blatt.find("<v>4.5</v>"), std::string::npos) << blatt;
-  const auto dokument = abwarten(PdfDocument::openData(pdf));
-  const std::string drei = "\nAda Kern\tbezahlt\nBen Vogt\t4,50\tkommt morgen\nCan Kara\t7,25";
-  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            "Kind\tOffen\tNotiz" + drei + drei + drei);
 }
 
 TEST(ExcelExport, UeberschriftenAufDerSeite) {
