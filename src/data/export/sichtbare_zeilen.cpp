@@ -417,12 +417,13 @@ class Tabellen {
   void trennen(std::vector<Zeile>& zeilen) const {
     std::vector<Zeile> aus;
     for (const Zeile& z : zeilen) {
+      constexpr double BERUEHRT = 1;                   // points
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel); g.laengs(z.viertel) && z.von < luecke.first &&
-                                                   luecke.second < z.bis &&
-                                                   z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)))
+          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
+                                                   z.von < luecke.first && luecke.first < luecke.second + BERUEHRT &&
+                                                   luecke.second < z.bis)
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
@@ -514,10 +515,6 @@ class Tabellen {
     bool wertDavor, wertDanach;
     std::pair<double, double> in(int viertel) const {
       return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
-    }
-    bool laengs(int viertel) const {  // headings on their side cross the gap between those beside them
-      const PdfPunkt weg = aufrecht(viertel).punkt(danach.mitte()) - aufrecht(viertel).punkt(davor.mitte());
-      return std::fabs(weg.x) > std::fabs(weg.y);
     }
   };
 
