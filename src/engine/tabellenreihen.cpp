@@ -13,9 +13,8 @@
 namespace ostrel {
 namespace {
 
-constexpr size_t MEISTE = 12;                            // lines of a row
-constexpr double HOECHSTE = 8;                           // from the first to the last of them, in font sizes
-constexpr double GLEICH_HOCH = 0.3, HALBE_ZEILE = 0.92;  // the same; lines of one cell stand further apart
+constexpr size_t MEISTE = 12;   // lines of a row
+constexpr double HOECHSTE = 8;  // from the first to the last of them, in font sizes
 
 bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool istWert(const Zeilenzelle& z) { return z.zahl || istMinus(z.text); }
@@ -113,8 +112,9 @@ bool Tabellenreihen::gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t u
 
 // Whether a row begins beside this cell.
 bool Tabellenreihen::beschriftet(size_t zeile, size_t spalte) const {
+  constexpr double GLEICH = 0.3;  // font sizes
   for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
-    if (std::fabs(tiefer(i, zeile)) < GLEICH_HOCH && std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) {
+    if (std::fabs(tiefer(i, zeile)) < GLEICH && std::ranges::any_of(_zeilen[i].zellen, [&](const Zeilenzelle& z) {
           return z.spalte != spalte && z.spalte == 0;
         }))
       return true;
@@ -147,26 +147,7 @@ const Tabellenreihen::Geteilter* Tabellenreihen::geteilter(size_t zeile, size_t 
   return da == _geteilte.end() ? nullptr : &*da;
 }
 
-// Whether the row that begins with this line stands beside the one half, the other, or the middle of both.
-bool Tabellenreihen::neben(const Geteilter& wert, size_t reihe) const {
-  return tiefer(wert.erste, reihe) > -GLEICH_HOCH && tiefer(reihe, wert.letzte) > -GLEICH_HOCH;
-}
-
-bool Tabellenreihen::hatGeteilte(size_t von) const {
-  const size_t bis = ende(von);
-  return std::ranges::any_of(_geteilte,
-                             [&](const Geteilter& g) { return g.oben >= von && g.oben < bis && g.unten < bis; });
-}
-
-size_t Tabellenreihen::ende(size_t von) const {
-  if (const size_t mittig = endeMittig(von); mittig > von + 1) return mittig;
-  size_t bis = endeMitUmbruch(von);
-  while (bis < _zeilen.size() && gehtWeiter(von, bis)) ++bis;
-  return bis;
-}
-
-// Both have an amount in one column, or marks such as "x" or "F" in several: no cell has two of these below one
-// another.
+// Both have an amount in one column, or marks such as "x" or "F" in several: no cell has two of these below one another.
 bool Tabellenreihen::zweiReihen(size_t oben, size_t unten) const {
   const auto mitCent = [](const Zeilenzelle& z) {
     const auto betrag = z.zahl ? betragLesen(zuUtf8(z.text)) : std::nullopt;
@@ -184,26 +165,49 @@ bool Tabellenreihen::zweiReihen(size_t oben, size_t unten) const {
 }
 
 // A cell over two rows stands in the middle of them.
-bool Tabellenreihen::spannt(size_t zeile) const {
+bool Tabellenreihen::spannt(const Tabellenzeile& zeile) const {
+  constexpr double GLEICH = 0.3, HALB = 0.92;  // font sizes
+  const size_t hier = size_t(&zeile - _zeilen.data());
   std::vector<size_t> darueber, darunter;
-  for (size_t i = zeile - std::min(zeile, MEISTE); i < std::min(_zeilen.size(), zeile + MEISTE); ++i)
-    if (const double t = tiefer(i, zeile); std::fabs(t) > GLEICH_HOCH && std::fabs(t) < HALBE_ZEILE)
+  for (size_t i = hier - std::min(hier, MEISTE); i < std::min(_zeilen.size(), hier + MEISTE); ++i)
+    if (const double t = tiefer(i, hier); std::fabs(t) > GLEICH && std::fabs(t) < HALB)
       (t > 0 ? darueber : darunter).push_back(i);
   return std::ranges::any_of(
       darueber, [&](size_t a) { return std::ranges::any_of(darunter, [&](size_t b) { return zweiReihen(a, b); }); });
 }
 
+// Whether the row that begins with this line stands beside the one half, the other, or the middle of both.
+bool Tabellenreihen::neben(const Geteilter& wert, size_t reihe) const {
+  constexpr double GLEICH = 0.3;  // font sizes
+  return tiefer(wert.erste, reihe) > -GLEICH && tiefer(reihe, wert.letzte) > -GLEICH;
+}
+
+bool Tabellenreihen::hatGeteilte(size_t von) const {
+  const size_t bis = ende(von);
+  return std::ranges::any_of(_geteilte,
+                             [&](const Geteilter& g) { return g.oben >= von && g.oben < bis && g.unten < bis; });
+}
+
+size_t Tabellenreihen::ende(size_t von) const {
+  if (const size_t mittig = endeMittig(von); mittig > von + 1) return mittig;
+  size_t bis = endeMitUmbruch(von);
+  while (bis < _zeilen.size() && gehtWeiter(von, bis)) ++bis;
+  return bis;
+}
+
 // Where cells are centred, some lines stand half a line higher or lower than others.
 size_t Tabellenreihen::endeMittig(size_t von) const {
-  const auto daneben = [&](size_t a, size_t b) { return std::fabs(tiefer(a, b)) < HALBE_ZEILE; };
+  constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
+  const auto daneben = [&](const Tabellenzeile& a, const Tabellenzeile& b) {
+    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse) && !spannt(a) && !spannt(b);
+  };
   size_t ende = von + 1;
-  if (spannt(von)) return ende;
-  for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE) && !spannt(bis - 1); ++bis) {
-    std::vector<size_t> offen, da{von};
-    for (size_t i = von + 1; i < bis; ++i) offen.push_back(i);
+  for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE); ++bis) {
+    std::vector<const Tabellenzeile*> offen, da{&_zeilen[von]};
+    for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
     for (size_t i = 0; i < da.size(); ++i)
-      std::erase_if(offen, [&](size_t z) {
-        const bool nah = daneben(da[i], z);
+      std::erase_if(offen, [&](const Tabellenzeile* z) {
+        const bool nah = daneben(*da[i], *z);
         if (nah) da.push_back(z);
         return nah;
       });
@@ -215,13 +219,14 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
 // All lines of a cell come before the values beside its first one, or beside its middle. Blocks beside each other go on
 // line by line.
 size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
+  constexpr double GLEICH = 0.3;  // font sizes
   size_t ende = von + 1;
   Zeilenzelle letzte = _zeilen[von].zellen.back();  // of those beside each other
   size_t texte = 0;                                 // the last column that has some
   for (size_t i = von + 1; i < std::min(_zeilen.size(), von + MEISTE); ++i) {
     const std::vector<Zeilenzelle>& zellen = _zeilen[i].zellen;
     const bool weiter = gehtTextWeiter(i);
-    if (std::fabs(tiefer(von, i)) < GLEICH_HOCH && !(weiter && zellen.size() == 1 && !geteilter(i, zellen[0].spalte))) {
+    if (std::fabs(tiefer(von, i)) < GLEICH && !(weiter && zellen.size() == 1 && !geteilter(i, zellen[0].spalte))) {
       if (zellen.front().links < letzte.rechts || zellen.front().spalte <= letzte.spalte ||
           (zellen.front().spalte <= texte && !weiter) ||
           std::ranges::none_of(zellen, [&](const Zeilenzelle& z) { return istWert(z) || geteilter(i, z.spalte); }))
@@ -236,7 +241,7 @@ size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
   }
   if (ende < _zeilen.size() && std::ranges::none_of(_zeilen[ende].zellen, istWert))
     for (size_t i = von + 1; i < ende; ++i)
-      if (std::fabs(tiefer(von, i)) > GLEICH_HOCH && std::fabs(tiefer(i, ende)) < GLEICH_HOCH) return von + 1;
+      if (std::fabs(tiefer(von, i)) > GLEICH && std::fabs(tiefer(i, ende)) < GLEICH) return von + 1;
   return ende;
 }
 
@@ -318,9 +323,10 @@ const Zeilenzelle* Tabellenreihen::in(size_t zeile, size_t spalte) const {
 
 // The nearest above it, wherever the file has it.
 const Zeilenzelle* Tabellenreihen::darueber(size_t reihe, size_t zeile, size_t spalte, double hoechstens) const {
+  constexpr double GLEICH = 0.3;  // font sizes
   const Zeilenzelle* aus = nullptr;
   for (size_t i = reihe; i < std::min(_zeilen.size(), reihe + MEISTE); ++i)
-    if (const Zeilenzelle* z = in(i, spalte); z && tiefer(i, zeile) > GLEICH_HOCH && tiefer(i, zeile) < hoechstens) {
+    if (const Zeilenzelle* z = in(i, spalte); z && tiefer(i, zeile) > GLEICH && tiefer(i, zeile) < hoechstens) {
       aus = z;
       hoechstens = tiefer(i, zeile);
     }

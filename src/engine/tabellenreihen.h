@@ -34,7 +34,7 @@ class Tabellenreihen {
  public:
   explicit Tabellenreihen(std::vector<Tabellenzeile> zeilen);
 
-  size_t ende(size_t von) const;       // behind the last line of the row that begins there
+  size_t ende(size_t von) const;      // behind the last line of the row that begins there
   bool hatGeteilte(size_t von) const;  // whether that row has values that their cells have broken
   // Whether this cell is the rest of a value above it in its row.
   bool setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const;
@@ -50,9 +50,9 @@ class Tabellenreihen {
   bool mitLuecken(size_t spalte) const;
   bool istEinheitDerSpalte(std::u16string_view text, size_t spalte) const;
   const Geteilter* geteilter(size_t zeile, size_t spalte) const;
-  bool neben(const Geteilter& wert, size_t reihe) const;
   bool zweiReihen(size_t oben, size_t unten) const;
-  bool spannt(size_t zeile) const;
+  bool spannt(const Tabellenzeile& zeile) const;
+  bool neben(const Geteilter& wert, size_t reihe) const;
   size_t endeMittig(size_t von) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
