@@ -1115,6 +1115,45 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
 }
 
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(ExcelExport, WorteZwischenBetraegen) {
+  std::string inhalt;
+  const auto zelle = [&](double x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int y = 700;
+  const auto reihe = [&](const std::string& name, const std::string& offen, const std::string& notiz) {
+    zelle(50, y, name);
+    zelle(offen.size() == 4 ? 252.76 : 200, y, offen);  // ends at 272.22
+    if (!notiz.empty()) zelle(276, y, notiz);
+    y -= 14;
+  };
+  reihe("Kind", "Offen", "Notiz");
+  for (int i = 0; i < 3; ++i) {
+    reihe("Ada Kern", "bezahlt", "");
+    reihe("Ben Vogt", "4,50", "kommt morgen");
+    reihe("Can Kara", "7,25", "");
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const std::string zelle :
+       {"r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Offen<", ">bezahlt<", ">kommt morgen<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+  EXPECT_NE(blatt.find("<v>4.5</v>"), std::string::npos) << blatt;
+}
+
+TEST(ExcelExport, UeberschriftenAufDerSeite) {
+  std::string inhalt = "BT /F1 10 Tf 50 740 Td (Name) Tj ET BT /F1 10 Tf 300 740 Td (Lohn) Tj ET ";
+  int x = 130;
+  for (const char* tag : {"Dienstag", "Mittwoch", "Donnerstag"})
+    inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x += 30) + " 717 Tm (" + tag + ") Tj ET ";
+  for (const int y : {700, 687, 674})
+    for (const auto& [ort, text] : {std::pair(50, "Ada"), {155, "F"}, {185, "S"}, {215, "U"}, {300, "412,50"}})
+      inhalt += "BT /F1 10 Tf " + std::to_string(ort) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const std::string tag : {">Dienstag<", ">Mittwoch<", ">Donnerstag<"})
+    EXPECT_NE(blatt.find(tag), std::string::npos) << tag << blatt;
+}
+
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});

@@ -450,11 +450,13 @@ class Tabellen {
   void trennen(std::vector<Zeile>& zeilen) const {
     std::vector<Zeile> aus;
     for (const Zeile& z : zeilen) {
+      constexpr double BERUEHRT = 1;                   // points
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel);
-              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
+          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
+                                                   z.von < luecke.first && luecke.first < luecke.second + BERUEHRT &&
+                                                   luecke.second < z.bis)
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
@@ -494,6 +496,7 @@ class Tabellen {
     koepfeRuecken(zeilen);
     zellenVerbinden(zeilen);
     reihenVerbinden(zeilen);
+    worteStrecken(zeilen);
   }
 
   // Where rows of numbers stand below one another: what two of their cells say is not one sentence.
@@ -673,6 +676,18 @@ class Tabellen {
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+  }
+
+  // "bezahlt" at the left of a column of amounts reaches as far as these.
+  void worteStrecken(std::vector<Zeile>& zeilen) const {
+    for (const Tabellenzelle& kopf : _zellen) {
+      if (!kopf.darunter) continue;
+      const auto [anfang, ende] = *kopf.darunter;
+      for (const Tabellenzelle& z : _zellen) {
+        if (z.tabelle != kopf.tabelle || z.spalte != kopf.spalte) continue;
+        if (Zeile* wort = inZelle(zeilen, z); wort && wort->bis < anfang) wort->bis = ende;
+      }
+    }
   }
 
   size_t ersterBuchstabe(const Tabellenzelle& zelle) const { return zelle.ort + (_text->fullText[zelle.ort] == u' '); }

@@ -302,6 +302,8 @@ class Seitenaufbau::Leser {
   bool satzGehtWeiter(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
+  bool untenBuendig(const Spalte& spalte) const;
+  std::vector<std::vector<int>> zellen(const std::vector<int>& nummern) const;
   bool eigeneReihe(int oben, int unten) const;
   bool eherDarunter(int oben, int unten) const;
   bool fett(const Zeile& z) const;
@@ -1848,6 +1850,36 @@ bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
          std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
 }
 
+// Spreadsheets set cells at the bottom of their rows. There each line of a column that has no neighbours goes on in the
+// one below it, but not always the one above in it.
+bool Seitenaufbau::Leser::untenBuendig(const Spalte& spalte) const {
+  const std::vector<int>& nummern = spalte.zeilen;
+  const auto zeile = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  double breiteste = 0;
+  for (const int z : nummern) breiteste = std::max(breiteste, _a._zeilen[size_t(z)].box.breite());
+  const auto passt = [&](size_t i) { return i + 1 < nummern.size() && anschluss(zeile(i), zeile(i + 1)); };
+  const auto gehtWeiter = [&](size_t i) {  // the next word had no room
+    return passt(i) && zeile(i).box.breite() + wortlaut(zeile(i + 1)).wort > breiteste;
+  };
+  bool unten = false;
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    if (!reihe(nummern[i]).empty() || !(passt(i) || (i > 0 && passt(i - 1)))) continue;
+    if (!gehtWeiter(i)) return false;
+    unten |= i == 0 || !gehtWeiter(i - 1);
+  }
+  return unten;
+}
+
+// Each ends with the line that has neighbours.
+std::vector<std::vector<int>> Seitenaufbau::Leser::zellen(const std::vector<int>& nummern) const {
+  std::vector<std::vector<int>> aus(1);
+  for (const int z : nummern) {
+    if (!aus.back().empty() && !reihe(aus.back().back()).empty()) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
 // Whether an entry on the left begins beside the lower line: then that begins one, too. But numbers count lines.
 bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
   const std::set<int> davor = reihe(oben);
@@ -1967,6 +1999,7 @@ void Seitenaufbau::Leser::absaetze() {
       folge, {}, [&](const Spalte* s) { return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links); });
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
+    const bool unten = untenBuendig(s);
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
                          [&](int i) { return _a._zeilen[size_t(i)].verbund == 0; });
@@ -2024,7 +2057,8 @@ void Seitenaufbau::Leser::absaetze() {
       if (zwei(l) || vers(l) || zweiVerse(l))
         for (const int z : l.zeilen) lauf({z}, s);
       else
-        lauf(l.zeilen, s);
+        for (const std::vector<int>& zelle : unten ? zellen(l.zeilen) : std::vector<std::vector<int>>{l.zeilen})
+          lauf(zelle, s);
   }
 }
 

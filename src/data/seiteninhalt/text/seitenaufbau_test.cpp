@@ -1038,6 +1038,32 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
       EXPECT_NEAR(weg(text + std::to_string(i + 1)), weg(tage[i]), 0.1) << text << i + 1;
 }
 
+// Spreadsheets leave hardly any room between rows, and number each beside the last line of its text.
+TEST(Seitenaufbau, CellsAtTheBottomOfTheirRows) {
+  const std::vector<std::vector<std::string>> artikel{
+      {"Lenker Trekking", "2,0 x 47"}, {"Speiche E-Bike"}, {"Kassette Sport 28"}, {"Ritzel Trekking", "2,0 x 47"},
+      {"Felge Sport 28"}, {"Schaltzug", "Standardteil"}, {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
+  std::string inhalt;
+  double y = 380;
+  const auto text = [&](double x, const std::string& t) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (size_t i = 0; i < artikel.size(); ++i) {
+    y -= artikel[i].size() > 1 ? 12.1 : 12.8;
+    for (size_t k = 0; k < artikel[i].size(); ++k) {
+      if (k > 0) y -= 11.7;
+      text(100, artikel[i][k]);
+    }
+    text(50, "300" + std::to_string(i));
+    text(190, "8" + std::to_string(i) + ",50");
+  }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  for (const TextObjektInfo& t : texte(pdf)) {
+    const std::string hier = t.bearbeitungsText();
+    EXPECT_FALSE(hier.find("Standard") != hier.npos && hier.find("Speiche") != hier.npos) << alle(pdf);
+  }
+}
+
 // One cell of three lines and one of two, in a table without space between its rows: each row goes down as a whole.
 TEST(Seitenaufbau, HoheZellenInEngenReihen) {
   std::vector<Satz> liste{{50, 340, "Montag"},      {120, 340, "Halle"},     {200, 340, "Turnen"},
