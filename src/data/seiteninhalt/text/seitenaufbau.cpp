@@ -78,7 +78,9 @@ struct Wortlaut {
       : verzeichnis(istVerzeichniszeile(z.text)), laenge(utf16Laenge(z.text)) {
     const std::u32string alles = zuUtf32(z.text), zeichen = zuUtf32(getrimmt(z.text));
     vonRechts = linkslaeufig(alles);
-    buchstaben = std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
+    // "0,50" and "€." can stand on two lines. A sign alone is the cell of a table.
+    const bool einheit = zeichen.size() > 1 && std::u32string_view(U"€$£%‰").find(zeichen[0]) != std::u32string::npos;
+    buchstaben = einheit || std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
     constexpr size_t ANGABE = 11;     // characters: a name, a date
     constexpr int OSTASIATISCHE = 5;  // the same, where each is a word
     constexpr size_t KURZWORT = 6;    // "und", "mit", "unter"; what describes a thing is longer
