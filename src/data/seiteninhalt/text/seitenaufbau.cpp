@@ -337,12 +337,13 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
-  std::vector<std::pair<double, double>> _seitenspalten{};            // from left to right of each
-  std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
-  std::vector<Wortlaut> _wortlaute{};                                 // of the lines
-  std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
-  std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
-  mutable std::map<int, std::vector<double>> _reihenabstaende{};      // by column: from row to row of its table
+  std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
+  std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
+  std::vector<Wortlaut> _wortlaute{};                             // of the lines
+  std::vector<bool> _mitZeichen{};                                // lines that the sign of a list belongs to
+  std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
+  mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
+  std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -2115,7 +2116,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   for (const int i : nummern) adresse = adresse && !wortlaut(_a._zeilen[size_t(i)]).mitten;
   if (spalte.zellen || adresse) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
-  const std::optional<Zellzeilen> zellen = nummern.size() > 1 ? zellzeilen(spalte) : std::nullopt;
+  const auto [bekannte, neu] = _zellzeilen.try_emplace(&spalte);
+  if (neu) bekannte->second = zellzeilen(spalte);
+  const std::optional<Zellzeilen>& zellen = bekannte->second;
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
