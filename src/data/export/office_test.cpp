@@ -630,6 +630,29 @@ TEST(WordExport, OhneVersteckteEbenen) {
   }
 }
 
+// A free hour on Tuesday moved the lessons of the other days.
+TEST(WordExport, StundenplaeneBehaltenIhreFreienStunden) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int x = 50;
+  for (const char* tag : {"Stunde", "Montag", "Dienstag", "Mittwoch"}) zelle(std::exchange(x, x + 100), 700, tag);
+  for (int stunde = 1; stunde < 5; ++stunde) {
+    const int y = 700 - 30 * stunde;
+    zelle(50, y, std::to_string(stunde).c_str()), zelle(50, y - 12, "R 104");
+    zelle(150, y, "Mathe"), zelle(150, y - 12, "Kn");
+    if (stunde != 2) zelle(250, y, "Musik"), zelle(250, y - 12, "Vi");
+    zelle(350, y, "Sport"), zelle(350, y - 12, "Ad");
+  }
+  const std::string word = teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml");
+  const size_t reihe = word.find("<w:tr>", word.find(">Kn<"));
+  ASSERT_NE(reihe, word.npos) << word;
+  const std::string frei = word.substr(reihe, word.find("</w:tr>", reihe) - reihe);
+  EXPECT_EQ(geteilt(frei, "<w:tc>").size(), 5) << frei;
+  EXPECT_EQ(frei.find("Musik"), frei.npos) << frei;
+}
+
 // Column by column in the file.
 TEST(SeitenAusgabe, BetraegeStehenBeiIhrenTexten) {
   std::string inhalt = "BT /F1 12 Tf 15 TL 72 700 Td (Miete) Tj T* (Laden) Tj T* (Strom) Tj T* (Porto) Tj ET ";
