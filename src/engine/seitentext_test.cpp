@@ -562,6 +562,9 @@ TEST(Seitentext, FussnotenAnZahlen) {
       gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (seit 2009) Tj /F1 6 Tf 3.5 Ts (12) Tj /F1 10 Tf 0 Ts ( auf 38 m) Tj "
                         "/F1 6 Tf 3.5 Ts (2) Tj /F1 10 Tf 0 Ts ( im Werk) Tj /F1 6 Tf 3.5 Ts (3) Tj ET"}})),
       u"seit 2009¹² auf 38 m2 im Werk3");
+  // Text recognition makes words as large as their letters are, and lays them a little higher.
+  EXPECT_EQ(gelesen(testPdf({{"BT 3 Tr /F1 14 Tf 50 700 Td (geb.: ) Tj /F1 10 Tf 2.5 Ts (3.11.1908) Tj ET"}})),
+            u"geb.: 3.11.1908");
 }
 
 // As spreadsheets read them: what they take for a text is missing in their sums.
@@ -739,9 +742,37 @@ TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
     zelle(100, y, "schwarz");
   }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
-  const std::string zwei = "\tKabelbinder 200 x 4,8\n0815\tschwarz\t5\t1.240,10";
+  const std::string zwei = "0815\tKabelbinder 200 x 4,8 schwarz\t5\t1.240,10";
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "Nummer\tName\tMenge\tBetrag\n" + zwei + "\n0815\tRohr\t5\t1.240,10\n" + zwei + "\n" + zwei);
+}
+
+// Long remarks begin above their row, also below a row with a remark. Headings stand as far away as rows.
+TEST(Seitentext, LangeZellenBeginnenUeberIhrerReihe) {
+  std::string inhalt;
+  const auto zelle = [&](int x, double y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  double y = 700;
+  const auto reihe = [&](const char* zeit, const char* kunde, const char* lang, const char* notiz) {
+    if (*lang) zelle(200, (y -= 12.8) + 0.2, lang);
+    y -= *lang ? 10.2 : 12.8;
+    zelle(50, y, zeit);
+    zelle(100, y, kunde);
+    if (*notiz) zelle(200, y, notiz);
+    zelle(400, y, "41,00");
+  };
+  reihe("8:00", "Horst", "", "");
+  reihe("8:10", "Anne", "Schluessel bei der Nachbarin im", "zweiten Stock");
+  reihe("8:20", "Fritz", "Termin nur nach Anruf, Mieter", "arbeitet nachts");
+  reihe("8:30", "Gisela", "", "Hund");
+  zelle(100, y -= 12.8, "Nachmittag");
+  reihe("13:00", "Karl", "", "Leiter");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "8:00\tHorst\t\t41,00\n8:10\tAnne\tSchluessel bei der Nachbarin im zweiten Stock\t41,00\n"
+            "8:20\tFritz\tTermin nur nach Anruf, Mieter arbeitet nachts\t41,00\n8:30\tGisela\tHund\t41,00\n"
+            "\tNachmittag\n13:00\tKarl\tLeiter\t41,00");
 }
 
 // The same where cells are centred, in the first column, and for amounts that are written late: totals, too.

@@ -472,6 +472,32 @@ std::string textAusZeilen(const std::vector<TextZeile>& alle) {
   return ohneTrennmarken(zuUtf16(aus));
 }
 
+std::string textAusZeilen(Seitenteil teil, std::span<const Satzspiegel> spiegel) {
+  std::vector<std::string> texte;
+  const auto dazu = [&](std::string text) {
+    if (!text.empty()) texte.push_back(std::move(text));
+  };
+  if (spiegel.empty())
+    mitTabellen(
+        std::move(teil.zeilen), std::move(teil.tabellen),
+        [&](const std::vector<TextZeile>& zeilen) { dazu(textAusZeilen(zeilen)); },
+        [&](ZellenTabelle tabelle) { dazu(ersetzt(alsAbsatz(std::move(tabelle)).text, "\n\n", "\n")); });
+  else
+    for (Seitenteil& t : nachSpalten(teil, spiegel.front())) dazu(textAusZeilen(std::move(t), spiegel.subspan(1)));
+  return verbunden(texte, "\n");
+}
+
+std::array<Seitenteil, 4> nachSpalten(const Seitenteil& alles, const Satzspiegel& s) {
+  std::array<Seitenteil, 4> aus;
+  const auto teil = [&](const PdfRechteck& r) -> Seitenteil& {
+    const PdfPunkt p = r.mitte();
+    return aus.at(p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2);
+  };
+  for (const TextZeile& z : alles.zeilen) teil(z.rechteck).zeilen.push_back(z);
+  for (const Seitentabelle& t : alles.tabellen) teil(t.ort).tabellen.push_back(t);
+  return aus;
+}
+
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {
   Lesefolge folge(alle);
   std::vector<TextZeile> zeilen;

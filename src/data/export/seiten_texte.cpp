@@ -132,9 +132,11 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
   std::vector<std::string> aus;
   for (const PdfPagePtr& seite : dokument->pages()) {
     if (ausgefuellte.contains(int(aus.size()))) {
-      const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+      SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
       if (!zeilen.scan && zeilen.andere.empty()) {
-        aus.push_back(co_await imHintergrund([&zeilen] { return textAusZeilen(zeilen.gerade); }));
+        aus.push_back(co_await imHintergrund([&] {
+          return textAusZeilen({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
+        }));
         continue;
       }
     }

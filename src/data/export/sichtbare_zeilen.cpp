@@ -432,6 +432,12 @@ class Tabellen {
         teil.von = von;
         teil.bis = bis;
         teil.text = gelesenBei(_roh, teil);
+        for (const Zeile& darauf : zeilen) {  // what was filled in on the line is a text of its own
+          const std::string text = getrimmt(darauf.text);
+          const size_t ort = &darauf != &z && teil.kasten().enthaelt(darauf.kasten().mitte()) ? teil.text.find(text)
+                                                                                             : std::string::npos;
+          if (ort != std::string::npos && z.text.find(text) == std::string::npos) teil.text.erase(ort, text.size());
+        }
         return teil;
       };
       double von = z.von;
