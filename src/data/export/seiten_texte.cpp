@@ -133,9 +133,12 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
   for (const PdfPagePtr& seite : dokument->pages()) {
     if (ausgefuellte.contains(int(aus.size()))) {
       SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-      if (!zeilen.scan && zeilen.andere.empty()) {
+      if (!zeilen.scan) {
         aus.push_back(co_await imHintergrund([&] {
-          return textAusZeilen({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
+          std::string text = textAusZeilen({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
+          for (const TextZeile& z : zeilen.andere)  // the number of a form, up its margin
+            text += (text.empty() ? "" : "\n") + ohneTrennmarken(zuUtf16(getrimmt(z.text)));
+          return text;
         }));
         continue;
       }
