@@ -412,10 +412,10 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
 
 // What was written on the lines of a paper form stands behind its label, once.
 TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
-  const Bytes pdf = testPdf(
-      {{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
-        "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
-        "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
+                "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
+                "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
   const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
@@ -664,6 +664,37 @@ TEST(WordExport, OhneVersteckteEbenen) {
     for (const char* da : {"Gezeigt", "Briefkopf"}) EXPECT_NE(text.find(da), std::string::npos) << da;
     EXPECT_EQ(text.find("Versteckt"), std::string::npos) << text;
   }
+}
+
+// A free hour on Tuesday moved the lessons of the other days.
+TEST(WordExport, StundenplaeneBehaltenIhreFreienStunden) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int x = 50;
+  for (const char* tag : {"Stunde", "Montag", "Dienstag", "Mittwoch"}) zelle(std::exchange(x, x + 100), 700, tag);
+  for (int stunde = 1; stunde < 5; ++stunde) {
+    const int y = 700 - 30 * stunde;
+    zelle(50, y, std::to_string(stunde).c_str()), zelle(50, y - 12, "R 104");
+    zelle(150, y, "Mathe"), zelle(150, y - 12, "Kn");
+    if (stunde != 2) zelle(250, y, "Musik"), zelle(250, y - 12, "Vi");
+    zelle(350, y, "Sport"), zelle(350, y - 12, "Ad");
+  }
+  const std::string word = teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml");
+  const size_t reihe = word.find("<w:tr>", word.find(">Kn<"));
+  ASSERT_NE(reihe, word.npos) << word;
+  const std::string frei = word.substr(reihe, word.find("</w:tr>", reihe) - reihe);
+  EXPECT_EQ(geteilt(frei, "<w:tc>").size(), 5) << frei;
+  EXPECT_EQ(frei.find("Musik"), frei.npos) << frei;
+}
+
+// Forms have their number up the margin.
+TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldernNebenSenkrechtemText) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 72 700 Td (Name) Tj 0 -30 Td (Beruf) Tj ET BT 0 1 -1 0 20 300 Tm /F1 7 Tf "
+                "(Formular 12) Tj ET BT /F1 12 Tf 172 700 Td (Ada) Tj 0 -30 Td (Arzt) Tj ET"}});
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name Ada\nBeruf Arzt\nFormular 12");
 }
 
 // Column by column in the file.
@@ -1073,7 +1104,8 @@ TEST(ExcelExport, EngeSpalten) {
   }
   const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>"}},
                             {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
-                             "/FirstChar 32 /LastChar 128 /Widths [" + breiten + "] >>"});
+                             "/FirstChar 32 /LastChar 128 /Widths [" +
+                             breiten + "] >>"});
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
