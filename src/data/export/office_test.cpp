@@ -1028,6 +1028,22 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// Forms on paper: what was typed on a line is no part of the line, and stands there once.
+TEST(ExcelExport, GetipptesAufLinien) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 56 700 Td (Name: ________________     Datum: ________________) Tj ET "
+        "BT /F1 12 Tf 100 700.2 Td (Emil) Tj ET BT /F1 12 Tf 235 700.2 Td (4.1.27) Tj ET "
+        "BT /F1 10 Tf 56 680 Td (Kind 1 von ____ ) Tj 130 0 Td (Klasse: ____) Tj ET BT /F1 12 Tf 115 680 Td (1) Tj ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+                    word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  for (const std::string& text : {blatt, word})
+    for (const std::string wort : {"Name:", "Emil", "Datum:", "4.1.27", "Kind 1", "Klasse:"}) {
+      const size_t ort = text.find(wort);
+      EXPECT_NE(ort, text.npos) << wort << "\n" << text;
+      EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
+    }
+}
+
 TEST(ExcelExport, FussnotenSindKeineZiffern) {
   std::string inhalt;
   int y = 700;
