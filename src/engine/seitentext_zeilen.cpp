@@ -366,15 +366,18 @@ class Zeilentext {
   // A raised digit right behind a number would make it another one: "2009¹" is not 20091.
   void fussnotenHeben(const Zeile& z) {
     constexpr double HOCH = 0.15, KLEIN = 0.85, NAH = 0.4;  // font sizes
-    const Buchstabe* davor = nullptr;
+    const Buchstabe *davor = nullptr, *zahl = nullptr;      // the last one that is not raised
     const auto ziffer = [](char16_t c) { return c >= u'0' && c <= u'9'; };
     for (const size_t i : z.buchstaben) {
       Buchstabe& b = _b[i];
       const bool gehoben = davor && b.text.size() == 1 && ziffer(b.text[0]) &&
-                           ziffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * z.groesse &&
-                           skalar(b.ursprung - z.ursprung, nachLinks(z.richtung)) > HOCH * z.groesse &&
-                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * z.groesse;
-      if (gehoben) b.text[0] = hochgestellt(b.text[0]);
+                           ziffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * zahl->groesse &&
+                           skalar(b.ursprung - zahl->ursprung, nachLinks(z.richtung)) > HOCH * zahl->groesse &&
+                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * zahl->groesse;
+      if (gehoben)
+        b.text[0] = hochgestellt(b.text[0]);
+      else
+        zahl = &b;
       davor = b.leer() ? nullptr : &b;
     }
   }

@@ -52,7 +52,7 @@ class Tabellenreihen {
   const Geteilter* geteilter(size_t zeile, size_t spalte) const;
   bool neben(const Geteilter& wert, size_t reihe) const;
   size_t endeMittig(size_t von) const;
-  bool liegtAuf(size_t a, size_t b) const;
+  bool imWeg(size_t a, size_t b) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
   bool gehtWeiter(size_t reihe, size_t zeile) const;

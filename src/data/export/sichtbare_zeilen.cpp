@@ -362,8 +362,7 @@ bool hatBuchstaben(const std::string& text, std::string_view buchstaben) {
 bool vonAnderer(const std::vector<Zeile>& zeilen, const Zeile& z, const std::string& buchstaben, PdfPunkt ort) {
   return std::ranges::any_of(zeilen, [&](const Zeile& a) {
     return a.erstes != z.erstes && a.viertel == z.viertel && a.kasten().enthaelt(aufrecht(z.viertel).punkt(ort)) &&
-           hatBuchstaben(a.text, buchstaben) &&
-           (!hatBuchstaben(z.text, buchstaben) || a.bis - a.von < z.bis - z.von);
+           hatBuchstaben(a.text, buchstaben) && (!hatBuchstaben(z.text, buchstaben) || a.bis - a.von < z.bis - z.von);
   });
 }
 
@@ -452,10 +451,10 @@ class Tabellen {
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel);
-              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first &&
-              luecke.second < z.bis && !vonAnderer(zeilen, z, g.letzter, g.davor.mitte()) &&
-              !vonAnderer(zeilen, z, g.erster, g.danach.mitte()))
+          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
+                                                   z.von < luecke.first && luecke.second < z.bis &&
+                                                   !vonAnderer(zeilen, z, g.letzter, g.davor.mitte()) &&
+                                                   !vonAnderer(zeilen, z, g.erster, g.danach.mitte()))
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
@@ -655,7 +654,7 @@ class Tabellen {
               teil->bis = teil->von;
             }
           }
-        if (!anfang) continue;
+        if (!anfang || std::ranges::find(ganze, anfang) != ganze.end()) continue;
         anfang->text = zuUtf8(zelle.text);
         ganze.push_back(anfang);
       }
@@ -670,12 +669,23 @@ class Tabellen {
     return bei(zeilen, ersterBuchstabe(zelle));
   }
 
+  // What was typed between two lines reaches into both: the nearest that has the letter is the one.
   Zeile* bei(std::vector<Zeile>& zeilen, size_t buchstabe) const {
-    const PdfPunkt erster = _text->tinte[buchstabe].mitte();
-    const auto da = std::ranges::find_if(zeilen, [&](const Zeile& z) {
-      return z.viertel != SCHRAEG && z.kasten().enthaelt(aufrecht(z.viertel).punkt(erster));
-    });
-    return da == zeilen.end() ? nullptr : &*da;
+    const PdfPunkt ort = _text->tinte[buchstabe].mitte();
+    const std::string zeichen = zuUtf8(_text->fullText.substr(buchstabe, 1));
+    Zeile* aus = nullptr;
+    std::pair<bool, double> bestes;
+    for (Zeile& z : zeilen) {
+      if (z.viertel == SCHRAEG) continue;
+      const PdfPunkt hier = aufrecht(z.viertel).punkt(ort);
+      const PdfRechteck kasten = z.kasten();
+      if (!kasten.enthaelt(hier)) continue;
+      const std::pair dieses(!hatBuchstaben(z.text, zeichen), std::fabs(kasten.mitte().y - hier.y));
+      if (aus && bestes <= dieses) continue;
+      aus = &z;
+      bestes = dieses;
+    }
+    return aus;
   }
 
   const PdfPageRawText& _roh;
