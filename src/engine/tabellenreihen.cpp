@@ -242,6 +242,8 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
   };
   size_t ende = von + 1;
   for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE); ++bis) {
+    for (size_t i = von; i + 1 < bis; ++i)
+      if (imWeg(i, bis - 1)) return ende;
     std::vector<const Tabellenzeile*> offen, da{&_zeilen[von]};
     for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
     for (size_t i = 0; i < da.size(); ++i)
@@ -253,6 +255,18 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
     if (offen.empty()) ende = bis;
   }
   return ende;
+}
+
+// All lines of a row stand in their columns: none below the cell beside its own, as the text behind a table does, and
+// none on another one, as what was typed on the line of a form.
+bool Tabellenreihen::imWeg(size_t a, size_t b) const {
+  constexpr double HALB = 0.5, RAND = 2;  // font sizes; points
+  const bool daneben = std::fabs(tiefer(a, b)) < HALB;
+  return std::ranges::any_of(_zeilen[a].zellen, [&](const Zeilenzelle& x) {
+    return std::ranges::any_of(_zeilen[b].zellen, [&](const Zeilenzelle& y) {
+      return (daneben || x.spalte != y.spalte) && std::min(x.rechts, y.rechts) - std::max(x.links, y.links) > RAND;
+    });
+  });
 }
 
 // All lines of a cell come before the values beside its first one, or beside its middle. Blocks beside each other go on

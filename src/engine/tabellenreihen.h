@@ -57,6 +57,7 @@ class Tabellenreihen {
   bool spannt(const Tabellenzeile& zeile) const;
   bool neben(const Geteilter& wert, size_t reihe) const;
   size_t endeMittig(size_t von) const;
+  bool imWeg(size_t a, size_t b) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
   bool gehtWeiter(size_t reihe, size_t zeile) const;

@@ -1112,6 +1112,41 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// Forms on paper: what was typed on a line is no part of the line, and stands there once.
+TEST(ExcelExport, GetipptesAufLinien) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 56 700 Td (Name: ________________     Datum: ________________) Tj ET "
+                "BT /F1 12 Tf 100 700.2 Td (Emil) Tj ET BT /F1 12 Tf 235 700.2 Td (4.1.27) Tj ET "
+                "BT /F1 10 Tf 56 680 Td (Kind 1 von ____ ) Tj 130 0 Td (Klasse: ____) Tj ET BT /F1 12 Tf 115 680 Td "
+                "(1) Tj ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+                    word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  for (const auto& [text, datum] : {std::pair(blatt, "<v>46391<"), std::pair(word, "4.1.27")})
+    for (const std::string wort : {"Name:", "Emil", "Datum:", datum, "Kind 1", "Klasse:"}) {
+      const size_t ort = text.find(wort);
+      EXPECT_NE(ort, text.npos) << wort << "\n" << text;
+      EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
+    }
+}
+
+// A note beside the last rows, in larger letters and half a line lower, joins none of them.
+TEST(WordExport, GetipptesNebenTabellen) {
+  std::string inhalt;
+  int y = 713;
+  for (const char* zeile : {"29.05.) Tj 70 0 Td (Schule) Tj 170 0 Td (30) Tj 80 0 Td (90,00",
+                            "30.05.) Tj 70 0 Td (Verein) Tj 170 0 Td (18) Tj 80 0 Td (54,00",
+                            "Summe) Tj 70 0 Td (alle) Tj 170 0 Td (48) Tj 80 0 Td (1559,85",
+                            "Treffpunkt ist das Tor am Kehrwieder, nicht der Bahnhof am Markt."})
+    inhalt += "BT /F1 9 Tf 58 " + std::to_string(y -= 13) + " Td (" + zeile + ") Tj ET ";
+  for (const char* ort : {"180 672", "440 668"}) {
+    const Bytes pdf = testPdf({{inhalt + "BT /F1 12 Tf " + ort + " Td (Nachtrag) Tj ET"}});
+    const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+    for (const std::string wort :
+         {"30.05.", "Verein", "54,00", "Summe", "48", "1559,85", "Treffpunkt ist das", "Nachtrag"})
+      EXPECT_NE(text.find(wort), text.npos) << wort << "\n" << text;
+  }
+}
+
 TEST(ExcelExport, FussnotenSindKeineZiffern) {
   std::string inhalt;
   int y = 700;
