@@ -136,8 +136,9 @@ struct Blick {
 
 class Entferner {
  public:
-  Entferner(PdfRoh& roh, const Flaechen& flaechen, const Zeichensicht& sicht, bool teilung, Bildgeduld& geduld)
-      : _roh(roh), _flaechen(flaechen), _sicht(sicht), _teilung(teilung), _geduld(geduld) {}
+  Entferner(PdfRoh& roh, const PdfRechteck& blatt, const Flaechen& flaechen, const Zeichensicht& sicht, bool teilung,
+            Bildgeduld& geduld)
+      : _roh(roh), _blatt(blatt), _flaechen(flaechen), _sicht(sicht), _teilung(teilung), _geduld(geduld) {}
 
   std::vector<InhaltErsatz> entfernen(Blick& b) {
     std::vector<InhaltErsatz> ersatz;
@@ -226,7 +227,7 @@ class Entferner {
         ersatz.push_back({{o.befehl.von, o.befehl.bis}, nurGlyphen(o, *glyphen)});
       return;
     }
-    if (const int maske = weicheMaske(b.strom, o); maske >= 0 || hatMuster(b.strom, o)) {
+    if (const int maske = weicheMaske(b.strom, o); maske >= 0 || (hatMuster(b.strom, o) && !istTapete(b, o))) {
       // Masks and patterns stay in the file as long as the content names them: they may spell what was redacted.
       if (!_teilung || !verdeckt(_flaechen, ort)) throw NichtSchneidbar();
       _geleert = o.art == Malart::text;
@@ -282,11 +283,37 @@ class Entferner {
     return (o.art == Malart::pfad || o.art == Malart::text) &&
            std::ranges::any_of(farben(o), [&](int farbe) { return istMuster(strom, farbe); });
   }
-  bool istMuster(const Inhaltsstrom& strom, int farbe) const {
-    if (farbe < 0) return false;
+  bool istMuster(const Inhaltsstrom& strom, int farbe) const { return muster(strom, farbe).istStrom(); }
+  PdfWert muster(const Inhaltsstrom& strom, int farbe) const {
+    if (farbe < 0) return {};
     const PdfBefehl& b = strom.farben[size_t(farbe)].befehl;
-    if (b.werte.empty() || !b.werte.back().istName() || (b.name != "scn" && b.name != "SCN")) return false;
-    return _roh.aufloesen(ressource(_roh, strom, "/Pattern", b.werte.back().name())).istStrom();
+    if (b.werte.empty() || !b.werte.back().istName() || (b.name != "scn" && b.name != "SCN")) return {};
+    return _roh.aufloesen(ressource(_roh, strom, "/Pattern", b.werte.back().name()));
+  }
+
+  // As behind the bubbles of a chat: what lies below the areas can be seen again beside them, and hides nothing.
+  bool istTapete(const Blick& b, const Malobjekt& o) const {
+    constexpr int WEIT = 20;  // tiles
+    if (_teilung || o.art != Malart::pfad || o.strich || !istRechteck(o)) return false;
+    const PdfWert kachel = muster(b.strom, o.farbeFuellung), m = _roh.array(kachel["/Matrix"]);
+    const auto zahl = [&](const PdfWert& w, double sonst) { return _roh.zahl(w).value_or(sonst); };
+    const PdfMatrix lage =
+        PdfMatrix{zahl(m[0], 1), zahl(m[1], 0), zahl(m[2], 0), zahl(m[3], 1), zahl(m[4], 0), zahl(m[5], 0)}.dann(
+            b.zurSeite);
+    const PdfRechteck gemalt = o.rahmen ? gemeinsam(o.grenzen, *o.rahmen) : o.grenzen,
+                      ganz = gemeinsam(b.zurSeite.rahmen(gemalt), _blatt).erweitert(0.01);
+    const PdfPunkt hier = lage.punkt({0, 0}), rechts = lage.punkt({zahl(kachel["/XStep"], 0), 0}),
+                   oben = lage.punkt({0, zahl(kachel["/YStep"], 0)});
+    return std::ranges::all_of(_flaechen, [&](const PdfRechteck& f) {
+      const PdfRechteck teil = gemeinsam(f, ganz);
+      if (teil.leer()) return true;
+      for (const PdfPunkt& naechste : {rechts, oben})
+        for (int n = -WEIT; n <= WEIT; ++n) {
+          const PdfRechteck dort = teil.verschoben(n * (naechste.x - hier.x), n * (naechste.y - hier.y));
+          if (!getroffen(_flaechen, dort) && verdeckt({ganz}, dort)) return true;
+        }
+      return false;
+    });
   }
 
   void pfad(const Blick& b, Malobjekt o, std::vector<InhaltErsatz>& ersatz) const {
@@ -409,6 +436,7 @@ class Entferner {
   };
 
   PdfRoh& _roh;
+  const PdfRechteck _blatt;  // what is to be seen of the page
   const Flaechen& _flaechen;
   const Zeichensicht& _sicht;
   const bool _teilung;
@@ -503,7 +531,8 @@ class Schwaerzung {
     try {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
       Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen, {roh, *s.strom}};
-      std::vector<InhaltErsatz> ersatz = Entferner(roh, flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
+      std::vector<InhaltErsatz> ersatz =
+          Entferner(roh, sichtbareBox(roh, s.dict), flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);
