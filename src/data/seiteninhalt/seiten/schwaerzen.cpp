@@ -172,6 +172,8 @@ class Entferner {
     return ersatz;
   }
 
+  const std::set<std::string>& gemalteBuchstaben() const { return _gemalte; }
+
  private:
   // A mask stays in the file as long as the content names it.
   static void unbenutzteMasken(const Inhaltsstrom& strom, std::set<int> masken, const std::vector<int>& geblieben,
@@ -368,26 +370,25 @@ class Entferner {
     if (const auto glyphen = sichtbare(b, o))
       for (size_t i = 0; i < behalten.size(); ++i) behalten[i] = behalten[i] && (*glyphen)[i];
     if (std::ranges::find(behalten, false) == behalten.end()) return;
-    if (o.schrift->typ3 && !nurBuchstaben(o, behalten)) throw NichtSchneidbar();
+    if (o.schrift->typ3) buchstabenMerken(o, behalten);
     const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
     const bool nichts = std::ranges::find(behalten, true) == behalten.end();
     _geleert = nichts;
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
   }
 
-  // The glyphs of a Type 3 font are pictures that stay in the file with it. Browsers write letters so, which tell
-  // nothing without their text; others may show a word or a signature.
-  bool nurBuchstaben(const Malobjekt& o, const std::vector<bool>& behalten) const {
+  // The glyphs of a Type 3 font are pictures. Browsers write letters so; others may show a whole word.
+  void buchstabenMerken(const Malobjekt& o, const std::vector<bool>& behalten) {
     constexpr size_t LIGATUR = 3 * sizeof(char16_t);
     const auto karte = _roh.stromDaten(o.schrift->dict["/ToUnicode"]);
-    if (!karte || cmapUeberlang(karte->text())) return false;
+    if (!karte || cmapUeberlang(karte->text())) throw NichtSchneidbar();
     const auto texte = cmapLesen(karte->text());
     for (size_t i = 0; i < o.glyphen.size(); ++i) {
       if (behalten[i]) continue;
       const auto text = texte.find(o.glyphen[i].code);
-      if (text == texte.end() || text->second.size() > LIGATUR) return false;
+      if (text == texte.end() || text->second.size() > LIGATUR) throw NichtSchneidbar();
+      _gemalte.insert(o.glyphen[i].code);
     }
-    return true;
   }
 
   // For fonts without widths in the file: the distances that PDFium keeps between the glyphs.
@@ -441,9 +442,10 @@ class Entferner {
   const Zeichensicht& _sicht;
   const bool _teilung;
   Bildgeduld& _geduld;
-  bool _geleert = false;  // the last object was a text of which nothing is left
-  bool _ganz = false;     // the last object went as a whole, with its pattern
-  int _maske = -1;        // the mask of the last object, when that went as a whole
+  std::set<std::string> _gemalte{};  // codes of letters that were pictures
+  bool _geleert = false;             // the last object was a text of which nothing is left
+  bool _ganz = false;                // the last object went as a whole, with its pattern
+  int _maske = -1;                   // the mask of the last object, when that went as a whole
   std::vector<Schnittbild> _bilder{};
 };
 
@@ -531,8 +533,9 @@ class Schwaerzung {
     try {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
       Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen, {roh, *s.strom}};
-      std::vector<InhaltErsatz> ersatz =
-          Entferner(roh, sichtbareBox(roh, s.dict), flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
+      Entferner entferner(roh, sichtbareBox(roh, s.dict), flaechen, sicht, _stil.teilung, _geduld);
+      std::vector<InhaltErsatz> ersatz = entferner.entfernen(blick);
+      _gemalte.insert(entferner.gemalteBuchstaben().begin(), entferner.gemalteBuchstaben().end());
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);
@@ -577,6 +580,39 @@ class Schwaerzung {
     for (const PdfSeite& s : roh.seiten()) jetzt.seite(s.dict);
     for (const int n : vorher)
       if (!jetzt.objekte().contains(n) && !roh.objekt(n).istNull()) roh.loeschen(n);
+    if (!_gemalte.empty()) gemalteBuchstabenTilgen();
+  }
+
+  // A font of pictures keeps those that no text shows any more: they may be parts of a signature.
+  void gemalteBuchstabenTilgen() {
+    PdfRoh& roh = _lauf.roh();
+    InhaltSchriften schriften;
+    std::map<const InhaltSchrift*, std::set<std::string>> gezeigt;
+    const std::function<void(const Inhaltsstrom&)> sammeln = [&](const Inhaltsstrom& strom) {
+      for (const Malobjekt& o : strom.objekte) {
+        if (o.art == Malart::text && o.schrift->typ3)
+          for (const Glyphe& g : o.glyphen) gezeigt[o.schrift.get()].insert(g.code);
+        if (o.kinder) sammeln(*o.kinder);
+      }
+    };
+    for (const PdfSeite& s : roh.seiten()) sammeln(*seiteninhaltLesen(roh, s.dict, schriften));
+    for (const auto& [nummer, schrift] : schriften.gelesen) {
+      if (!schrift->typ3) continue;
+      std::set<std::string> weg, bleiben;
+      int64_t code = 0;
+      for (const PdfWert& w : roh.array(roh.dict(schrift->dict["/Encoding"])["/Differences"]).liste()) {
+        if (w.istZahl()) {
+          code = w.ganz(0);
+          continue;
+        }
+        const std::string hier(1, char(code++));
+        (_gemalte.contains(hier) && !gezeigt[schrift.get()].contains(hier) ? weg : bleiben).insert(w.name());
+      }
+      PdfWert bilder = roh.dict(schrift->dict["/CharProcs"]);
+      for (const std::string& name : weg)
+        if (!bleiben.contains(name)) bilder.entfernen(name);
+      roh.setzen(nummer, "/CharProcs", std::move(bilder));
+    }
   }
 
   void abdecken(int index, const Flaechen& flaechen) {
@@ -626,6 +662,7 @@ class Schwaerzung {
   Bildgeduld _geduld{};
   std::map<int, Flaechen> _flaechen{};
   std::set<int> _ohneBild{};
+  std::set<std::string> _gemalte{};
 };
 
 }  // namespace
