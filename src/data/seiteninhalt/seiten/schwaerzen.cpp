@@ -6,7 +6,6 @@
 
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
-#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
@@ -377,18 +376,14 @@ class Entferner {
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
   }
 
-  // The glyphs of a Type 3 font are pictures. Browsers write letters so; others may show a whole word.
+  // The glyphs of a Type 3 font are pictures, as browsers and insurers write letters: they go where nothing else shows
+  // them, if their font can be changed.
   void buchstabenMerken(const Malobjekt& o, const std::vector<bool>& behalten) {
-    constexpr size_t LIGATUR = 3 * sizeof(char16_t);
-    const auto karte = _roh.stromDaten(o.schrift->dict["/ToUnicode"]);
-    if (!karte || cmapUeberlang(karte->text())) throw NichtSchneidbar();
-    const auto texte = cmapLesen(karte->text());
-    for (size_t i = 0; i < o.glyphen.size(); ++i) {
-      if (behalten[i]) continue;
-      const auto text = texte.find(o.glyphen[i].code);
-      if (text == texte.end() || text->second.size() > LIGATUR) throw NichtSchneidbar();
-      _gemalte.insert(o.glyphen[i].code);
-    }
+    if (std::ranges::none_of(_roh.mitSchluessel("/CharProcs"),
+                             [&](int n) { return _roh.objekt(n) == o.schrift->dict; }))
+      throw NichtSchneidbar();
+    for (size_t i = 0; i < o.glyphen.size(); ++i)
+      if (!behalten[i]) _gemalte.insert(o.glyphen[i].code);
   }
 
   // For fonts without widths in the file: the distances that PDFium keeps between the glyphs.

@@ -143,9 +143,11 @@ TEST(Schwaerzen, GemalteBuchstabenBleibenText) {
   for (int y = 0; y < 300; ++y)
     for (int x = 0; x < 300; ++x) neue += (x < 111 || x > 131) && anders(vorher, nachher, x, y);
   EXPECT_EQ(neue, 0);
-  // A glyph that is a whole word stays in its font.
-  const Bytes worte = seite("<61> <0058> <62> <0059> <63> <00510075006100730074>");
-  EXPECT_NE(abwarten(seitenInhaltSchreiben(worte, {.schwaerzung = {{0, {wort}}}})).hinweise.size(), 0U);
+  // Insurers do not say which letters these are.
+  const Bytes ohneKarte = seite("<64> <0058> <65> <0059> <66> <005A>");
+  const InhaltErgebnis stumm = abwarten(seitenInhaltSchreiben(ohneKarte, {.schwaerzung = {{0, {wort}}}}));
+  EXPECT_EQ(stumm.hinweise, std::vector<std::string>());
+  EXPECT_EQ(ausgabe("qpdf --qdf --object-streams=disable {} -", stumm.pdf).find("444 700 re"), std::string::npos);
 }
 
 // A badge that lies askew: the upright frame around the area is far larger in its own coordinates.
