@@ -4,6 +4,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
 #include "data/pdfium/arbeit.h"
@@ -531,6 +532,8 @@ class Schwaerzung {
       Entferner entferner(roh, sichtbareBox(roh, s.dict), flaechen, sicht, _stil.teilung, _geduld);
       std::vector<InhaltErsatz> ersatz = entferner.entfernen(blick);
       _gemalte.insert(entferner.gemalteBuchstaben().begin(), entferner.gemalteBuchstaben().end());
+      std::ranges::move(ohneAufbaumarken(s.strom->inhalt),
+                        std::back_inserter(ersatz));  // they tell how long a text was
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);
