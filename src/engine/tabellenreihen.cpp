@@ -178,7 +178,7 @@ const Tabellenreihen::Geteilter* Tabellenreihen::geteilter(size_t zeile, size_t 
   return da == _geteilte.end() ? nullptr : &*da;
 }
 
-// Both have an amount in one column, or marks such as "x" or "F" in several: no cell has two of these below one another.
+// Both have an amount in one column, or marks such as "x" in several: no cell has two of these below one another.
 bool Tabellenreihen::zweiReihen(size_t oben, size_t unten) const {
   const auto mitCent = [](const Zeilenzelle& z) {
     const auto betrag = z.zahl ? betragLesen(zuUtf8(z.text)) : std::nullopt;
