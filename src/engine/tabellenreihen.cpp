@@ -273,7 +273,7 @@ bool Tabellenreihen::gehtWeiter(size_t reihe, size_t zeile) const {
     return g && g->oben == reihe;
   });
   const bool rest = zellen.front().spalte > 0 && zellen.front().spalte >= _zeilen[reihe].zellen.front().spalte;
-  return (rest || nurAnfaenge) && !fremderWert(reihe, zeile) &&
+  return (nurAnfaenge || (rest && !fremderWert(reihe, zeile))) &&
          std::ranges::any_of(zellen, [&](const Zeilenzelle& z) { return setztWertFort(reihe, zeile, z); });
 }
 
