@@ -366,15 +366,18 @@ class Zeilentext {
   // A raised digit right behind a number would make it another one: "2009¹" is not 20091.
   void fussnotenHeben(const Zeile& z) {
     constexpr double HOCH = 0.15, KLEIN = 0.85, NAH = 0.4;  // font sizes
-    const Buchstabe* davor = nullptr;
+    const Buchstabe *davor = nullptr, *grund = nullptr;     // the last letter that stands on the line
     const auto ziffer = [](char16_t c) { return c >= u'0' && c <= u'9'; };
     for (const size_t i : z.buchstaben) {
       Buchstabe& b = _b[i];
-      const bool gehoben = davor && b.text.size() == 1 && ziffer(b.text[0]) &&
-                           ziffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * z.groesse &&
-                           skalar(b.ursprung - z.ursprung, nachLinks(z.richtung)) > HOCH * z.groesse &&
-                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * z.groesse;
-      if (gehoben) b.text[0] = hochgestellt(b.text[0]);
+      const bool gehoben = davor && grund && b.text.size() == 1 && ziffer(b.text[0]) &&
+                           ziffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * grund->groesse &&
+                           skalar(b.ursprung - grund->ursprung, nachLinks(z.richtung)) > HOCH * grund->groesse &&
+                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * grund->groesse;
+      if (gehoben)
+        b.text[0] = hochgestellt(b.text[0]);
+      else if (!b.leer())
+        grund = &b;
       davor = b.leer() ? nullptr : &b;
     }
   }

@@ -967,6 +967,13 @@ TEST(Seitenaufbau, KoepfeNebeneinander) {
 
 // Text processors write the hyphen at a line's end as a text of its own; on turned pages PDFium tells it in another
 // way.
+TEST(Seitenaufbau, DasZeichenHinterDemBetrag) {
+  EXPECT_EQ(alle(seite({{50, 300, "Wir empfehlen f\\374r das Glas Honig 6,50 \\200, f\\374r"},
+                        {50, 288, "das kleine Glas 3,80 \\200. Das Pfand betr\\344gt 0,50"},
+                        {50, 276, "\\200."}})),
+            "Wir empfehlen für das Glas Honig 6,50 €, für das kleine Glas 3,80 €. Das Pfand beträgt 0,50 €.");
+}
+
 TEST(Seitenaufbau, GetrennteWoerter) {
   for (const std::string davor : {"", "0 1 -1 0 400 0 cm"})
     EXPECT_EQ(alle(seite({{50, 340, "Der Kuchen und das Fleisch vom Grill wird ge"},
