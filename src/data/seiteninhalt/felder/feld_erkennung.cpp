@@ -18,7 +18,7 @@ namespace {
 using Zeichen = Feldspuren::Zeichen;
 using Zeichenreihe = std::vector<Zeichen>;
 
-constexpr double RAND = 1.5;  // of a field in its cell
+constexpr double RAND = 1;  // of a field in its cell
 
 // ---------------------------------------------------------------- cells
 
@@ -108,7 +108,8 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
   return aus;
 }
 
-constexpr double UNTERLAENGE = 0.3;  // of a letter's height: commas and gaps lie below the letters
+// Of a letter's height: commas and gaps lie below the letters, quotes above small ones.
+constexpr double UEBERSTAND = 0.3;
 
 // Letters tell where a line is. Signs join them: apostrophes stand higher than all others.
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
@@ -118,8 +119,8 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
   Rechtecke massstab;  // a letter of each: the first one may be small and raised
   constexpr double KLEIN = 0.75;
   const auto neben = [](const PdfRechteck& gross, const PdfRechteck& klein) {
-    const double y = klein.mitte().y;
-    return gross.unten - UNTERLAENGE * gross.hoehe() <= y && y <= gross.oben;
+    const double y = klein.mitte().y, rand = UEBERSTAND * gross.hoehe();
+    return gross.unten - rand <= y && y <= gross.oben + rand;
   };
   for (const Zeichen& z : zeichen) {
     const auto ort = std::ranges::find_if(massstab, [&](const PdfRechteck& g) {
@@ -157,22 +158,26 @@ bool laeuftVorbei(const Zeichenreihe& zeile, const PdfRechteck& feld, const Zeic
   if (y >= feld.unten && y <= feld.oben) return false;
   return std::ranges::any_of(alle, [&](const Zeichen& z) {
     const PdfPunkt m = z.rechteck.mitte();
-    return m.x > feld.links && m.x < feld.rechts && m.y >= hier.unten - UNTERLAENGE * hier.hoehe() && m.y <= hier.oben;
+    return m.x > feld.links && m.x < feld.rechts && m.y >= hier.unten - UEBERSTAND * hier.hoehe() && m.y <= hier.oben;
   });
 }
 
-// Where the word begins through which a label would be cut at `x`.
-double wortanfang(const Zeichenreihe& alle, const PdfRechteck& feld, double x) {
-  constexpr double IM_WORT = 0.25;  // of the letters' height
+// Of the letters' height: wider gaps part words, or what is said.
+constexpr double IM_WORT = 0.25, IN_DER_ANGABE = 0.8;
+
+// Where the word begins through which a label would be cut at `x`, or all of its words up to a wider gap.
+double anfangBei(const Zeichenreihe& alle, const PdfRechteck& feld, double x, double luecke) {
   Zeichenreihe davor;
   for (const Zeichen& z : alle)
     if (z.rechteck.links <= x && z.rechteck.oben > feld.unten - 2 && z.rechteck.unten < feld.oben + 2)
       davor.push_back(z);
   std::ranges::sort(davor, std::greater(), [](const Zeichen& z) { return z.rechteck.links; });
+  double hoehe = 0;
+  for (const Zeichen& z : davor) hoehe = std::max(hoehe, z.rechteck.hoehe());
   for (const Zeichen& z : davor) {
-    if (z.rechteck.rechts < x - IM_WORT * z.rechteck.hoehe()) break;
-    x = z.rechteck.links;
-    if (z.wortanfang) break;
+    if (z.rechteck.rechts < x - luecke * hoehe) break;
+    x = std::min(x, z.rechteck.links);
+    if (z.wortanfang && luecke == IM_WORT) break;
   }
   return x;
 }
@@ -185,8 +190,7 @@ PdfRechteck rahmen(const Zeichenreihe& zeichen) {
 
 // "[ ] nein   Wasser: [ ] ja": what ends with a colon behind a gap is asked by the next field.
 void ohneNaechsteFrage(Zeichenreihe& zeile) {
-  constexpr double LUECKE = 0.8;  // of the line's height
-  const double weit = LUECKE * rahmen(zeile).hoehe();
+  const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
   for (size_t i = zeile.size(); zeile.back().code == U':' && --i > 0;)
     if (zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
       zeile.erase(zeile.begin() + long(i), zeile.end());
@@ -194,8 +198,7 @@ void ohneNaechsteFrage(Zeichenreihe& zeile) {
 
 // "ID: DE98   Reference: ____": what stands before a gap has been said.
 void ohneVorigeAngabe(Zeichenreihe& zeile) {
-  constexpr double LUECKE = 0.8;  // of the line's height
-  const double weit = LUECKE * rahmen(zeile).hoehe();
+  const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
   bool wort = false;
   for (size_t i = zeile.size(); --i > 0;) {
     wort = wort || u_isalpha(UChar32(zeile[i].code));
@@ -208,7 +211,7 @@ void ohneVorigeAngabe(Zeichenreihe& zeile) {
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
   constexpr size_t LAENGSTE = 40;
-  double von = rechts ? 0 : wortanfang(alle, feld, feld.links - weite), bis = feld.rechts + weite;
+  double von = rechts ? 0 : anfangBei(alle, feld, feld.links - weite, IN_DER_ANGABE), bis = feld.rechts + weite;
   for (const PdfRechteck& f : felder) {
     if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
@@ -447,7 +450,7 @@ class Suche {
     size_t eigene = 0;
     for (const PdfRechteck& k : reihe) {
       const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
-      const auto geteilt = [&](double x) { return wortanfang(_text, spalte, x) < x; };  // a label of the whole row
+      const auto geteilt = [&](double x) { return anfangBei(_text, spalte, x, IM_WORT) < x; };  // a label of the whole row
       eigene += std::ranges::any_of(_text, [&](const Zeichen& z) { return spalte.enthaelt(z.rechteck.mitte()); }) &&
                 !geteilt(k.links) && !geteilt(k.rechts);
     }
@@ -471,6 +474,24 @@ class Suche {
     return von < bis && std::any_of(von, bis, [&](const PdfPunkt& p) { return r.links <= p.x && p.x <= r.rechts; });
   }
 
+  // Cells are found in whole points. Low ones need all of their height, or what is filled in gets tiny.
+  PdfRechteck bisZuDenLinien(PdfRechteck zelle) const {
+    constexpr double NAH = 3;
+    const PdfPunkt m = zelle.mitte();
+    PdfRechteck aus = zelle.erweitert(NAH);
+    for (const PdfRechteck& w : _waagrechte) {
+      if (w.links > m.x || w.rechts < m.x) continue;
+      if (w.mitte().y < m.y) aus.unten = std::max(aus.unten, w.oben);
+      if (w.mitte().y > m.y) aus.oben = std::min(aus.oben, w.unten);
+    }
+    for (const PdfRechteck& s : _senkrechte) {
+      if (s.unten > m.y || s.oben < m.y) continue;
+      if (s.mitte().x < m.x) aus.links = std::max(aus.links, s.rechts);
+      if (s.mitte().x > m.x) aus.rechts = std::min(aus.rechts, s.links);
+    }
+    return aus;
+  }
+
   // Bands across the page only part its sections.
   bool istBand(const PdfRechteck& zelle) const { return zelle.hoehe() < 12 && zelle.breite() > 0.85 * _s.breite; }
 
@@ -486,7 +507,7 @@ class Suche {
                            [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
       if (text.empty() && kaestchen.empty()) {
         if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle))
-          annehmen(FeldTyp::text, zelle.erweitert(-RAND));
+          annehmen(FeldTyp::text, bisZuDenLinien(zelle).erweitert(-RAND));
         continue;
       }
       for (auto& [feld, name] : beschriftetInZelle(zelle, text, kaestchen))
