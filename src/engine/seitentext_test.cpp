@@ -573,12 +573,10 @@ TEST(Seitentext, LeereZellenUnterWorten) {
     const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
     return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
   };
-  std::vector<std::vector<std::string>> plan{{"Zeit", "Montag", "Dienstag", "Mittwoch"},
-                                             {"14:00", "Jonas Kern", "Mila Schmidt", "Emil Lehmann"},
-                                             {"14:45", "", "Oskar Moritz", "Greta Sand"},
-                                             {"15:00", "Karl Kern", "", "Paul Lehmann"},
-                                             {"15:45", "Ida Vogt", "Nele Sand", "Anton Kern"},
-                                             {"16:00", "", "", "Till Vogt"}};
+  std::vector<std::vector<std::string>> plan{
+      {"Zeit", "Montag", "Dienstag", "Mittwoch"},       {"14:00", "Jonas Kern", "Mila Schmidt", "Emil Lehmann"},
+      {"14:45", "", "Oskar Moritz", "Greta Sand"},      {"15:00", "Karl Kern", "", "Paul Lehmann"},
+      {"15:45", "Ida Vogt", "Nele Sand", "Anton Kern"}, {"16:00", "", "", "Till Vogt"}};
   const auto soll = [&] {
     std::vector<std::string> zeilen;
     for (const auto& reihe : plan) zeilen.push_back(verbunden(reihe, "\t"));
@@ -587,6 +585,19 @@ TEST(Seitentext, LeereZellenUnterWorten) {
   EXPECT_EQ(kopiert(plan), soll());
   plan[4][1] = "Ida Vogt 12";
   EXPECT_EQ(kopiert(plan), soll());
+}
+
+// Text processors write cell by cell, and browsers centre the amount beside the lines of its text.
+TEST(Seitentext, TheLastRowOfASmallTableIsWhole) {
+  std::string inhalt;
+  for (const char* zelle : {"50 700 Td (Arbeit", "300 700 Td (Zeit", "400 700 Td (Preis", "50 680 Td (Kette wechseln",
+                            "300 680 Td (0,5 h", "403 680 Td (29,90", "50 660 Td (Bremsen vorn und hinten ersetzen und",
+                            "50 648 Td (danach Probefahrt", "403 654 Td (89,00", "50 620 Td (Bis bald."})
+    inhalt += std::string("BT /F1 10 Tf ") + zelle + ") Tj ET ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Arbeit\tZeit\tPreis\nKette wechseln\t0,5 h\t29,90\n"
+            "Bremsen vorn und hinten ersetzen und danach Probefahrt\t\t89,00\nBis bald.");
 }
 
 // As the text layout of many programs writes texts that have their accents apart.
@@ -760,6 +771,47 @@ TEST(Seitentext, UmbruchInDerErstenReihe) {
             "1\tFarbe Farbe Farbe" + werte + "\n2\tFarbe" + werte + "\n3\tFarbe" + werte + "\n4\tFarbe" + werte);
 }
 
+// A cell over two rows stands in the middle of them.
+TEST(Seitentext, ZellenUeberMehrereReihen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, double y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  double y = 700;
+  for (const char* laden : {"Bahnhof", "Nord"}) {
+    zelle(50, y - 6.4, laden);
+    for (const char* name : {"Ada", "Ben"}) {
+      zelle(110, y, name);
+      zelle(200, y, "F");
+      zelle(230, y, "-");
+      zelle(280, y, "524,25");
+      y -= 12.8;
+    }
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Bahnhof\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25\nNord\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25");
+}
+
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(Seitentext, WorteZwischenBetraegen) {
+  std::string inhalt, soll = "Kind\tOffen\tNotiz";
+  const auto reihe = [&](int y, double x, const std::vector<std::string>& zellen) {
+    const double orte[] = {50, x, 276};
+    for (size_t i = 0; i < zellen.size(); ++i)
+      inhalt += "BT /F1 10 Tf " + std::to_string(orte[i]) + " " + std::to_string(y) + " Td (" + zellen[i] + ") Tj ET ";
+  };
+  reihe(700, 200, {"Kind", "Offen", "Notiz"});
+  for (int y = 686; y > 560; y -= 42) {
+    reihe(y, 200, {"Ada Kern", "bezahlt"});
+    reihe(y - 14, 252.76, {"Ben Vogt", "4,50", "kommt morgen"});
+    reihe(y - 28, 252.76, {"Can Kara", "7,25"});
+    soll += "\nAda Kern\tbezahlt\nBen Vogt\t4,50\tkommt morgen\nCan Kara\t7,25";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.
 TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
   std::string inhalt;
@@ -782,9 +834,37 @@ TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
     zelle(100, y, "schwarz");
   }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
-  const std::string zwei = "\tKabelbinder 200 x 4,8\n0815\tschwarz\t5\t1.240,10";
+  const std::string zwei = "0815\tKabelbinder 200 x 4,8 schwarz\t5\t1.240,10";
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "Nummer\tName\tMenge\tBetrag\n" + zwei + "\n0815\tRohr\t5\t1.240,10\n" + zwei + "\n" + zwei);
+}
+
+// Long remarks begin above their row, also below a row with a remark. Headings stand as far away as rows.
+TEST(Seitentext, LangeZellenBeginnenUeberIhrerReihe) {
+  std::string inhalt;
+  const auto zelle = [&](int x, double y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  double y = 700;
+  const auto reihe = [&](const char* zeit, const char* kunde, const char* lang, const char* notiz) {
+    if (*lang) zelle(200, (y -= 12.8) + 0.2, lang);
+    y -= *lang ? 10.2 : 12.8;
+    zelle(50, y, zeit);
+    zelle(100, y, kunde);
+    if (*notiz) zelle(200, y, notiz);
+    zelle(400, y, "41,00");
+  };
+  reihe("8:00", "Horst", "", "");
+  reihe("8:10", "Anne", "Schluessel bei der Nachbarin im", "zweiten Stock");
+  reihe("8:20", "Fritz", "Termin nur nach Anruf, Mieter", "arbeitet nachts");
+  reihe("8:30", "Gisela", "", "Hund");
+  zelle(100, y -= 12.8, "Nachmittag");
+  reihe("13:00", "Karl", "", "Leiter");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "8:00\tHorst\t\t41,00\n8:10\tAnne\tSchluessel bei der Nachbarin im zweiten Stock\t41,00\n"
+            "8:20\tFritz\tTermin nur nach Anruf, Mieter arbeitet nachts\t41,00\n8:30\tGisela\tHund\t41,00\n"
+            "\tNachmittag\n13:00\tKarl\tLeiter\t41,00");
 }
 
 // The same where cells are centred, in the first column, and for amounts that are written late: totals, too.
@@ -817,6 +897,73 @@ TEST(Seitentext, SpaeteZellenAmRand) {
   // Dragged over the rows, from the first heading to the last amount that is written with them.
   const size_t letzter = text->fullText.find(u"0814");
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.bis = text->fullText.find(u'\n', letzter)})), soll);
+}
+
+// Banks write their statements column by column, all amounts behind all texts, or each cell with all its lines.
+TEST(Seitentext, WasNebeneinanderStehtWirdEineReihe) {
+  struct Zelle {
+    int x, y;
+    const char* text;
+  };
+  const std::vector<std::vector<Zelle>> spalten{
+      {{50, 700, "Datum"},
+       {50, 670, "01.03.2026"},
+       {50, 640, "03.03.2026"},
+       {50, 628, "04.03.2026"},
+       {50, 598, "9.3.2026"}},
+      {{130, 700, "Text"},
+       {130, 670, "Miete"},
+       {130, 658, "Laden und Lager"},
+       {130, 640, "Strom"},
+       {130, 628, "Abschlag"},
+       {130, 598, "Erstattung"}},
+      {{300, 700, "Soll"}, {300, 670, "850,00"}, {300, 640, "389,00"}, {300, 628, "112,10"}},
+      {{370, 700, "Haben"}, {370, 598, "240,10"}},
+      {{440, 700, "Kl."}, {440, 670, "1"}, {440, 640, "2"}, {440, 628, "2"}, {440, 598, "1"}}};
+  const auto kopiert = [](const std::vector<Zelle>& zellen) {
+    std::string inhalt = "BT /F1 10 Tf 20 500 Td 0 1 -1 0 20 500 Tm (Formular 4711) Tj ET ";  // up the margin
+    for (const Zelle& z : zellen)
+      inhalt += "BT /F1 10 Tf " + std::to_string(z.x) + " " + std::to_string(z.y) + " Td (" + z.text + ") Tj ET ";
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  const std::string soll =
+      "Formular 4711\nDatum\tText\tSoll\tHaben\tKl.\n01.03.2026\tMiete\t850,00\t\t1\n\tLaden und Lager\n"
+      "03.03.2026\tStrom\t389,00\t\t2\n04.03.2026\tAbschlag\t112,10\t\t2\n9.3.2026\tErstattung\t\t240,10\t1";
+  std::vector<Zelle> nacheinander, textZuerst;
+  for (const auto& spalte : spalten) nacheinander.insert(nacheinander.end(), spalte.begin(), spalte.end());
+  for (const size_t i : {1, 0, 4, 2, 3}) textZuerst.insert(textZuerst.end(), spalten[i].begin(), spalten[i].end());
+  EXPECT_EQ(kopiert(nacheinander), soll);
+  EXPECT_EQ(kopiert(textZuerst), soll);
+  // Two days above one another, and all lines of a cell before the next one.
+  EXPECT_EQ(
+      kopiert({{50, 700, "01.03.2026"},
+               {50, 688, "02.03.2026"},
+               {150, 700, "Miete"},
+               {150, 688, "Laden"},
+               {300, 700, "850,00"},
+               {50, 660, "03.03.2026"},
+               {50, 648, "03.03.2026"},
+               {150, 660, "Strom"},
+               {150, 648, "Abschlag"},
+               {300, 660, "389,00"}}),
+      "Formular 4711\n01.03.2026\tMiete\t850,00\n02.03.2026\tLaden\n03.03.2026\tStrom\t389,00\n03.03.2026\tAbschlag");
+  // A timetable: the hour is the only value.
+  EXPECT_EQ(kopiert({{50, 730, "Stunde"},
+                     {150, 730, "Mo"},
+                     {250, 730, "Di"},
+                     {350, 730, "Mi"},
+                     {50, 700, "1"},
+                     {50, 688, "7:45"},
+                     {150, 700, "Mathe"},
+                     {150, 688, "R 104"},
+                     {350, 700, "Ethik"},
+                     {50, 660, "2"},
+                     {50, 648, "8:35"},
+                     {250, 660, "Kunst"},
+                     {250, 648, "Aula"},
+                     {350, 660, "Sport"}}),
+            "Formular 4711\nStunde\tMo\tDi\tMi\n1\tMathe\t\tEthik\n7:45\tR 104\n2\t\tKunst\tSport\n8:35\t\tAula");
 }
 
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.

@@ -385,6 +385,14 @@ class Zeilenlagen {
     return !_text.allMatches(muster).empty();
   }
 
+  // "12,50", "12,50 €"
+  bool endetBetrag(const Rasterzeile& z, size_t luecke) const {
+    const auto anfang = [&](size_t ende) { return _text.fullText.find_last_of(u" \n", ende - 1) + 1; };
+    const size_t wort = anfang(luecke);
+    return istBetrag(wortAb(wort)) ||
+           (wort > z.von + 1 && istEinheit(wortAb(wort)) && istBetrag(wortAb(anfang(wort - 1))));
+  }
+
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
@@ -419,7 +427,7 @@ class Zeilenlagen {
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (istBetrag(davor) && (neueZelle || istBetrag(danach))) f.sicher = true;
+    if (endetBetrag(z, i) && (neueZelle || istBetrag(danach))) f.sicher = true;
     if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
@@ -603,11 +611,13 @@ class Raster {
         ersteReiheGanz(t, frei);
         if (t.von > frei && istKopfUeber(t.von)) --t.von;
         weitereGrenzen(t, weiss);
+        geteilteSpalten(t);
       }
       spaltenMessen(t);
       if (!t.angekreuzt) leereSpalten(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
+      t.bis = mitLetzterReihe(t, letzte);
       const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
       const Tabellenreihen reihen(zeilen);
       while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
@@ -658,6 +668,21 @@ class Raster {
            _zeilen[zeile - 1].hoehe - z.hoehe < WEIT * z.groesse &&
            std::any_of(t.spalten.begin() + 1, t.spalten.end(),
                        [&](const auto& spalte) { return std::fabs(spalte.second - z.rechts) < GLEICH; });
+  }
+
+  // Its text may have several lines, with the amount beside them behind all of them in the file.
+  size_t mitLetzterReihe(const Tabelle& t, size_t letzte) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double GLEICH = 1, WEIT = 4;  // points; font sizes
+    if (t.bis == letzte || _zeilen[t.bis].hoehe - _zeilen[t.bis + 1].hoehe > WEIT * _zeilen[t.bis].groesse) return t.bis;
+    for (size_t z = t.bis + 2; z <= std::min(letzte, t.bis + MEISTE); ++z) {
+      const double oben = _zeilen[t.bis + 1].hoehe + GLEICH, unten = _zeilen[z - 1].hoehe - GLEICH;
+      const auto davor = [&](const Rasterzeile& text) { return text.rechts < _zeilen[z].links; };
+      if (_zeilen[z].hoehe < oben && _zeilen[z].hoehe > unten && istSummeUnter(t, z) &&
+          std::all_of(_zeilen.begin() + long(t.bis) + 1, _zeilen.begin() + long(z), davor))
+        return z;
+    }
+    return t.bis;
   }
 
   // The last row may stand alone on its page.
@@ -862,6 +887,40 @@ class Raster {
     std::ranges::sort(spalten, {}, &Stueck::links);
     for (size_t i = 1; i < spalten.size(); ++i)
       if (spalten[i - 1].rechts < spalten[i].links) dazu(spalten[i - 1].rechts, spalten[i].links);
+  }
+
+  // "bezahlt" begins at the left of a column, "4,50" ends at its right: one heading stands above both.
+  void geteilteSpalten(Tabelle& t) const {
+    constexpr double GLEICH = 2;  // points
+    if (_zeilen[t.von].werte) return;
+    const std::vector<Stueck> koepfe = weitGetrennt(_zeilen[t.von]);
+    for (size_t spalte = t.grenzen.size(); spalte-- > 1;) {
+      const auto [links, rechts] = nieBeide(t, spalte);
+      const auto darueber = [&](const Stueck& k) { return k.rechts > links && k.links < rechts; };
+      const auto kopf = std::ranges::find_if(koepfe, darueber);
+      if (std::ranges::count_if(koepfe, darueber) == 1 &&
+          (std::fabs(kopf->links - links) < GLEICH || std::fabs(kopf->rechts - rechts) < GLEICH))
+        t.grenzen.erase(t.grenzen.begin() + long(spalte));
+    }
+  }
+
+  // From where to where a column of words and the amounts in the next one reach; nothing when a row has both.
+  std::pair<double, double> nieBeide(const Tabelle& t, size_t spalte) const {
+    constexpr double WEIT = 1e9;
+    std::pair<double, double> aus{WEIT, -WEIT};
+    for (size_t z = t.von + 1; z <= t.bis; ++z) {
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      const std::vector<size_t> orte = spaltenVon(t, reihe);
+      for (size_t i = 0; i < reihe.size(); ++i) {
+        if (orte[i] != spalte && orte[i] != spalte + 1) continue;
+        const bool betrag = reihe[i].zahl && !istMinus(wort(_zeilen[z], reihe, i).substr(0, 1));
+        const bool beide = i > 0 && orte[i] == spalte + 1 && orte[i - 1] == spalte;
+        if (beide || betrag != (orte[i] > spalte)) return {WEIT, -WEIT};
+        (betrag ? aus.second : aus.first) =
+            betrag ? std::max(aus.second, reihe[i].rechts) : std::min(aus.first, reihe[i].links);
+      }
+    }
+    return aus;
   }
 
   // The room of all that is flush there.
@@ -1171,6 +1230,46 @@ std::vector<GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<T
 
 namespace {
 
+struct Reihung {
+  size_t getrennte = 0;  // lines that stand beside others on the page, and in another row all the same
+  size_t ganze = 0;      // rows whose cells have several lines
+};
+
+Reihung reihung(const PdfPageText& text) {
+  constexpr double GLEICH = 1;  // points
+  const std::vector<GanzeReihe> ganze = ganzeReihen(text.fullText, tabellenzellen(text));
+  std::vector<std::pair<double, size_t>> hoehen;  // of each line, and its row
+  const std::u16string& t = text.fullText;
+  for (size_t von = 0, bis = 0; von < t.size(); von = bis + 1) {
+    bis = std::min(t.find_first_of(UMBRUECHE, von), t.size());
+    std::vector<double> unten;
+    for (size_t i = von; i < bis; ++i)
+      if (!text.tinte[i].leer())
+        unten.push_back(gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).unten);
+    if (unten.empty()) continue;
+    std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+    const auto reihe = std::ranges::find_if(ganze, [&](const GanzeReihe& r) { return r.von <= von && von < r.bis; });
+    hoehen.emplace_back(unten[unten.size() / 2], reihe == ganze.end() ? von : reihe->von);
+  }
+  std::ranges::sort(hoehen);
+  Reihung aus{.ganze = ganze.size()};
+  for (size_t i = 1; i < hoehen.size(); ++i)
+    aus.getrennte += hoehen[i].first - hoehen[i - 1].first < GLEICH && hoehen[i].second != hoehen[i - 1].second;
+  return aus;
+}
+
+}  // namespace
+
+std::optional<PdfPageRawText> tabellenOrdnen(const PdfPageRawText& text) {
+  auto mitSpaeten = zellenEinordnen(text), inReihen = reihenOrdnen(text);
+  if (!inReihen) return mitSpaeten;
+  const Reihung eine = reihung(*seitentextAufbauen(mitSpaeten ? *mitSpaeten : text, 1)),
+                andere = reihung(*seitentextAufbauen(*inReihen, 1));
+  return andere.getrennte + std::max(eine.ganze, andere.ganze) < eine.getrennte + andere.ganze ? inReihen : mitSpaeten;
+}
+
+namespace {
+
 std::u16string mitTabs(const GanzeReihe& reihe) {
   std::u16string aus;
   size_t spalte = 0;
@@ -1181,14 +1280,15 @@ std::u16string mitTabs(const GanzeReihe& reihe) {
   return aus;
 }
 
-// What people see of it; nothing where it does not run to the right.
+// What people see of it; nothing where words run to the left.
 PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   PdfPageRawText aus;
   size_t danach = 0;  // behind the last letter
   for (const PdfPageTextFragment& f : text.fragments) {
     const size_t von = std::max(size_t(f.index), teil.von), bis = std::min(size_t(f.end()), teil.bis);
     if (von >= bis) continue;
-    if (f.direction != PdfTextDirection::ltr && f.direction != PdfTextDirection::unknown) return {};
+    if (f.direction == PdfTextDirection::rtl) return {};
+    const uint8_t drehung = f.direction == PdfTextDirection::hinauf ? 1 : f.direction == PdfTextDirection::vrtl ? 3 : 0;
     for (size_t i = von; i < bis; ++i) {
       if (i < teil.ohne.size() && teil.ohne[i]) continue;
       if (!aus.fullText.empty() && UMBRUECHE.find(aus.fullText.back()) == UMBRUECHE.npos &&
@@ -1202,6 +1302,7 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
       if (!text.angaben.empty()) aus.angaben.push_back(text.angaben[i]);
       danach = i + 1;
     }
+    aus.drehung.resize(aus.fullText.size(), drehung);
   }
   return aus;
 }
@@ -1258,15 +1359,15 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
 }
 
 std::u16string nachPlaetzen(const PdfPageText& text, const Textteil& teil) {
-  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
+  const PdfPageRawText roh = ausschnitt(text, mitSpaetenZellen(text, teil));
+  const auto geordnet = tabellenOrdnen(roh);
   return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
 }
 
 // What stands around the tables of a tagged file: those must not tell the columns of anything else.
 std::u16string danebenGelesen(const PdfPageText& text, const Textteil& teil) {
-  PdfPageRawText roh = ausschnitt(text, teil);
+  const PdfPageRawText roh = ausschnitt(text, teil);
   if (roh.fullText.empty()) return zeilenweise(text, teil);
-  roh.drehung.assign(roh.fullText.size(), 0);
   return nachPlaetzen(*seitentextAufbauen(roh, text.pageNumber), {});
 }
 

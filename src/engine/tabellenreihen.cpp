@@ -70,7 +70,38 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
   zelle += zeile;
 }
 
-Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) { geteilteFinden(); }
+Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) {
+  geteilteFinden();
+  ueberstaendeFinden();
+}
+
+// Cells that end at the bottom of their rows: the first lines of long ones stand above the others, as close as lines of
+// a text, while rows stand further apart.
+void Tabellenreihen::ueberstaendeFinden() {
+  constexpr double NAEHER = 0.9;
+  _ueberstand.resize(_zeilen.size());
+  double abstand = 0;  // of two rows
+  for (size_t i = 1; i < _zeilen.size(); ++i)
+    if (const double d = tiefer(i - 1, i); d > 0 && _zeilen[i].zellen.size() > 1 && _zeilen[i - 1].zellen.size() > 1 &&
+                                           !nurTeilVon(i - 1, i) && !nurTeilVon(i, i - 1))
+      abstand = abstand > 0 ? std::min(abstand, d) : d;
+  for (size_t reihe = _zeilen.size(); reihe-- > 1;)
+    for (size_t i = reihe; i-- > 0 && nurTeilVon(i, reihe);) {
+      const double d = tiefer(i, i + 1);
+      if (d <= 0 || d > NAEHER * abstand || (i > 0 && tiefer(i - 1, i) < d)) break;
+      _ueberstand[i] = true;
+    }
+}
+
+// Some words in the columns of a row.
+bool Tabellenreihen::nurTeilVon(size_t zeile, size_t reihe) const {
+  const std::vector<Zeilenzelle>& zellen = _zeilen[zeile].zellen;
+  return 2 * zellen.size() <= _zeilen[reihe].zellen.size() && std::ranges::all_of(zellen, [&](const Zeilenzelle& z) {
+           const Zeilenzelle* dort = in(reihe, z.spalte);
+           const auto betrag = betragLesen(zuUtf8(z.text));
+           return dort && buendig(z, *dort) && !dort->zahl && !(betrag && betrag->dezimal != 0);
+         });
+}
 
 void Tabellenreihen::geteilteFinden() {
   constexpr double ENGSTE = 0.8, ZEILE = 1.7;  // font sizes
@@ -147,6 +178,35 @@ const Tabellenreihen::Geteilter* Tabellenreihen::geteilter(size_t zeile, size_t 
   return da == _geteilte.end() ? nullptr : &*da;
 }
 
+// Both have an amount in one column, or marks such as "x" in several: no cell has two of these below one another.
+bool Tabellenreihen::zweiReihen(size_t oben, size_t unten) const {
+  const auto mitCent = [](const Zeilenzelle& z) {
+    const auto betrag = z.zahl ? betragLesen(zuUtf8(z.text)) : std::nullopt;
+    return betrag && betrag->dezimal != 0;
+  };
+  size_t gemeinsam = 0, betraege = 0, marken = 0;
+  for (const Zeilenzelle& a : _zeilen[oben].zellen) {
+    const Zeilenzelle* b = in(unten, a.spalte);
+    gemeinsam += b != nullptr;
+    if (!b || istGeteilterWert(a.text, b->text) || gehoertZusammen(oben, a, unten, *b)) continue;
+    betraege += mitCent(a) && mitCent(*b);
+    marken += a.text.size() == 1 && b->text.size() == 1;
+  }
+  return gemeinsam > 1 && (betraege > 0 || marken > 1);
+}
+
+// A cell over two rows stands in the middle of them.
+bool Tabellenreihen::spannt(const Tabellenzeile& zeile) const {
+  constexpr double GLEICH = 0.3, HALB = 0.92;  // font sizes
+  const size_t hier = size_t(&zeile - _zeilen.data());
+  std::vector<size_t> darueber, darunter;
+  for (size_t i = hier - std::min(hier, MEISTE); i < std::min(_zeilen.size(), hier + MEISTE); ++i)
+    if (const double t = tiefer(i, hier); std::fabs(t) > GLEICH && std::fabs(t) < HALB)
+      (t > 0 ? darueber : darunter).push_back(i);
+  return std::ranges::any_of(
+      darueber, [&](size_t a) { return std::ranges::any_of(darunter, [&](size_t b) { return zweiReihen(a, b); }); });
+}
+
 // Whether the row that begins with this line stands beside the one half, the other, or the middle of both.
 bool Tabellenreihen::neben(const Geteilter& wert, size_t reihe) const {
   constexpr double GLEICH = 0.3;  // font sizes
@@ -160,6 +220,14 @@ bool Tabellenreihen::hatGeteilte(size_t von) const {
 }
 
 size_t Tabellenreihen::ende(size_t von) const {
+  size_t reihe = von;
+  while (_ueberstand[reihe]) ++reihe;
+  size_t bis = std::max(reihe + 1, endeOhneUeberstand(von));
+  while (_ueberstand[bis - 1]) --bis;
+  return bis;
+}
+
+size_t Tabellenreihen::endeOhneUeberstand(size_t von) const {
   if (const size_t mittig = endeMittig(von); mittig > von + 1) return mittig;
   size_t bis = endeMitUmbruch(von);
   while (bis < _zeilen.size() && gehtWeiter(von, bis)) ++bis;
@@ -170,10 +238,12 @@ size_t Tabellenreihen::ende(size_t von) const {
 size_t Tabellenreihen::endeMittig(size_t von) const {
   constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
   const auto daneben = [&](const Tabellenzeile& a, const Tabellenzeile& b) {
-    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse);
+    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse) && !spannt(a) && !spannt(b);
   };
   size_t ende = von + 1;
   for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE); ++bis) {
+    for (size_t i = von; i + 1 < bis; ++i)
+      if (imWeg(i, bis - 1)) return ende;
     std::vector<const Tabellenzeile*> offen, da{&_zeilen[von]};
     for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
     for (size_t i = 0; i < da.size(); ++i)
@@ -185,6 +255,20 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
     if (offen.empty()) ende = bis;
   }
   return ende;
+}
+
+// All lines of a row stand in their columns: none below the cell beside its own, as the text behind a table does, and
+// none on another one, as what was typed on the line of a form. A wide heading may run into the next one.
+bool Tabellenreihen::imWeg(size_t a, size_t b) const {
+  constexpr double HALB = 0.5, RAND = 2;  // of a font size, or of the narrower cell; points
+  const bool daneben = std::fabs(tiefer(a, b)) < HALB;
+  return std::ranges::any_of(_zeilen[a].zellen, [&](const Zeilenzelle& x) {
+    return std::ranges::any_of(_zeilen[b].zellen, [&](const Zeilenzelle& y) {
+      if (!daneben && x.spalte == y.spalte) return false;
+      const double frei = daneben && x.spalte != y.spalte ? HALB * std::min(breite(x), breite(y)) : 0;
+      return std::min(x.rechts, y.rechts) - std::max(x.links, y.links) > std::max(RAND, frei);
+    });
+  });
 }
 
 // All lines of a cell come before the values beside its first one, or beside its middle. Blocks beside each other go on
@@ -234,7 +318,7 @@ bool Tabellenreihen::gehtWeiter(size_t reihe, size_t zeile) const {
     return g && g->oben == reihe;
   });
   const bool rest = zellen.front().spalte > 0 && zellen.front().spalte >= _zeilen[reihe].zellen.front().spalte;
-  return (rest || nurAnfaenge) && !fremderWert(reihe, zeile) &&
+  return (nurAnfaenge || (rest && !fremderWert(reihe, zeile))) &&
          std::ranges::any_of(zellen, [&](const Zeilenzelle& z) { return setztWertFort(reihe, zeile, z); });
 }
 

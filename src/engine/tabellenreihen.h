@@ -45,13 +45,19 @@ class Tabellenreihen {
     size_t erste = oben, letzte = unten;  // the lines of the whole
   };
   void geteilteFinden();
+  void ueberstaendeFinden();
+  bool nurTeilVon(size_t zeile, size_t reihe) const;
+  size_t endeOhneUeberstand(size_t von) const;
   bool gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const;
   bool beschriftet(size_t zeile, size_t spalte) const;
   bool mitLuecken(size_t spalte) const;
   bool istEinheitDerSpalte(std::u16string_view text, size_t spalte) const;
   const Geteilter* geteilter(size_t zeile, size_t spalte) const;
+  bool zweiReihen(size_t oben, size_t unten) const;
+  bool spannt(const Tabellenzeile& zeile) const;
   bool neben(const Geteilter& wert, size_t reihe) const;
   size_t endeMittig(size_t von) const;
+  bool imWeg(size_t a, size_t b) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
   bool gehtWeiter(size_t reihe, size_t zeile) const;
@@ -63,6 +69,7 @@ class Tabellenreihen {
 
   std::vector<Tabellenzeile> _zeilen;
   std::vector<Geteilter> _geteilte{};
+  std::vector<bool> _ueberstand{};  // lines that go on in the next one, with the rest of their row
 };
 
 }  // namespace ostrel

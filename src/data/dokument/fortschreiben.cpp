@@ -9,10 +9,12 @@
 #include "data/dokument/fortschreibung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/dokument/verdecktes.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/urteile.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/feldbilder.h"
@@ -404,7 +406,7 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   const bool fremdSigniert = s.fuerAndere && signiert;
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
-  f.sortieren = s.auszug || geschwaerzt || ohneAngaben;
+  f.sortieren = f.fuerAndere = s.auszug || geschwaerzt || ohneAngaben;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   if (!f.messbereiche.empty() && !f.ganz && !signaturenEntfernen && !signaturNamen(*f.datei).empty())
     std::erase_if(f.messbereiche, [&](const auto& m) { return ausMessungen(*seiten[size_t(m.first)]); });
@@ -637,6 +639,8 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   });
   const PdfWert info = roh->dict(roh->trailer()["/Info"]);
   archivVerloren = istArchiv(*f->datei) && !istArchiv(*roh);
+  if (std::string ebenen = s.auszug ? ebenenHinweis(ebenenAus(*roh)) : ""; !ebenen.empty())
+    hinweise->push_back(std::move(ebenen));  // it has those of its pages
   geschrieben.clear();
   for (const char* k : {"Producer", "ModDate"})
     if (const PdfWert w = roh->wert(info, std::string("/") + k); w.istZeichenkette()) geschrieben[k] = w.text();

@@ -21,12 +21,16 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
                                        bool auchBalken = false);
 // The words below all of these, by page.
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);
+// Whether shapes on the page hide a letter there; null: there are none.
+std::function<bool(const PdfRechteck& buchstabe)> deckeAuf(const PdfBearbeitung& b, int seite);
 // A sentence for the user; empty when there are none.
 std::string verdecktesHinweis(const std::set<int>& seiten);
 Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
 // About what was cut off pages, and about both: for copies that go elsewhere.
 Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
 Aufgabe<std::string> ungesehenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
+// About hidden layers: anybody can show them.
+std::string ebenenHinweis(const Ebenen& ebenen);
 // About all that the document's file tells though no page shows it: also what its form keeps.
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b);
 

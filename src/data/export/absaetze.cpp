@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -69,8 +70,12 @@ class Lesefolge {
         aus.insert(aus.end(), folge.begin(), folge.end());
       }
     };
+    const std::set<size_t> werte = wertreihen(teil, *mitte);
     for (const size_t i : teil) {
-      if (kasten(i).rechts <= *mitte) {
+      if (werte.contains(i)) {
+        abschliessen();
+        aus.push_back(i);
+      } else if (kasten(i).rechts <= *mitte) {
         links.push_back(i);
         _spaltenenden[i] = std::min(_spaltenenden[i], *mitte);
       } else if (kasten(i).links >= *mitte) {
@@ -88,6 +93,35 @@ class Lesefolge {
   static constexpr size_t ZEICHEN = 20;  // of a line of running text, at least
 
   const PdfRechteck& kasten(size_t i) const { return _zeilen[i].rechteck; }
+
+  // Rows of a table across both columns: on the right they have nothing but values, again and again.
+  std::set<size_t> wertreihen(const Auswahl& teil, double mitte) const {
+    constexpr size_t WENIGSTE = 2;
+    std::set<size_t> aus;
+    std::vector<size_t> hier;
+    size_t anzahl = 0;
+    const auto abschliessen = [&] {
+      if (anzahl >= WENIGSTE) aus.insert(hier.begin(), hier.end());
+      hier.clear();
+      anzahl = 0;
+    };
+    for (const Auswahl& reihe : inReihen(_zeilen, teil)) {
+      const auto rechts = std::ranges::find_if(reihe, [&](size_t i) { return kasten(i).links >= mitte; });
+      const bool werte =
+          rechts != reihe.begin() && rechts != reihe.end() && std::all_of(rechts, reihe.end(), [&](size_t i) {
+            const std::string text = getrimmt(_zeilen[i].text);
+            return menge(text) || istDatum(text);
+          });
+      if (!werte) {
+        abschliessen();
+        continue;
+      }
+      hier.insert(hier.end(), reihe.begin(), reihe.end());
+      ++anzahl;
+    }
+    abschliessen();
+    return aus;
+  }
 
   // The right edge of a left column.
   std::optional<double> spaltenEnde(const Auswahl& teil) const {
@@ -173,18 +207,21 @@ class Lesefolge {
     return aus;
   }
 
+  // A heading above both sides says nothing about them.
   bool gleichHoch(const Auswahl& links, const Auswahl& rechts) const {
     const bool linksWeniger = links.size() < rechts.size();
     const Auswahl &wenige = linksWeniger ? links : rechts, &viele = linksWeniger ? rechts : links;
     std::vector<double> hoehen;
     for (const size_t i : viele) hoehen.push_back(kasten(i).unten);
     std::ranges::sort(hoehen);
-    const auto mitPartner = std::ranges::count_if(wenige, [&](size_t i) {
-      const double spiel = 0.15 * kasten(i).hoehe();
-      const auto naechste = std::ranges::lower_bound(hoehen, kasten(i).unten - spiel);
-      return naechste != hoehen.end() && *naechste < kasten(i).unten + spiel;
-    });
-    return double(mitPartner) > 0.85 * double(wenige.size());
+    size_t daneben = 0, mitPartner = 0;
+    for (const size_t i : wenige) {
+      const double unten = kasten(i).unten, spiel = 0.15 * kasten(i).hoehe();
+      if (unten < hoehen.front() - spiel || unten > hoehen.back() + spiel) continue;
+      ++daneben;
+      mitPartner += *std::ranges::lower_bound(hoehen, unten - spiel) < unten + spiel;
+    }
+    return double(mitPartner) > 0.85 * double(daneben);
   }
 
   const std::vector<TextZeile>& _zeilen;
@@ -436,6 +473,32 @@ std::string textAusZeilen(const std::vector<TextZeile>& alle) {
     aus += getrimmt(zeilen[i].text);
   }
   return ohneTrennmarken(zuUtf16(aus));
+}
+
+std::string textAusZeilen(Seitenteil teil, std::span<const Satzspiegel> spiegel) {
+  std::vector<std::string> texte;
+  const auto dazu = [&](std::string text) {
+    if (!text.empty()) texte.push_back(std::move(text));
+  };
+  if (spiegel.empty())
+    mitTabellen(
+        std::move(teil.zeilen), std::move(teil.tabellen),
+        [&](const std::vector<TextZeile>& zeilen) { dazu(textAusZeilen(zeilen)); },
+        [&](ZellenTabelle tabelle) { dazu(ersetzt(alsAbsatz(std::move(tabelle)).text, "\n\n", "\n")); });
+  else
+    for (Seitenteil& t : nachSpalten(teil, spiegel.front())) dazu(textAusZeilen(std::move(t), spiegel.subspan(1)));
+  return verbunden(texte, "\n");
+}
+
+std::array<Seitenteil, 4> nachSpalten(const Seitenteil& alles, const Satzspiegel& s) {
+  std::array<Seitenteil, 4> aus;
+  const auto teil = [&](const PdfRechteck& r) -> Seitenteil& {
+    const PdfPunkt p = r.mitte();
+    return aus.at(p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2);
+  };
+  for (const TextZeile& z : alles.zeilen) teil(z.rechteck).zeilen.push_back(z);
+  for (const Seitentabelle& t : alles.tabellen) teil(t.ort).tabellen.push_back(t);
+  return aus;
 }
 
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {

@@ -531,14 +531,17 @@ class Zellumbrueche {
   std::optional<Tabellenreihe> erweitert(size_t von, size_t bis) const {
     constexpr size_t meiste = 7;
     const size_t anzahl = bis - von, alle = _reihen.size();
-    if (anzahl % 2 == 0 || anzahl > meiste || (anzahl == 1 && bis == alle)) return {};
+    const bool halb = anzahl == 2;  // one of two lines is gone, as after a redaction
+    if ((anzahl % 2 == 0 && !halb) || anzahl > meiste || (anzahl == 1 && bis == alle)) return {};
     for (size_t r = von + 1; r < bis; ++r)
       if (std::ranges::any_of(_reihen[r], [&](const TextZeile& z) { return beruehrt(_reihen[r - 1], z); })) return {};
-    const double zeile = anzahl > 1 ? abstand(_reihen, von, von + 2) : abstand(_reihen, von, bis);
+    const double zeile = halb         ? 2 * abstand(_reihen, von, von + 1)
+                         : anzahl > 1 ? abstand(_reihen, von, von + 2)
+                                      : abstand(_reihen, von, bis);
     const auto naechste = [&](size_t r, size_t danach) {
       return std::abs(abstand(_reihen, r, danach) - zeile) < gleich;
     };
-    while (von > _frei && bis < alle && naechste(von - 1, von) && naechste(bis - 1, bis) &&
+    while (!halb && von > _frei && bis < alle && naechste(von - 1, von) && naechste(bis - 1, bis) &&
            setztFort(_reihen[von - 1], _reihen[von]) && setztFort(_reihen[bis], _reihen[bis - 1])) {
       --von;
       ++bis;
@@ -872,53 +875,40 @@ ZellenTabelle zeilenweise(std::vector<TextZeile> zeilen, std::vector<Seitentabel
   return aus;
 }
 
-bool hatReihen(const std::vector<TextZeile>& zeilen) {
-  return std::ranges::any_of(reihenBilden(zeilen), [](const Reihe& r) { return r.size() > 1 && !istListeneintrag(r); });
+bool hatReihen(const Seitenteil& teil) {
+  return !teil.tabellen.empty() || std::ranges::any_of(reihenBilden(teil.zeilen), [](const Reihe& r) {
+    return r.size() > 1 && !istListeneintrag(r);
+  });
 }
 
 // Columns of running text follow one another, as they are read: no rows are made of a table in one of them and the text
 // beside it. Where both only have text, as in contracts of two languages, it stays side by side.
-ZellenTabelle spaltenweise(std::vector<TextZeile> zeilen, std::vector<Seitentabelle> tabellen,
-                           std::span<const Satzspiegel> spiegel) {
-  if (spiegel.empty() || zeilen.empty()) return zeilenweise(std::move(zeilen), std::move(tabellen));
-  const Satzspiegel& s = spiegel.front();
-  struct Teil {
-    std::vector<TextZeile> zeilen{};
-    std::vector<Seitentabelle> tabellen{};
-    bool hatReihen() const { return !tabellen.empty() || ostrel::hatReihen(zeilen); }
-  };
-  std::array<Teil, 4> teile;  // above, left, right, below
-  const auto teil = [&](const PdfRechteck& r) -> Teil& {
-    const PdfPunkt p = r.mitte();
-    return teile.at(p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2);
-  };
-  for (const TextZeile& z : zeilen) teil(z.rechteck).zeilen.push_back(z);
-  for (const Seitentabelle& t : tabellen) teil(t.ort).tabellen.push_back(t);
-  if (!teile[1].hatReihen() && !teile[2].hatReihen())
-    return spaltenweise(std::move(zeilen), std::move(tabellen), spiegel.subspan(1));
+ZellenTabelle spaltenweise(Seitenteil alles, std::span<const Satzspiegel> spiegel) {
+  if (spiegel.empty() || alles.zeilen.empty()) return zeilenweise(std::move(alles.zeilen), std::move(alles.tabellen));
+  std::array<Seitenteil, 4> teile = nachSpalten(alles, spiegel.front());
+  if (!hatReihen(teile[1]) && !hatReihen(teile[2])) return spaltenweise(std::move(alles), spiegel.subspan(1));
   ZellenTabelle aus;
-  for (Teil& t : teile)
-    std::ranges::move(spaltenweise(std::move(t.zeilen), std::move(t.tabellen), spiegel.subspan(1)),
-                      std::back_inserter(aus));
+  for (Seitenteil& t : teile)
+    std::ranges::move(spaltenweise(std::move(t), spiegel.subspan(1)), std::back_inserter(aus));
   return aus;
 }
 
 }  // namespace
 
-Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
+Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt, Feldplaetze felder) {
   constexpr size_t meisteBlaetter = 50;
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<std::pair<std::string, ZellenTabelle>> blaetter;
   const size_t anzahl = dokument->pages().size();
   for (size_t i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
-    SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
+    SichtbareZeilen zeilen = co_await ausgefuellteZeilen(dokument->pages()[i], felder[int(i)]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     rahmenTilgen(zeilen.erkannt);
     if (zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty()))
       std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1), co_await imHintergrund([&] {
-                            return spaltenweise(std::move(zeilen.gerade), std::move(zeilen.tabellen), zeilen.spiegel);
+                            return spaltenweise({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
                           }));
   }
   co_await dokument->dispose();

@@ -1,7 +1,9 @@
 // PDF pages as a Word document: paragraphs and headings that can be edited, and pictures of pages without text.
 #pragma once
 #include <algorithm>
+#include <array>
 #include <functional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -39,6 +41,13 @@ struct Seitentabelle {
   ZellenTabelle zellen{};  // line breaks part the paragraphs of one
 };
 
+struct Seitenteil {
+  std::vector<TextZeile> zeilen{};
+  std::vector<Seitentabelle> tabellen{};
+};
+// What stands above the columns, in the left one, in the right one, and below them.
+std::array<Seitenteil, 4> nachSpalten(const Seitenteil& alles, const Satzspiegel& spiegel);
+
 // All that a page shows, in the order of the file, as it looks when most of its text runs to the right. What runs
 // otherwise is told where it begins.
 struct SichtbareZeilen {
@@ -60,6 +69,7 @@ std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& z
 // Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
 std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen);
 std::string textAusZeilen(const std::vector<TextZeile>& zeilen);  // in that order
+std::string textAusZeilen(Seitenteil teil, std::span<const Satzspiegel> spiegel);
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
 WordAbsatz alsAbsatz(ZellenTabelle tabelle);
 

@@ -675,6 +675,23 @@ TEST_F(Korrektur, ByKeyboardAsOnPaper) {
   EXPECT_EQ(da().back()->text, "oder");
 }
 
+// A blank before the word scrolls on, or holds the hand: for a moment, or until the next letter is down.
+TEST_F(Korrektur, WordsBeginWithABlank) {
+  for (const bool schnell : {false, true}) {
+    tippe({schnell ? 150.0 : 180.0, 565});
+    t->taste("Leertaste");
+    st->handHalten();
+    if (!schnell) st->handLoslassen();
+    t->taste("U");
+    st->handLoslassen();
+    t->schreibe("nd");
+    t->taste("Enter");
+    ASSERT_EQ(da().size(), schnell ? 2u : 1u);
+    EXPECT_EQ(da().back()->text, " und") << schnell;
+    EXPECT_TRUE(st->korrigiert());
+  }
+}
+
 // ---------------------------------------------------------------- form fields
 
 struct Formular : AufSeiten {
@@ -810,6 +827,7 @@ TEST_F(Formular, WordsBehindARefusedEntryGoIntoTheNextField) {
   t->taste("Strg+A");
   t->schreibe("72\n");
   EXPECT_EQ(wert("zahl"), "72,00");
+  EXPECT_FALSE(t->da("~zahl: Bitte eine Zahl eingeben"));
   EXPECT_FALSE(ebene->teil<FelderTeil>()->abgelehntes());
 }
 

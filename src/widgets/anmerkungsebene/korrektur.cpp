@@ -27,8 +27,11 @@ KorrekturTeil::~KorrekturTeil() { Tastatur::instanz().abmelden(_tasten); }
 
 // ---------------------------------------------------------------- keys
 
+// Whoever types a blank before a word holds the hand with it, until the next letter.
+bool KorrekturTeil::bereit() const { return st.korrigiert() || (_klick && st.gehaltenJetzt()); }
+
 bool KorrekturTeil::taste(const Taste& t) {
-  if (!st.korrigiert() || !t.unten || ebeneOffen() || !_gezeigt.gezeigt()) return false;
+  if (!bereit() || !t.unten || ebeneOffen() || !_gezeigt.gezeigt()) return false;
   const bool tippt = Tastatur::instanz().textfeldAktiv();
   if (offen()) {  // keys that come before the field has the focus
     const auto getippt = tippt ? std::nullopt : _anschlag.von(t);
@@ -73,6 +76,7 @@ bool KorrekturTeil::tasteNachKlick(const Taste& t) {
   const auto getippt = seite ? _anschlag.ausDerFerne(t) : std::nullopt;
   if (!getippt || *getippt == "\n") return false;
   if (getippt->empty()) return _anschlag.wartet();
+  st.handLoslassen();
   feldOeffnen(*seite, einfuegeStelle(*seite, _klick->punkt), *getippt);
   return true;
 }
@@ -129,9 +133,12 @@ AnmerkungPtr KorrekturTeil::ersatzMarke(int seite, const std::vector<PdfRechteck
                         .drehung = leseDrehung(seite, zeilen)});
 }
 
+// There, wherever one has scrolled since: a field out of sight takes no keys.
 void KorrekturTeil::feldOeffnen(int seite, Eingabe e, const std::string& inhalt) {
   _e = std::move(e);
   _klick.reset();
+  const PdfRechteck ort = _e.stelle ? PdfRechteck::ausPunkten({*_e.stelle}) : _e.zeilen.front();
+  if (!ebene.editor->imBlick(seite, ort)) ebene.editor->betrachter.gehZuRechteck(seite, ort, SeitenLage::mitte, 0);
   oeffnen(seite, inhalt);
 }
 
@@ -175,7 +182,7 @@ bool KorrekturTeil::tipp(const SeitenZeiger& z) {
 
 void KorrekturTeil::steuerungGeaendert() {
   EingabeTeil::steuerungGeaendert();
-  if (!st.korrigiert()) _klick.reset();
+  if (!st.korrigiert() && !st.gehaltenJetzt()) _klick.reset();
 }
 
 void KorrekturTeil::wortMarkieren(int seite, PdfPunkt p) {
@@ -259,7 +266,7 @@ AnmerkungPtr KorrekturTeil::entwurf(int seite) const {
 Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
   Kinder aus;
   // Keys are for the document that is shown.
-  if (st.korrigiert() && s.index == ebene.editor->betrachter.sichtbareSeiten().front().index)
+  if (bereit() && s.index == ebene.editor->betrachter.sichtbareSeiten().front().index)
     aus.dazu(Abstand(1, 1).durchlaessig().anker(_gezeigt).als("korrektur_da").platz({.links = 0, .oben = 0}));
   if (!offen() || s.index != seite()) return aus;
   constexpr double breite = 240, abstand = 6;

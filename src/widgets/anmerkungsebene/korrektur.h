@@ -38,6 +38,7 @@ class KorrekturTeil : public EingabeTeil {
     int seite = 0;
     PdfPunkt von{}, bis{};
   };
+  bool bereit() const;
   bool taste(const Taste& t);
   bool tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& auswahl);
   bool tasteNachKlick(const Taste& t);

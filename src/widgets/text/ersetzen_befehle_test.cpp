@@ -235,6 +235,19 @@ TEST_F(TextBefehle, TheCalculatorsBoxStaysOnThePage) {
   }
 }
 
+// Below the debits the closing balance stands, at the right edge: the box hid it, and exports lacked it.
+TEST_F(TextBefehle, TheCalculatorsBoxHidesNoOtherAmount) {
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 300 500 Td 15 TL (12,50) Tj T* (30,00) Tj ET BT /F1 12 Tf 60 470 Td (Kontostand) Tj "
+                "330 0 Td (1.580,51) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  ebene->haken.rechnen(0, {295, 480, 340, 515});
+  t->warteBis([&] { return t->da("rechner_einfuegen"); });
+  t->tippe("rechner_einfuegen");
+  t->ruhe();
+  EXPECT_FALSE(da().back()->umriss().schneidet({390, 468, 440, 480})) << textForm(da().back()->umriss());
+}
+
 TEST_F(TextBefehle, ObjectsOfThePageAreChanged) {
   zeigen(1);
   const auto objekte = [&] { return abwarten(e->bearbeitung->objekteLesen(1)); };

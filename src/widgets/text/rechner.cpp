@@ -51,19 +51,32 @@ Aufgabe<std::optional<std::string>> rechnerDialog(Zahlen z) {
   });
 }
 
-// Beside the numbers, as the page is read; below them where that would reach beyond the page.
-AnmerkungPtr neben(const AnmerkungPtr& kasten, const PdfRechteck& zahlen, const PdfRechteck& seite) {
-  constexpr double abstand = 6;
+// Beside the numbers, as the page is read, or above or below them: at the nearest place where it hides nothing.
+AnmerkungPtr neben(const AnmerkungPtr& kasten, const PdfRechteck& zahlen, const PdfRechteck& seite,
+                   const std::vector<PdfRechteck>& belegt) {
+  constexpr double abstand = 6, schritt = 4;
   const int drehung = kasten->drehung;
   const auto bei = [&](PdfPunkt ort) {
     const PdfPunkt weg = ort - kasten->punkte[0];
     return kasten->verschoben(weg.x, weg.y);
   };
+  const auto aufSeite = [&](const AnmerkungPtr& k) {
+    return wegAufSeite(k->umriss(), seite.erweitert(0.01)) == PdfPunkt{};
+  };
+  const auto frei = [&](const AnmerkungPtr& k) {
+    return aufSeite(k) && std::ranges::none_of(belegt, [&](const PdfRechteck& r) { return r.schneidet(k->umriss()); });
+  };
   const AnmerkungPtr rechts = bei(sichtPunkt(rahmenPunkt(zahlen, drehung, 1, 0), drehung, abstand, 0));
-  if (wegAufSeite(rechts->umriss(), seite) == PdfPunkt{}) return rechts;
-  const AnmerkungPtr unten = bei(sichtPunkt(rahmenPunkt(zahlen, drehung, 0, 1), drehung, 0, abstand));
-  const PdfPunkt weg = wegAufSeite(unten->umriss(), seite);
-  return unten->verschoben(weg.x, weg.y);
+  if (frei(rechts)) return rechts;
+  AnmerkungPtr unten = bei(sichtPunkt(rahmenPunkt(zahlen, drehung, 0, 1), drehung, 0, abstand));
+  const PdfPunkt hinein = wegAufSeite(unten->umriss(), seite);
+  unten = unten->verschoben(hinein.x, hinein.y);
+  for (double weit = 0; weit < seite.breite() + seite.hoehe(); weit += schritt)
+    for (const double hinab : {weit, -weit}) {
+      const PdfPunkt weg = sichtPunkt({}, drehung, 0, hinab);
+      if (AnmerkungPtr k = unten->verschoben(weg.x, weg.y); frei(k)) return k;
+    }
+  return aufSeite(rechts) ? rechts : unten;
 }
 
 }  // namespace
@@ -128,8 +141,12 @@ Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
                                              .text = rechnerErgebnis(zahlen),
                                              .schriftgroesse = 10,
                                              .drehung = drehung});
-  const auto [breite, hoehe] = ungedrehteGroesse(*e->eintrag(*jetzt)->seite);
-  teil->ebene->hinzufuegen(*jetzt, neben(kasten, bereich, {0, 0, breite, hoehe}));
+  const SeitenEintragPtr blatt = e->eintrag(*jetzt);
+  std::vector<PdfRechteck> belegt = zeichen.value_or(SeitenZeichen()).rechtecke;
+  for (const AnmerkungPtr& a : blatt->anmerkungen) belegt.push_back(a->umriss());
+  for (const FormFeldPtr& f : blatt->felder) belegt.push_back(f->rechteck);
+  const auto [breite, hoehe] = ungedrehteGroesse(*blatt->seite);
+  teil->ebene->hinzufuegen(*jetzt, neben(kasten, bereich, {0, 0, breite, hoehe}, belegt));
 }
 
 }  // namespace ostrel

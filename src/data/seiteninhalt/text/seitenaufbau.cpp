@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "data/modell/text/absatz.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
@@ -77,7 +78,9 @@ struct Wortlaut {
       : verzeichnis(istVerzeichniszeile(z.text)), laenge(utf16Laenge(z.text)) {
     const std::u32string alles = zuUtf32(z.text), zeichen = zuUtf32(getrimmt(z.text));
     vonRechts = linkslaeufig(alles);
-    buchstaben = std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
+    // "0,50" and "€." can stand on two lines. A sign alone is the cell of a table.
+    const bool einheit = zeichen.size() > 1 && std::u32string_view(U"€$£%‰").find(zeichen[0]) != std::u32string::npos;
+    buchstaben = einheit || std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
     constexpr size_t ANGABE = 11;     // characters: a name, a date
     constexpr int OSTASIATISCHE = 5;  // the same, where each is a word
     constexpr size_t KURZWORT = 6;    // "und", "mit", "unter"; what describes a thing is longer
@@ -180,6 +183,18 @@ struct Malteile {
 
 }  // namespace
 
+// How the page was read before its first change.
+static std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
+  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
+    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
+    std::array<char16_t, 50> name{};
+    unsigned long bytes = 0;
+    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
+    if (const auto aus = Lesemarke::aus(zuUtf8(name.data()))) return aus;
+  }
+  return {};
+}
+
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
   return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
@@ -196,8 +211,10 @@ class Seitenaufbau::Leser {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
-      if (const auto ort = Seitenstruktur::gemerkt(s.objekt)) {
-        if (ort->absatz > 0) _orte[s.index] = {*ort, true};
+      if (const std::optional<Lesemarke> m = lesemarke(s.objekt)) {
+        if (m->absatz > 0)
+          _orte[s.index] = {{.absatz = m->absatz, .tabelle = m->reihe > 0 ? 0 : -1, .reihe = m->reihe, .benannt = true},
+                            m};
       } else if (const Seitenstruktur::Ort* tag = struktur.von(s.objekt); tag && tag->benannt) {
         _orte[s.index] = {*tag};
       }
@@ -219,6 +236,7 @@ class Seitenaufbau::Leser {
   void spalten();
   void seitenspaltenFinden();
   void tabellen();
+  void gleicheNummern();
   void absaetze();
   void spaltenVergleichen();
   void reihen();
@@ -284,9 +302,17 @@ class Seitenaufbau::Leser {
   bool satzGehtWeiter(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
+  bool untenBuendig(const Spalte& spalte) const;
+  std::vector<std::vector<int>> zellen(const std::vector<int>& nummern) const;
   bool eigeneReihe(int oben, int unten) const;
+  bool eherDarunter(int oben, int unten) const;
   bool fett(const Zeile& z) const;
   std::vector<int> zellenSpalten(int zeile) const;
+  struct Zellzeilen {
+    double abstand = 0;     // from line to line in a cell
+    std::set<int> volle{};  // lines beside which each column has one
+  };
+  std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
   std::map<std::pair<int, int>, int> mittige() const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -296,6 +322,7 @@ class Seitenaufbau::Leser {
   int gewollteUmbrueche(const std::vector<int>& nummern) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
+  bool wieGemerkt(Absatz& a, const std::vector<int>& zeilen, const PdfRechteck& box) const;
   const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
   bool inRaum(const Zeile& z) const;
@@ -305,7 +332,7 @@ class Seitenaufbau::Leser {
   const Objekttexte& _texte;
 
   struct Angabe : Seitenstruktur::Ort {
-    bool gemerkt = false;  // as it was read before the page changed
+    std::optional<Lesemarke> gemerkt{};  // as it was read before the page changed
   };
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
@@ -313,12 +340,13 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
-  std::vector<std::pair<double, double>> _seitenspalten{};            // from left to right of each
-  std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
-  std::vector<Wortlaut> _wortlaute{};                                 // of the lines
-  std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
-  std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
-  mutable std::map<int, std::vector<double>> _reihenabstaende{};      // by column: from row to row of its table
+  std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
+  std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
+  std::vector<Wortlaut> _wortlaute{};                             // of the lines
+  std::vector<bool> _mitZeichen{};                                // lines that the sign of a list belongs to
+  std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
+  mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
+  std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -330,7 +358,8 @@ class Seitenaufbau::Leser {
 std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Textstueck& b) const {
   const auto hier = _orte.find(a.index), dort = _orte.find(b.index);
   if (hier == _orte.end() || dort == _orte.end()) return {};
-  return hier->second.absatz == dort->second.absatz && hier->second.gemerkt == dort->second.gemerkt;
+  return hier->second.absatz == dort->second.absatz &&
+         hier->second.gemerkt.has_value() == dort->second.gemerkt.has_value();
 }
 
 // Whether another line begins before the text `bis`, behind those from `von` on.
@@ -1517,6 +1546,29 @@ void Seitenaufbau::Leser::seitenspaltenFinden() {
   }
 }
 
+// Clauses stand beside their translation: both begin with the same number, on one baseline.
+void Seitenaufbau::Leser::gleicheNummern() {
+  constexpr size_t VORN = 2;  // words: "§ 5", "Art. 5"
+  const auto nummer = [&](size_t i) -> std::string {
+    const std::vector<std::string> worte = woerter(_a._zeilen[i].text);
+    for (size_t k = 0; k < std::min(VORN, worte.size()) && worte.size() > 1; ++k) {
+      if (worte[k].find_first_of("0123456789") == std::string::npos) continue;
+      const std::string& zahl = worte[k];
+      return zahl.find_first_not_of("0123456789.)(") == std::string::npos && !istPreis(zahl) ? zahl : "";
+    }
+    return "";
+  };
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::string hier = zeilen[i].traeger >= 0 ? "" : nummer(i);
+    for (size_t k = i + 1; !hier.empty() && k < zeilen.size(); ++k) {
+      if (zeilen[i].grundlinie - zeilen[k].grundlinie > REIHE * zeilen[i].groesse) break;
+      if (zeilen[k].traeger < 0 && zeilen[k].spalte != zeilen[i].spalte && nummer(k) == hier)
+        _a._gleiche.emplace(int(i), int(k));
+    }
+  }
+}
+
 void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
@@ -1804,6 +1856,36 @@ bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
          std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
 }
 
+// Spreadsheets set cells at the bottom of their rows. There each line of a column that has no neighbours goes on in the
+// one below it, but not always the one above in it.
+bool Seitenaufbau::Leser::untenBuendig(const Spalte& spalte) const {
+  const std::vector<int>& nummern = spalte.zeilen;
+  const auto zeile = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  double breiteste = 0;
+  for (const int z : nummern) breiteste = std::max(breiteste, _a._zeilen[size_t(z)].box.breite());
+  const auto passt = [&](size_t i) { return i + 1 < nummern.size() && anschluss(zeile(i), zeile(i + 1)); };
+  const auto gehtWeiter = [&](size_t i) {  // the next word had no room
+    return passt(i) && zeile(i).box.breite() + wortlaut(zeile(i + 1)).wort > breiteste;
+  };
+  bool unten = false;
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    if (!reihe(nummern[i]).empty() || !(passt(i) || (i > 0 && passt(i - 1)))) continue;
+    if (!gehtWeiter(i)) return false;
+    unten |= i == 0 || !gehtWeiter(i - 1);
+  }
+  return unten;
+}
+
+// Each ends with the line that has neighbours.
+std::vector<std::vector<int>> Seitenaufbau::Leser::zellen(const std::vector<int>& nummern) const {
+  std::vector<std::vector<int>> aus(1);
+  for (const int z : nummern) {
+    if (!aus.back().empty() && !reihe(aus.back().back()).empty()) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
 // Whether an entry on the left begins beside the lower line: then that begins one, too. But numbers count lines.
 bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
   const std::set<int> davor = reihe(oben);
@@ -1838,6 +1920,21 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
          std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
 }
 
+// Whether the lower line has nothing beside it and is as near to the next row: where cells end at the bottom, their
+// first lines stand so. Who types over one text must not take those of another row.
+bool Seitenaufbau::Leser::eherDarunter(int oben, int unten) const {
+  constexpr double GLEICH = 0.01;  // font sizes
+  const Zeile& z = _a._zeilen[size_t(unten)];
+  const std::vector<int>& zeilen = _a._spalten[size_t(z.spalte)].zeilen;
+  const auto hier = std::ranges::find(zeilen, unten);
+  if (hier == zeilen.end() || std::next(hier) == zeilen.end() || wortlaut(z).mitten || !reihe(unten).empty() ||
+      reihe(oben).empty() || reihe(*std::next(hier)).empty())
+    return false;
+  const double davor = _a._zeilen[size_t(oben)].grundlinie - z.grundlinie,
+               danach = z.grundlinie - _a._zeilen[size_t(*std::next(hier))].grundlinie;
+  return danach > 0 && danach < davor + GLEICH * z.groesse;
+}
+
 bool Seitenaufbau::Leser::fett(const Zeile& z) const {
   return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
     const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
@@ -1862,6 +1959,33 @@ std::vector<int> Seitenaufbau::Leser::zellenSpalten(int zeile) const {
   std::vector<int> aus;
   for (const auto& [links, spalte] : zellen) aus.push_back(spalte);
   return aus;
+}
+
+// Spreadsheets set cells at the foot of their rows, or in the middle, with hardly more white between rows than between
+// the lines of a cell. But that is always the same. Nothing: rows stand as close, or no cell has several lines.
+std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(const Spalte& spalte) const {
+  constexpr double ENG = 1.6;     // font sizes from line to line in a cell
+  constexpr size_t SPALTEN = 3;   // at least: text beside text has rows of its own
+  constexpr size_t MEISTE = 200;  // lines
+  if (spalte.zeilen.size() > MEISTE) return {};
+  std::map<int, size_t> zellen;
+  size_t meiste = 0;
+  for (const int i : spalte.zeilen) meiste = std::max(meiste, zellen[i] = zellenSpalten(i).size());
+  if (meiste < SPALTEN) return {};
+  Zellzeilen aus{.abstand = 1e9};
+  for (const auto& [i, anzahl] : zellen)
+    if (anzahl == meiste) aus.volle.insert(i);
+  double reihe = 1e9;
+  for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
+    const int oben = spalte.zeilen[i - 1], unten = spalte.zeilen[i];
+    const Zeile &a = _a._zeilen[size_t(oben)], &b = _a._zeilen[size_t(unten)];
+    const double d = a.grundlinie - b.grundlinie;
+    if (std::fabs(a.groesse - b.groesse) > GLEICH * a.groesse || d < ENGSTE * a.groesse || d > ENG * a.groesse)
+      continue;
+    double& kleinster = aus.volle.contains(oben) && aus.volle.contains(unten) ? reihe : aus.abstand;
+    kleinster = std::min(kleinster, d);
+  }
+  return reihe < 1e8 && reihe > aus.abstand + MEHR_WEISS ? std::optional(std::move(aus)) : std::nullopt;
 }
 
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
@@ -1908,6 +2032,7 @@ void Seitenaufbau::Leser::absaetze() {
       folge, {}, [&](const Spalte* s) { return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links); });
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
+    const bool unten = untenBuendig(s);
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
                          [&](int i) { return _a._zeilen[size_t(i)].verbund == 0; });
@@ -1965,7 +2090,8 @@ void Seitenaufbau::Leser::absaetze() {
       if (zwei(l) || vers(l) || zweiVerse(l))
         for (const int z : l.zeilen) lauf({z}, s);
       else
-        lauf(l.zeilen, s);
+        for (const std::vector<int>& zelle : unten ? zellen(l.zeilen) : std::vector<std::vector<int>>{l.zeilen})
+          lauf(zelle, s);
   }
 }
 
@@ -2040,6 +2166,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   for (const int i : nummern) adresse = adresse && !wortlaut(_a._zeilen[size_t(i)]).mitten;
   if (spalte.zellen || adresse) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
+  const auto [bekannte, neu] = _zellzeilen.try_emplace(&spalte);
+  if (neu) bekannte->second = zellzeilen(spalte);
+  const std::optional<Zellzeilen>& zellen = bekannte->second;
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -2074,6 +2203,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
+    if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
@@ -2093,6 +2223,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
+    if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
+      ende = true;
+    else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])))
+      ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -2187,6 +2321,35 @@ bool Seitenaufbau::Leser::blockVonRechts(const std::vector<int>& nummern, const 
          std::ranges::count_if(andere, [&](int i) { return gleich(i, &PdfRechteck::links, nummern[0]); }) > 1;
 }
 
+// A text keeps the room and the side at which it was set, whatever the lines around it say by now, as far as nothing
+// else has grown there.
+bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern, const PdfRechteck& box) const {
+  double breite = 1e9, links = -1e9, rechts = 1e9;
+  for (const int i : nummern) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    links = std::max(links, z.links);
+    rechts = std::min(rechts, z.rechts + (VOR_TEXT - VOR_SPALTE) * z.groesse);
+    const std::optional<Lesemarke> m = _zeilenorte.empty() ? std::nullopt : _zeilenorte[size_t(i)].gemerkt;
+    if (!m || m->breite <= 0) continue;
+    breite = std::min(breite, m->breite);
+    a.ausrichtung = TextAusrichtung(m->ausrichtung);
+  }
+  if (breite > 1e8 || wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts) return false;
+  const double mitte = box.mitte().x, mehr = std::max(0.0, breite - box.breite());
+  a.links = box.links;
+  a.rechts = box.rechts;
+  if (a.ausrichtung == TextAusrichtung::rechts) {
+    a.links = std::min(box.links, std::max(links, box.links - mehr));
+  } else if (a.ausrichtung == TextAusrichtung::zentriert) {
+    const double halb = std::max(box.breite() / 2, std::min({mitte - links, rechts - mitte, breite / 2}));
+    a.links = mitte - halb;
+    a.rechts = mitte + halb;
+  } else {
+    a.rechts = std::max(box.rechts, std::min(rechts, box.rechts + mehr));
+  }
+  return true;
+}
+
 void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
   Absatz a;
   std::vector<PdfRechteck> boxen;
@@ -2200,6 +2363,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
+  if (wieGemerkt(a, nummern, box)) {
+    a.zeilen = std::move(nummern);
+    _a._absaetze.push_back(std::move(a));
+    return;
+  }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
@@ -2252,6 +2420,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
+  // Its column ends where the next one begins, whatever that leaves free in this row.
+  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, spalte.grenze));
   a.zeilen = std::move(nummern);
   _a._absaetze.push_back(std::move(a));
 }
@@ -2277,6 +2447,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();
+  leser.gleicheNummern();
   leser.spaltenVergleichen();
   leser.absaetze();
 }

@@ -277,7 +277,8 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
   co_return aus;
 }
 
-std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
+std::string schriftPruefen(FPDF_PAGE seite, TextAenderung a) {
+  std::ranges::replace(a.neu, '\n', ' ');  // no font has a letter for the end of a line
   const PdfPunkt ursprung = seitenUrsprung(seite);
   const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const Textstuecke& alle = texte.stuecke();

@@ -244,7 +244,7 @@ TEST(SeitentexteLesen, GanzeSchriftIstKeinErsatz) {
   const PdfPagePtr seite = dokument->pages()[0];
   const auto info = abwarten(textObjektBei(seite, {55, 253}));
   ASSERT_TRUE(info);
-  TextAenderung a{.rechteck = info->rahmen, .alt = info->text, .neu = "Имя"};
+  TextAenderung a{.rechteck = info->rahmen, .alt = info->text, .neu = "Имя\nи"};
   EXPECT_EQ(abwarten(schriftFuerAenderung(seite, a)), "DejaVuSans");
   a.neu = "שלום";
   EXPECT_EQ(abwarten(schriftFuerAenderung(seite, a)), "DejaVuSans");
