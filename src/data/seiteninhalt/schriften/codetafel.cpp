@@ -206,11 +206,14 @@ std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stue
 }
 
 Codetafeln::Gesicht Codetafeln::gesicht(const Textstueck& stueck) {
+  constexpr int FETT = 600;
   const FPDF_FONT schrift = FPDFTextObj_GetFont(stueck.objekt);
   const Malobjekt& o = _s.strom->objekte[size_t(stueck.index)];
   const InhaltSchrift& f = *o.schrift;
   if (!f.typ3) return {schriftStil(schrift), stueck.groesse};
+  const PdfWert angaben = _lauf.roh().dict(f.dict["/FontDescriptor"]);
   std::string beste = schriftName(schrift);
+  if (beste.empty()) beste = ersetzt(_lauf.roh().wert(angaben, "/FontName").name(), "/", "");  // as browsers tell it
   const bool ohneNamen = beste.empty();
   double kleinste = 1e9, groesse = stueck.groesse;
   for (const char* name : {"Helvetica", "Times-Roman", "Courier"}) {
@@ -232,7 +235,9 @@ Codetafeln::Gesicht Codetafeln::gesicht(const Textstueck& stueck) {
     groesse = hier / dort * o.grad * std::hypot(o.zeile.a, o.zeile.b);
     if (ohneNamen) beste = name;
   }
-  return {SchriftStil(beste), groesse};
+  SchriftStil stil(beste);
+  stil.fett = stil.fett || _lauf.roh().wert(angaben, "/FontWeight").ganz(0) >= FETT;
+  return {std::move(stil), groesse};
 }
 
 }  // namespace ostrel

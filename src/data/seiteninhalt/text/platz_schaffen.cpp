@@ -712,7 +712,7 @@ class Seitenaufbau::Verschieber {
         const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - NAHE;
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
         if (!beruehrt || r.unten - _wachstum > boden + TINTE * _letzte.groesse) return false;  // has room inside
-        _dehnung[g->index] = std::max(r.unten, f.unten + NAHE);
+        _dehnung[g->index] = std::max(r.unten, f.unten + std::max(NAHE, g->rundung));
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
           if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i), r);
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);

@@ -229,7 +229,7 @@ class Seitenaufbau::Leser {
   void zeilen();
   void grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
-  bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
+  bool pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem& system);
   void kaesten();
   void unterBild(int bild, const std::vector<int>& bilder);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
@@ -1187,8 +1187,8 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
-    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
-    g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
+    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
+    g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
     std::array<unsigned, 4> farbe{};
     g.dunkel = g.gerade && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung &&
@@ -1199,8 +1199,10 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
   std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
 }
 
-// Notes its straight edges; answers whether it has no others.
-bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system) {
+// Notes its straight edges; answers whether it has no others, but for round corners.
+bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem& system) {
+  constexpr double RUNDUNG = 20;  // points: no corner of a frame is larger
+  const PdfRechteck& box = g.box;
   int fuellung = 0, strich = 0;
   FPDFPath_GetDrawMode(o, &fuellung, &strich);
   if (!fuellung && !strich) return false;
@@ -1219,6 +1221,12 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
     return box.breite() < box.hoehe() ? kante({m.x, box.unten}, {m.x, box.oben})
                                       : kante({box.links, m.y}, {box.rechts, m.y});
   }
+  const double ecke = std::min({RUNDUNG, box.hoehe() / 2, box.breite() / 4}) + 1;
+  const auto gerundet = [&](PdfPunkt p) {
+    const double hoch = p.y - box.unten;
+    if (hoch < ecke) g.rundung = std::max(g.rundung, hoch);
+    return std::min(p.x - box.links, box.rechts - p.x) < ecke && std::min(hoch, box.oben - p.y) < ecke;
+  };
   const PdfMatrix matrix = matrixVon(o).dann(system.hin);
   bool gerade = true;
   PdfPunkt anfang, davor;
@@ -1230,7 +1238,7 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
     const int art = FPDFPathSegment_GetType(s);
     if (art == FPDF_SEGMENT_MOVETO) anfang = hier;
     if (art == FPDF_SEGMENT_LINETO) gerade = kante(davor, hier) && gerade;
-    if (art == FPDF_SEGMENT_BEZIERTO) gerade = false;
+    if (art == FPDF_SEGMENT_BEZIERTO) gerade = gerundet(hier) && gerade;
     if (FPDFPathSegment_GetClose(s)) gerade = kante(hier, anfang) && gerade;
     davor = hier;
   }

@@ -109,9 +109,10 @@ class Seitenaufbau {
     int index = 0;
     PdfRechteck box{};
     bool imWeg = false;   // texts end beside it
-    bool gerade = false;  // drawn of upright and level lines alone …
+    bool gerade = false;  // drawn of upright and level lines alone, but for round corners …
     bool gitter = false;  // … of more than a frame needs
     bool dunkel = false;  // filled with a dark colour, as the covers of redacted words are
+    double rundung = 0;   // how high its corners are
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;
