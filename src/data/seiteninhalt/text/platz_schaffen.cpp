@@ -428,6 +428,9 @@ class Seitenaufbau::Verschieber {
     const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike
       return farbe && std::fabs(farbe->unten - r.unten) < 1 && std::fabs(farbe->oben - r.oben) < 1;
     };
+    const auto danebenGezogen = [&](const PdfRechteck& r) {  // rules may part the cells of each row anew
+      return r.breite() < DUENN && r.hoehe() > em && r.unten < _letzte.box.mitte().y && r.oben > _letzte.box.mitte().y;
+    };
     std::set<int> kaesten;
     for (const Zeile& z : _a._zeilen) kaesten.insert(z.kasten);
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
@@ -435,7 +438,7 @@ class Seitenaufbau::Verschieber {
       if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _kante, 0))
         _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .objekte = {g.index}});
-      else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box)) &&
+      else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }

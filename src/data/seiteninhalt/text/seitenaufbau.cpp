@@ -96,6 +96,7 @@ struct Wortlaut {
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
+    satzende = std::string_view(".!?").find(letztes.back()) != std::string_view::npos;
     satz = alle.size() > 2;
     constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
     angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
@@ -118,7 +119,8 @@ struct Wortlaut {
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
-    mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
+    const bool benannt = erstes.ends_with(U':');  // "oder: Forelle" is an entry of its own
+    mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
@@ -138,6 +140,7 @@ struct Wortlaut {
   bool weiter = false;  // the same of sentences: they go on below
   bool komma = false;   // at its end
   bool frage = false;   // ends with a colon
+  bool satzende = false;
   bool satz = false;    // has more words than a name
   bool angabe = false;  // says what it tells: "Name: Weber"
   size_t laenge;
@@ -304,7 +307,7 @@ class Seitenaufbau::Leser {
   bool inDreien(int oben, int unten) const;
   bool eigeneReihe(int oben, int unten) const;
   bool eherDarunter(int oben, int unten) const;
-  bool fett(const Zeile& z) const;
+  bool durchweg(const Zeile& z, bool SchriftStil::*stil) const;
   std::vector<int> zellenSpalten(int zeile) const;
   std::map<std::pair<int, int>, int> mittige() const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
@@ -339,7 +342,7 @@ class Seitenaufbau::Leser {
   std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
   std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
   mutable std::map<int, std::vector<double>> _reihenabstaende{};      // by column: from row to row of its table
-  mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
+  mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
@@ -1905,12 +1908,13 @@ bool Seitenaufbau::Leser::eherDarunter(int oben, int unten) const {
   return danach > 0 && danach < davor + GLEICH * z.groesse;
 }
 
-bool Seitenaufbau::Leser::fett(const Zeile& z) const {
+// Whether all of it is bold, or italic.
+bool Seitenaufbau::Leser::durchweg(const Zeile& z, bool SchriftStil::*stil) const {
   return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
     const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
-    const auto [ort, neu] = _fette.try_emplace(schrift);
-    if (neu) ort->second = schriftStil(schrift).fett;
-    return ort->second;
+    auto ort = _stile.find(schrift);
+    if (ort == _stile.end()) ort = _stile.emplace(schrift, schriftStil(schrift)).first;
+    return ort->second.*stil;
   });
 }
 
@@ -1951,8 +1955,11 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(a) != fett(b))
-    return false;  // one is a heading
+  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt)) {
+    const auto anders = [&](bool SchriftStil::*stil) { return durchweg(a, stil) != durchweg(b, stil); };
+    if (anders(&SchriftStil::fett)) return false;                     // one is a heading
+    if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
+  }
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = haengtEin(einzug, em) && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||

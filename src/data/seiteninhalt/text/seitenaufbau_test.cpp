@@ -1275,6 +1275,36 @@ TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
   EXPECT_TRUE(da);
 }
 
+// Some programs draw the sides of each row anew: they are hardly higher than its line.
+TEST(Seitenaufbau, LinienNebenEinerZeileWachsenMit) {
+  std::string linien;
+  for (int i = 0; i < 4; ++i)
+    for (const int x : {45, 190, 295, 350})
+      linien += std::to_string(x) + " " + std::to_string(355 - 16 * i) + " 0.5 16 re f ";
+  for (int i = 0; i < 5; ++i) linien += "45 " + std::to_string(371 - 16 * i) + " 305 0.5 re f ";
+  const Bytes neu =
+      mit(seite(RECHNUNG, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
+          .pdf;
+  const Bild b = gemalt(neu).at(0);
+  const int unten = int(ort(neu, "Arbeitsplatte").unten), oben = int(ort(neu, "Posten").oben);
+  for (const int x : {45, 190, 295})
+    for (int y = unten; y < oben; ++y)
+      EXPECT_LT(std::min(b.pixel(x, b.hoehe - 1 - y)[0], b.pixel(x + 1, b.hoehe - 1 - y)[0]), 230) << x << " " << y;
+}
+
+// A wedding's menu, and a programme that names the place below each event.
+TEST(Seitenaufbau, EigeneZeilenBleibenEigene) {
+  EXPECT_EQ(alle(seite({{100, 340, "Rosa gebratener Kalbsr\\374cken mit Gratin"},
+                        {122, 328, "oder: Saibling aus dem See mit Reis"},
+                        {142, 316, "oder: Risotto mit Steinpilzen"}})),
+            "Rosa gebratener Kalbsrücken mit Gratin|oder: Saibling aus dem See mit Reis|oder: Risotto mit Steinpilzen");
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 340 Td (Eva Dorn liest Kindern Gedichte vor.) Tj /F2 10 Tf 0 -12 Td "
+                              "(Stadtb\\374cherei) Tj ET",
+                              "/MediaBox [0 0 220 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Oblique /Encoding /WinAnsiEncoding >>"});
+  EXPECT_EQ(alle(pdf), "Eva Dorn liest Kindern Gedichte vor.|Stadtbücherei");
+}
+
 // The old and the new wording of a statute: a full line on the left ends right before the other column.
 TEST(Seitenaufbau, FassungenNebeneinander) {
   const std::vector<std::string> links{
