@@ -98,6 +98,7 @@ class Seitenaufbau::Verschieber {
     int zeile = -1;
     bool feld = false;
     bool kasten = false;  // a frame or picture that lines belong to, as those of a product do
+    int eintrag = -1;     // the line whose sign it is
     std::vector<int> objekte{};
   };
   using Folgeort = std::vector<int>::const_iterator;
@@ -437,7 +438,7 @@ class Seitenaufbau::Verschieber {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _kante, 0))
-        _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .objekte = {g.index}});
+        _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
@@ -561,7 +562,10 @@ class Seitenaufbau::Verschieber {
         dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
     }
     for (size_t i = 0; i < _teile.size(); ++i)
-      if (_teile[i].zeile < 0) anhaengen(int(i));
+      if (const auto eintrag = _teilVon.find(_teile[i].eintrag); eintrag != _teilVon.end())
+        verbinden(int(i), eintrag->second);
+      else if (_teile[i].zeile < 0)
+        anhaengen(int(i));
     kaestenReihen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();

@@ -286,6 +286,7 @@ class Seitenaufbau::Leser {
   void obenBuendige();
   void traeger();
   void listenzeichen();
+  void gemalteListenzeichen();
   void beischriften();
   std::vector<int> naechste(int zeile) const;
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
@@ -1121,6 +1122,30 @@ void Seitenaufbau::Leser::listenzeichen() {
       _mitZeichen[k] = true;
       break;
     }
+  }
+  gemalteListenzeichen();
+}
+
+// Browsers draw the dots before the entries of a list.
+void Seitenaufbau::Leser::gemalteListenzeichen() {
+  constexpr double KLEINSTES = 0.1, GROESSTES = 0.6, HOCH = 0.8;  // font sizes
+  constexpr double RUND = 1.5;                                    // times wider than high, or higher
+  constexpr size_t MEISTE = 1000;                                 // things on a page: a drawing has more
+  if (_a._grafiken.size() > MEISTE) return;
+  for (Grafik& g : _a._grafiken) {
+    const double breit = g.box.breite(), hoch = g.box.hoehe();
+    if (breit > RUND * hoch || hoch > RUND * breit) continue;
+    const auto neben = [&](const Zeile& z) {
+      const double em = z.groesse, weg = z.box.links - g.box.rechts, y = g.box.mitte().y - z.grundlinie;
+      return hoch > KLEINSTES * em && hoch < GROESSTES * em && weg > 0 && weg < EINZUG * em && y > 0 && y < HOCH * em;
+    };
+    const auto naeher = [&](const Zeile& a, const Zeile& b) {
+      return std::pair(!neben(a), a.box.links) < std::pair(!neben(b), b.box.links);
+    };
+    const auto eintrag = std::ranges::min_element(_a._zeilen, naeher);
+    if (eintrag == _a._zeilen.end() || !neben(*eintrag)) continue;
+    g.eintrag = int(eintrag - _a._zeilen.begin());
+    _mitZeichen[size_t(g.eintrag)] = true;
   }
 }
 

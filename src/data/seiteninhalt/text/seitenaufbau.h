@@ -113,6 +113,7 @@ class Seitenaufbau {
     bool gitter = false;  // … of more than a frame needs
     bool dunkel = false;  // filled with a dark colour, as the covers of redacted words are
     double rundung = 0;   // how high its corners are
+    int eintrag = -1;     // the dot before an entry of a list: its line
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;

@@ -1292,6 +1292,31 @@ TEST(Seitenaufbau, LinienNebenEinerZeileWachsenMit) {
       EXPECT_LT(std::min(b.pixel(x, b.hoehe - 1 - y)[0], b.pixel(x + 1, b.hoehe - 1 - y)[0]), 230) << x << " " << y;
 }
 
+// A price as long as its cell stands right before the rule, which is no word of it.
+TEST(Seitenaufbau, DieLinieNebenDemBetragBleibt) {
+  std::string linien;
+  for (int i = 0; i < 4; ++i) linien += "343 " + std::to_string(355 - 16 * i) + " 0.5 15 re f ";
+  const Bytes pdf = seite(RECHNUNG, linien), neu = mit(pdf, "389,00", "39,00").pdf;
+  EXPECT_NEAR(ort(neu, "39,00").rechts, ort(pdf, "389,00").rechts, 0.5);
+  const auto linie = [](const Bytes& datei) {
+    const Bild b = gemalt(datei).at(0);
+    return b.pixel(343, b.hoehe - 1 - 346)[0];
+  };
+  EXPECT_EQ(linie(neu), linie(pdf));
+}
+
+// Browsers draw them as shapes.
+TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
+  std::string punkte;
+  for (const int y : {303, 291, 279}) punkte += "55 " + std::to_string(y) + " 3 3 re f ";
+  const Bytes pdf = seite({{64, 300, "Raum bis 13 Uhr"}, {64, 288, "eine Kaffeepause"}, {64, 276, "Mittagessen"}}, punkte);
+  EXPECT_EQ(alle(pdf), "Raum bis 13 Uhr|eine Kaffeepause|Mittagessen");
+  const Bytes neu = mit(pdf, "13 Uhr", "13 Uhr, auf Wunsch mit der Terrasse am See, die bis zu vierzig Personen Platz bietet").pdf;
+  const Bild b = gemalt(neu).at(0);
+  for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
+    EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
+}
+
 // A wedding's menu, and a programme that names the place below each event.
 TEST(Seitenaufbau, EigeneZeilenBleibenEigene) {
   EXPECT_EQ(alle(seite({{100, 340, "Rosa gebratener Kalbsr\\374cken mit Gratin"},
