@@ -534,7 +534,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
   // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
   return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
-         !(oben.komma || unten.mitten || beginntMitten(zuUtf32(woerter(a.text).back())[0]));
+         !(oben.komma || unten.mitten || (unten.satzende && !oben.satzende) ||
+           beginntMitten(zuUtf32(woerter(a.text).back())[0]));
 }
 
 void Seitenaufbau::Leser::bekannteAbsaetze() {
