@@ -2605,6 +2605,11 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
          (gemeinsame < WENIGE || _versetzte.contains(std::minmax(a, b)));
 }
 
+int Seitenaufbau::listenpunkt(const Zeile& eintrag) const {
+  const auto punkt = std::ranges::find(_grafiken, int(&eintrag - _zeilen.data()), &Grafik::eintrag);
+  return punkt == _grafiken.end() ? -1 : punkt->index;
+}
+
 bool Seitenaufbau::ohneReihe(const Zeile& a, const Zeile& b) const {
   if (a.seitenspalte >= 0 && b.seitenspalte >= 0 && a.seitenspalte != b.seitenspalte) return true;
   if (a.kasten < 0 || b.kasten < 0 || a.kasten == b.kasten) return false;

@@ -99,6 +99,7 @@ class Seitenaufbau {
     std::map<int, double> enden{};  // the same of those that were stretched
   };
   std::optional<double> naht(const Verlegung& verlegung) const;
+  int listenpunkt(const Zeile& eintrag) const;  // the object that is drawn as its sign; -1: none
   // What happens when this paragraph ends so much higher: what moved for it comes back, as far as there is room, and
   // nothing else does. The ways of `verlegungen` get shorter by that.
   Umzug platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,

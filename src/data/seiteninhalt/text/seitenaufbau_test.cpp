@@ -1365,6 +1365,8 @@ TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   const Bild b = gemalt(neu).at(0);
   for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
     EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
+  const Bild ohne = gemalt(mit(pdf, "eine Kaffeepause", "").pdf).at(0);
+  EXPECT_GT(ohne.pixel(56, ohne.hoehe - 1 - 292)[0], 200) << "a dot without an entry";
 }
 
 // A wedding's menu, and a programme that names the place below each event.
