@@ -709,6 +709,12 @@ class Seitenaufbau::Verschieber {
       if (k.unten < 1e8 && k.breite() > 2 * rand)
         offen.emplace_back(PdfRechteck{k.links + rand, k.unten, k.rechts - rand, k.unten + 1}, 0);
     };
+    std::vector<PdfRechteck> gedehnte;
+    const auto wieGedehnte = [&](const Grafik& g) {  // frames side by side stay as high as each other
+      return !g.gitter && std::ranges::any_of(gedehnte, [&](const PdfRechteck& f) {
+        return std::fabs(f.unten - g.box.unten) < 1 && std::fabs(f.oben - g.box.oben) < 1 && !untereinander(f, g.box);
+      });
+    };
     for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
     reiheSchieben();  // before the text itself, which is narrower
     while (!offen.empty()) {
@@ -718,8 +724,11 @@ class Seitenaufbau::Verschieber {
         const PdfRechteck& f = g->box;
         const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - NAHE;
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
-        if (!beruehrt || r.unten - _wachstum > boden + TINTE * _letzte.groesse) return false;  // has room inside
-        _dehnung[g->index] = std::max(r.unten, f.unten + std::max(NAHE, g->rundung));
+        const bool voll = beruehrt && r.unten - _wachstum <= boden + TINTE * _letzte.groesse;
+        if (!voll && !wieGedehnte(*g)) return false;
+        const double ende = f.unten + std::max(NAHE, g->rundung);
+        _dehnung[g->index] = voll ? std::max(r.unten, ende) : ende;
+        if (!g->gitter) gedehnte.push_back(f);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
           if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i), r);
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);

@@ -1355,6 +1355,29 @@ TEST(Seitenaufbau, DieLinieNebenDemBetragBleibt) {
   EXPECT_EQ(linie(neu), linie(pdf));
 }
 
+// Offers side by side, each in a frame: when one grows, so do the others, and what stands below goes down.
+TEST(Seitenaufbau, RahmenNebeneinanderBleibenGleichHoch) {
+  std::string rahmen = "1 0.9 0.5 rg 40 270 100 70 re f 150 270 100 70 re f 260 270 100 70 re f 0 g";
+  std::vector<Satz> saetze{{45, 250, "R\\344ume"}};
+  for (const int x : {45, 155, 265}) {
+    saetze.push_back({x, 325, "Halber Tag"});
+    saetze.push_back({x, 305, "Raum bis 13 Uhr"});
+    saetze.push_back({x, 285, "Mittagessen"});
+  }
+  saetze[5].text = "Raum bis 18 Uhr";
+  const Bytes pdf = seite(saetze, rahmen), neu = mit(pdf, "bis 18 Uhr", "bis 18 Uhr mit Terrasse, Garten und Blick auf den See").pdf;
+  const Bild b = gemalt(neu).at(0);
+  const auto ende = [&](int x) {
+    int y = b.hoehe - 1 - 300;
+    while (y < b.hoehe && b.pixel(x, y)[2] < 200) ++y;
+    return y;
+  };
+  EXPECT_GT(ende(245), b.hoehe - 270 + 10);
+  EXPECT_EQ(ende(135), ende(245));
+  EXPECT_EQ(ende(355), ende(245));
+  EXPECT_LT(ort(neu, "R\u00e4ume").oben, b.hoehe - ende(135));
+}
+
 // Browsers draw them as shapes.
 TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   std::string punkte;
