@@ -298,19 +298,17 @@ class Linientabelle {
     std::unordered_map<FPDF_PAGEOBJECT, size_t> hier;
     const Linienzelle* davor = nullptr;
     for (const Wort& w : worte) {
-      const Linienzelle* zelle = _gitter.bei(w.kasten.mitte());
-      if (!zelle) {
-        davor = nullptr;
-        continue;
-      }
-      if (_b[w.von].zelle > 0 || !zelle->rechteckig) return false;
+      const Linienzelle* dort = _gitter.bei(w.kasten.mitte());
+      if (!w.folgt || (!dort && !davor)) davor = nullptr;
+      if (!dort && !davor) continue;
+      if (_b[w.von].zelle > 0 || (dort && !dort->rechteckig)) return false;
       ++alle;
       ++hier[_b[w.von].objekt];
       const PdfRechteck innen = w.kasten.erweitert(-std::min(1.0, 0.1 * w.groesse));
       const Linienzelle* anfang = _gitter.bei({innen.links, innen.mitte().y});
       quer += anfang != _gitter.bei({innen.rechts, innen.mitte().y}) ||
               _gitter.bei({innen.mitte().x, innen.unten}) != _gitter.bei({innen.mitte().x, innen.oben});
-      davor = w.folgt && davor ? davor : anfang ? anfang : zelle;  // what is too wide for its cell goes over the next
+      if (!davor) davor = anfang ? anfang : dort;  // what is too wide for its cell goes over the next one
       _worte[davor].push_back(&w);
     }
     if (alle < WENIGSTE || QUER * quer > alle) return false;
@@ -340,7 +338,8 @@ class Linientabelle {
     double rand = 1e9;  // between the rules and their texts
     for (const auto& [zelle, worte] : _worte)
       for (const Wort* w : worte)
-        rand = std::min({rand, w->kasten.links - zelle->kasten.links, zelle->kasten.rechts - w->kasten.rechts});
+        if (zelle->kasten.enthaelt(w->kasten.mitte()))
+          rand = std::min({rand, w->kasten.links - zelle->kasten.links, zelle->kasten.rechts - w->kasten.rechts});
     for (auto& [zelle, worte] : _worte) {
       std::vector<Zeile>& zeilen = _zeilen[zelle];
       std::ranges::stable_sort(worte, std::greater(), [](const Wort* w) { return w->kasten.unten; });
