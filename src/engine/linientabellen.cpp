@@ -401,25 +401,51 @@ class Linientabelle {
     return size_t(einzelne) >= WENIGSTE && 3 * size_t(einzelne) > _zeilen.size();
   }
 
-  // Invoices often have rules between their columns alone: then two amounts stand below one another, or many lines of
-  // several cells begin side by side.
+  // Invoices often have rules between their columns alone, and lists have one after every few rows: then two amounts
+  // stand below one another, or several lines of a row begin beside those of its first cell.
   bool hatReihenOhneLinie() const {
-    constexpr size_t ZU_VIELE = 4;
-    std::map<size_t, std::map<long, size_t>> anfaenge;  // of paragraphs, by row and height
-    for (const auto& [zelle, zeilen] : _zeilen) {
-      const Zeile* betrag = nullptr;
-      for (size_t i = 0; i < zeilen.size(); ++i) {
-        if (i == 0 || zeilen[i].absatz != zeilen[i - 1].absatz)
-          ++anfaenge[zelle->reihe][std::lround(zeilen[i].hoehe / DICK)];
-        const auto hier = betragLesen(zuUtf8(zeilen[i].text));
-        if (!hier || hier->dezimal == 0) continue;
-        if (betrag && !istGeteilterWert(betrag->text, zeilen[i].text)) return true;
-        betrag = &zeilen[i];
+    constexpr size_t ZU_VIELE = 4, ANTEIL = 3;
+    size_t reihen = 0, mehrfache = 0;
+    for (auto von = _zeilen.begin(), bis = von; von != _zeilen.end(); von = bis) {
+      bis = std::find_if(von, _zeilen.end(), [&](const auto& z) { return z.first->reihe != von->first->reihe; });
+      const std::vector<double> erste = absatzanfaenge(von->second);
+      size_t daneben = 0;
+      for (auto z = von; z != bis; ++z) {
+        if (hatMehrereBetraege(z->second)) return true;
+        if (z == von) continue;
+        const std::vector<double> hier = absatzanfaenge(z->second);
+        const auto gleichHoch = [&](double h) {
+          return std::ranges::any_of(erste, [&](double e) { return std::fabs(e - h) < DICK; });
+        };
+        daneben = std::max(daneben, size_t(std::ranges::count_if(hier, gleichHoch)));
       }
+      if (daneben >= ZU_VIELE) return true;
+      reihen += std::distance(von, bis) > 1;
+      mehrfache += daneben > 1;
     }
-    return std::ranges::any_of(anfaenge, [](const auto& reihe) {
-      return std::ranges::count_if(reihe.second, [](const auto& h) { return h.second > 1; }) >= long(ZU_VIELE);
-    });
+    return mehrfache > 0 && ANTEIL * mehrfache >= reihen;
+  }
+
+  static std::vector<double> absatzanfaenge(const std::vector<Zeile>& zeilen) {
+    std::vector<double> aus;
+    for (size_t i = 0; i < zeilen.size(); ++i)
+      if (i == 0 || zeilen[i].absatz != zeilen[i - 1].absatz) aus.push_back(zeilen[i].hoehe);
+    return aus;
+  }
+
+  static bool istBetrag(const Zeile& zeile) {
+    const auto betrag = betragLesen(zuUtf8(zeile.text));
+    return betrag && betrag->dezimal != 0;
+  }
+
+  static bool hatMehrereBetraege(const std::vector<Zeile>& zeilen) {
+    const Zeile* davor = nullptr;
+    for (const Zeile& z : zeilen) {
+      if (!istBetrag(z)) continue;
+      if (davor && !istGeteilterWert(davor->text, z.text)) return true;
+      davor = &z;
+    }
+    return false;
   }
 
   // Totals often stand below the last rule, in the columns of the table all the same.
@@ -472,10 +498,6 @@ class Linientabelle {
 
   bool stehtUnterBetraegen(const Zeile& summe) const {
     constexpr double BUENDIG = 2;  // points
-    const auto istBetrag = [](const Zeile& z) {
-      const auto betrag = betragLesen(zuUtf8(z.text));
-      return betrag && betrag->dezimal != 0;
-    };
     return istBetrag(summe) && std::ranges::any_of(_zeilen, [&](const auto& zelle) {
              return std::ranges::any_of(zelle.second, [&](const Zeile& z) {
                return std::fabs(z.rechts - summe.rechts) < BUENDIG && istBetrag(z);
@@ -502,11 +524,13 @@ class Linientabelle {
   std::deque<Linienzelle> _summen{};  // below the rules
 };
 
+// That of most texts: headings that run upwards may have more letters than all crosses below them.
 std::optional<PdfTextDirection> haeufigsteRichtung(const std::vector<Buchstabe>& buchstaben) {
   std::array<size_t, 4> gezaehlt{};
+  FPDF_PAGEOBJECT davor = nullptr;
   for (const Buchstabe& b : buchstaben) {
-    if (const auto r = b.lauf()) ++gezaehlt.at(size_t(*r));
     if (buchstabeVonRechts(b.text[0])) return {};  // columns that run to the left are told by places
+    if (const auto r = b.lauf(); r && std::exchange(davor, b.objekt) != b.objekt) ++gezaehlt.at(size_t(*r));
   }
   const auto meiste = std::ranges::max_element(gezaehlt);
   return *meiste > 0 ? std::optional(PdfTextDirection(meiste - gezaehlt.begin())) : std::nullopt;

@@ -80,12 +80,31 @@ TEST(Linientabellen, SummenUnterDerTabelle) {
             "Tag\tDienst\tKosten\nMontag\tOtt\t12,50\nDienstag\tAy\t30,00\n\tSumme netto\t42,50\nZahlbar sofort");
 }
 
-// Rules between columns alone do not part the rows, and a box for each letter is no cell.
+// In lists for crosses, the headings run upwards.
+TEST(Linientabellen, UeberschriftenNachOben) {
+  std::string inhalt;
+  for (int reihe = 0; reihe < 3; ++reihe) {
+    const double unten = 660 - 20 * reihe, oben = reihe == 0 ? 750 : unten + 20;
+    inhalt += zelle(50, unten, 150, oben) + zelle(150, unten, 175, oben) + zelle(175, unten, 200, oben);
+  }
+  for (const auto& [x, kopf] : {std::pair{165, "Montag, 4. Januar"}, {190, "Dienstag, 5. Januar"}})
+    inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " 663 Tm (" + kopf + ") Tj ET ";
+  EXPECT_EQ(kopiert(inhalt + text(55, 645, "Ott") + text(160, 645, "x") + text(55, 625, "Ay") + text(185, 625, "x")),
+            "\tMontag, 4. Januar\tDienstag, 5. Januar\nOtt\tx\nAy\t\tx");
+}
+
+// Rules between columns alone, or after every few rows, do not part these, and a box for each letter is no cell.
 TEST(Linientabellen, AndereLinien) {
   EXPECT_EQ(kopiert(zelle(50, 700, 150, 720) + zelle(150, 700, 250, 720) + zelle(50, 600, 150, 700) +
                     zelle(150, 600, 250, 700) + text(55, 705, "Ware") + text(155, 705, "Betrag") +
                     text(55, 684, "Tee") + text(155, 684, "5,00") + text(55, 672, "Milch") + text(155, 672, "6,00")),
             "Ware\tBetrag\nTee\t5,00\nMilch\t6,00");
+  std::string gruppen;
+  for (const int oben : {700, 660})
+    for (const int x : {50, 150})
+      gruppen += zelle(x, oben - 40, x + 100, oben) + text(x + 5, oben - 16, x == 50 ? "Anna Ott" : "0341 55") +
+                 text(x + 5, oben - 30, x == 50 ? "Cem Ay" : "0341 66");
+  EXPECT_TRUE(gelesen(gruppen)->zellen.empty());
   std::string kamm;
   for (int i = 0; i < 6; ++i)
     for (const int y : {700, 685})
