@@ -536,12 +536,22 @@ std::optional<PdfTextDirection> haeufigsteRichtung(const std::vector<Buchstabe>&
   return *meiste > 0 ? std::optional(PdfTextDirection(meiste - gezaehlt.begin())) : std::nullopt;
 }
 
+// Spreadsheets cut off what is too wide for its cell: the rest lies behind the rule, where nobody sees it.
+PdfRechteck sichtbar(const Buchstabe& b) {
+  const PdfRechteck r = b.platz();
+  if (!b.rahmen) return r;
+  const auto in = [](double x, double von, double bis) { return std::min(std::max(x, von), bis); };
+  const PdfRechteck& f = *b.rahmen;
+  return {in(r.links, f.links, f.rechts), in(r.unten, f.unten, f.oben), in(r.rechts, f.links, f.rechts),
+          in(r.oben, f.unten, f.oben)};
+}
+
 std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection richtung) {
   constexpr double ENG = 0.2, LEER = 0.45;  // font sizes: between letters, and between words
   std::vector<Wort> aus;
   for (size_t i = 0; i < b.size(); ++i) {
     if (b[i].leer()) continue;
-    const PdfRechteck r = gelesen(b[i].platz(), richtung);
+    const PdfRechteck r = gelesen(sichtbar(b[i]), richtung);
     Wort* davor = aus.empty() || b[aus.back().von].objekt != b[i].objekt ? nullptr : &aus.back();
     const double luecke =
         davor ? skalar(b[i].ursprung - b[davor->bis - 1].ursprung, b[i].richtung) - b[davor->bis - 1].weite : 0;
