@@ -871,7 +871,11 @@ ZellenTabelle zeilenweise(std::vector<TextZeile> zeilen, std::vector<Seitentabel
   const auto dazu = [&](ZellenTabelle t) { std::ranges::move(t, std::back_inserter(aus)); };
   mitTabellen(
       std::move(zeilen), std::move(tabellen),
-      [&](const std::vector<TextZeile>& z) { dazu(ohneEinzug(tabelleAusZeilen(z))); }, dazu);
+      [&](const std::vector<TextZeile>& z) { dazu(ohneEinzug(tabelleAusZeilen(z))); },
+      [&](ZellenTabelle t) {
+        for (std::vector<std::string>& reihe : t) std::ranges::transform(reihe, reihe.begin(), ohneLeitpunkte);
+        dazu(std::move(t));
+      });
   return aus;
 }
 
