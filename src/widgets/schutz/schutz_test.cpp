@@ -253,6 +253,24 @@ TEST_F(Schutz, SavingAsksAboutDescriptionsToo) {
   EXPECT_FALSE(dateiDa(datei));
 }
 
+// One area covers a whole letterhead: the name in it still is one.
+TEST_F(Schutz, NamesAboveAnAddressAreLookedForElsewhere) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 15 TL (Familie von Thalhausen) Tj T* (Gut Rodeneck 3, 37081 Himmelsthur) Tj "
+                    "T* (Tel. 0551 5550171) Tj 0 -200 Td (Familie von Thalhausen) Tj ET"}}));
+  e->bearbeitung->metadaten["Author"] = "C. v. Thalhausen";
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 660}, {400, 715}}}));
+  });
+  ASSERT_TRUE(e->befehlen("speichern_unter"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
+  t->tippe("schwaerzen_speichern");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  EXPECT_TRUE(t->text("meldung_text").ends_with("noch zu lesen: Seite 1")) << t->text("meldung_text");
+  t->taste("Escape");
+  fertig();
+}
+
 // What they show stands neither on the page nor in their value.
 TEST_F(Schutz, PicturesOfSignaturesAreSearched) {
   oeffnen(

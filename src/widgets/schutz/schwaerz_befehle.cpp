@@ -417,9 +417,13 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen &&
-      !da.verborgenes && !da.geschwaerztes && feldtexte.empty() && verdecktes.empty())
-    co_return;
+  const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.lesezeichen || da.verborgenes ||
+                       da.geschwaerztes || !feldtexte.empty() || !verdecktes.empty();
+  if (nurWennLohnend && !lohnend) {
+    if (reste.orte.empty()) co_return;
+    if (reste.orte == std::vector{tr("Dateiname")})  // nothing in the file can be removed
+      co_return e->meldung(tr("Geschwärzter Text steht noch in: {0}", {reste.orte[0]}), {.fehler = true});
+  }
   const auto wahl = co_await bereinigenDialog(
       {da, std::move(reste), std::move(feldtexte), std::move(verdecktes), !e->bearbeitung->alleFelder().empty()});
   if (!wahl || !e->gezeigt()) co_return;
