@@ -93,6 +93,19 @@ bool istNamenszeile(const std::vector<std::string>& worte) {
   return teile > 0 && teile <= MEISTE;
 }
 
+// "Wolkenstein, Annegret" for "Annegret Wolkenstein", and back.
+std::vector<std::string> andersherum(std::vector<std::string> name) {
+  const auto komma = std::ranges::find_if(name, [](const std::string& wort) { return wort.ends_with(','); });
+  if (komma == name.end()) {
+    std::ranges::rotate(name, name.end() - 1);
+    name[0] += ',';
+  } else {
+    komma->pop_back();
+    std::ranges::rotate(name, komma + 1);
+  }
+  return name;
+}
+
 // "Patientin: Annegret Wolkenstein, geb. 14.03.1957" tells a name and a day: where all nouns have capitals, two such
 // words in a row are seldom anything else.
 std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
@@ -141,6 +154,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
+    if (nurName && teile.size() > 1) alle.insert(ohneSatzzeichen(verbunden(andersherum(teile), " ")));
     if (auchWorte) std::ranges::move(nurName ? einzelne(teile) : namenAus(teile), std::inserter(alle, alle.end()));
   };
   for (const std::string& text : texte) {

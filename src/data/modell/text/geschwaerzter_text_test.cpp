@@ -38,5 +38,15 @@ TEST(GeschwaerzterText, NamenInZeilen) {
   }
 }
 
+// As a whole, in either order.
+TEST(GeschwaerzterText, GanzeNamen) {
+  for (const char* name : {"Yılmaz, Ayşe", "Ayşe Yılmaz"}) {
+    const GeschwaerzterText text({name}, false);
+    EXPECT_TRUE(text.stehtIn("Kassel, Ayşe Yılmaz")) << name;
+    EXPECT_TRUE(text.stehtIn("Klausur 2: Yılmaz, Ayşe")) << name;
+    EXPECT_FALSE(text.stehtIn("Ayşe Öztürk")) << name;
+  }
+}
+
 }  // namespace
 }  // namespace ostrel
