@@ -135,6 +135,13 @@ TEST_F(Schutz, HitsOfPatternsAreNoneOfTheTerm) {
   };
   EXPECT_TRUE(gemeldet("Quastenberg"));
   EXPECT_FALSE(gemeldet("Breitenbach"));
+  e->bearbeitung->metadaten["Title"] = "Akte Quastenberg";
+  EXPECT_FALSE(gemeldet("Quastenberg"));
+  EXPECT_NE(t->text("meldung_text").find("aber in: Dokumenteigenschaften"), std::string::npos);
+  befehl("bereinigen");
+  EXPECT_NE(t->text("bereinigen_hinweis").find("Dokumenteigenschaften"), std::string::npos);
+  t->tippe("abbrechen");
+  fertig();
 }
 
 TEST_F(Schutz, PatternsAreRedactedForGood) {

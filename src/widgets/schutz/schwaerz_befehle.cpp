@@ -106,6 +106,11 @@ std::string neben(const SchwaerzBefehle::Daneben& d) {
                              "\"Dokument bereinigen\": Seite {0}"),
                    d.felder);
 }
+std::string nurNeben(const std::vector<std::string>& orte) {
+  return orte.empty() ? tr("Keine Treffer gefunden")
+                      : tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
+                           {verbunden(orte, ", ")});
+}
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
@@ -367,16 +372,19 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
       const std::vector<std::string> orte = co_await orteMit(e, texte);
       if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel);
       _schwaerzungen.push_back({stand, stand, std::move(texte)});  // for the clean-up
-      co_return e->meldung(tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
-                              {verbunden(orte, ", ")}) +
-                           zweifel);
+      co_return e->meldung(nurNeben(orte) + zweifel);
+    }
+    std::string eigener;  // when only the patterns have hits
+    if (!gefunden) {
+      const std::vector<std::string> gesucht = co_await nebenSeiten(eigene), orte = co_await orteMit(e, gesucht);
+      if (!orte.empty()) _schwaerzungen.push_back({stand, stand, gesucht});
+      eigener = ". \"" + eigene.begriff + "\": " + nurNeben(orte);
     }
     vormerken(funde.flaechen);
     std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               (gefunden ? "" : ". \"" + eigene.begriff + "\": " + tr("Keine Treffer gefunden")) + neben(daneben) +
-               zweifel);
+               eigener + neben(daneben) + zweifel);
   });
 }
 
