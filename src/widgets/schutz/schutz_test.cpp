@@ -262,8 +262,9 @@ TEST_F(Schutz, SavingAsksAboutDescriptionsToo) {
 
 // One area covers a whole letterhead: the name in it still is one.
 TEST_F(Schutz, NamesAboveAnAddressAreLookedForElsewhere) {
-  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 15 TL (Familie von Thalhausen) Tj T* (Gut Rodeneck 3, 37081 Himmelsthur) Tj "
-                    "T* (Tel. 0551 5550171) Tj 0 -200 Td (Familie von Thalhausen) Tj ET"}}));
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 72 700 Td 15 TL (Familie von Thalhausen) Tj T* (Gut Rodeneck 3, 37081 Himmelsthur) Tj "
+                "T* (Tel. 0551 5550171) Tj 0 -200 Td (Familie von Thalhausen) Tj ET"}}));
   e->bearbeitung->metadaten["Author"] = "C. v. Thalhausen";
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(

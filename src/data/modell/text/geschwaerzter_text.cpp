@@ -40,7 +40,8 @@ constexpr std::u16string_view BEGLEITER =
 // Forms print these beside what people write.
 constexpr std::u16string_view BEZEICHNUNGEN =
     u" Name Namen Vorname Vornamen Rufname Nachname Zuname Familienname Geburtsname Geburtsdatum Geburtsort Adresse "
-    u"Anschrift Straße Wohnort Telefon Telefax Mobil Unterschrift Datum Firstname Surname Address Phone Signature Date ";
+    u"Anschrift Straße Wohnort Telefon Telefax Mobil Unterschrift Datum Firstname Surname Address Phone Signature "
+    u"Date ";
 // Between a title and a name, or the parts of one: "Familie von Thalhausen", "van der Berg".
 constexpr std::u16string_view VERBINDUNGEN = u" von vom van de del della di da dos du zu bin ben al el af av ten ter ";
 constexpr std::u16string_view NACH_VERBINDUNG = u" der den dem la ";
