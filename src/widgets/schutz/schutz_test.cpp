@@ -6,6 +6,7 @@
 
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/speicher_befehle.h"
@@ -142,6 +143,25 @@ TEST_F(Schutz, HitsOfPatternsAreNoneOfTheTerm) {
   EXPECT_NE(t->text("bereinigen_hinweis").find("Dokumenteigenschaften"), std::string::npos);
   t->tippe("abbrechen");
   fertig();
+}
+
+// Another program has replaced a name, and saved that behind the old file.
+TEST_F(Schutz, EarlierStatesAreNotSearchedAndThatIsTold) {
+  const auto gemeldet = [&] {
+    befehl("muster_schwaerzen");
+    t->tippe("muster_begriff");
+    t->schreibe("Quastenberg");
+    t->tippe("muster_ok");
+    fertig();
+    return t->text("meldung_text");
+  };
+  const Bytes alt = testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Quastenberg) Tj ET"}});
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Q.) Tj ET"}}));
+  EXPECT_EQ(gemeldet(), "Keine Treffer gefunden");
+  PdfRoh neu(alt);
+  neu.setzen(5, PdfWert::strom(PdfWert::dict(), Bytes("BT /F1 12 Tf 72 700 Td (Frau Q.) Tj ET")));
+  oeffnen(neu.nachtragen());
+  EXPECT_NE(gemeldet().find("Frühere Stände"), std::string::npos);
 }
 
 TEST_F(Schutz, PatternsAreRedactedForGood) {

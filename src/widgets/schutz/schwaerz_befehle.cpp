@@ -118,6 +118,11 @@ std::string uebergangen(const std::set<int>& seiten) {
 std::string uebergangeneAnhaenge(const PdfBearbeitung& b) {
   return b.anhaenge().empty() ? "" : ". " + tr("Dateianhänge wurden nicht durchsucht");
 }
+std::string fruehereStaende(PdfBearbeitung& b) {  // a redaction would have removed them
+  return !b.behaeltFruehereStaende() ? ""
+                                     : ". " + tr("Frühere Stände der Datei wurden nicht durchsucht. \"Dokument "
+                                                 "bereinigen\" entfernt sie");
+}
 std::string gelesene(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
 }
@@ -370,7 +375,9 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::vector<std::string> texte = co_await nebenSeiten(*suche);
     if (treffer == 0) {
       const std::vector<std::string> orte = co_await orteMit(e, texte);
-      if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel);
+      if (orte.empty())
+        co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel +
+                             fruehereStaende(*e->bearbeitung));
       _schwaerzungen.push_back({stand, stand, std::move(texte)});  // for the clean-up
       co_return e->meldung(nurNeben(orte) + zweifel);
     }
