@@ -10,6 +10,7 @@
 #include <map>
 #include <numbers>
 #include <set>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "data/export/absaetze_lesen.h"
@@ -350,26 +351,52 @@ bool fehltZweiter(const std::string& text, const std::string& gelesen) {
   return hier.size() < dort.size() && einfach(hier) == einfach(dort);
 }
 
-std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
-  const PdfRechteck kasten = aufrecht(z.viertel).umkehrung().value_or(PdfMatrix()).rahmen(z.kasten());
-  std::u16string text;
-  bool darin = false;
-  for (size_t i = 0; i < roh.fullText.size(); ++i) {
-    const PdfRechteck& r = roh.charRects[i];
-    const bool umbruch = roh.fullText[i] == u'\n' || roh.fullText[i] == u'\r';
-    if (r.breite() > 0 && r.hoehe() > 0) darin = kasten.enthaelt(r.mitte());
-    if (darin && !umbruch) text += roh.fullText[i];
-    if (umbruch) darin = false;
+// The page's own reading, by place.
+class Lesung {
+ public:
+  explicit Lesung(const PdfPageRawText& roh) : _roh(roh) {
+    const std::u16string& t = roh.fullText;
+    for (size_t von = 0, bis = 0; von < t.size(); von = bis + 1) {
+      bis = std::min(t.find_first_of(u"\r\n", von), t.size());
+      std::vector<PdfPunkt> mitten;
+      for (size_t i = von; i < bis; ++i)
+        if (hatOrt(i)) mitten.push_back(roh.charRects[i].mitte());
+      if (!mitten.empty()) _zeilen.push_back({von, bis, PdfRechteck::ausPunkten(mitten)});
+    }
   }
-  return zuUtf8(text);
-}
+
+  std::string bei(const Zeile& z) const {
+    const PdfRechteck kasten = aufrecht(z.viertel).umkehrung().value_or(PdfMatrix()).rahmen(z.kasten());
+    std::u16string text;
+    for (const Lesezeile& zeile : _zeilen) {
+      if (!zeile.mitten.schneidet(kasten)) continue;
+      bool darin = false;
+      for (size_t i = zeile.von; i < zeile.bis; ++i) {
+        if (hatOrt(i)) darin = kasten.enthaelt(_roh.charRects[i].mitte());
+        if (darin) text += _roh.fullText[i];
+      }
+    }
+    return zuUtf8(text);
+  }
+
+ private:
+  struct Lesezeile {
+    size_t von = 0, bis = 0;
+    PdfRechteck mitten{};  // around the middles of its letters
+  };
+
+  bool hatOrt(size_t i) const { return _roh.charRects[i].breite() > 0 && _roh.charRects[i].hoehe() > 0; }
+
+  const PdfPageRawText& _roh;
+  std::vector<Lesezeile> _zeilen{};
+};
 
 // The mark of a footnote stands behind the end of an amount.
-std::string mitFussnote(const PdfPageRawText& roh, Zeile z, std::string text) {
+std::string mitFussnote(const Lesung& lesung, Zeile z, std::string text) {
   constexpr double BREIT = 0.8;  // font sizes
   if (text.empty() || text.back() < '0' || text.back() > '9') return text;
   z.bis += BREIT * z.groesse;
-  std::string ganz = getrimmt(gelesenBei(roh, z));
+  std::string ganz = getrimmt(lesung.bei(z));
   const std::u16string zeichen = zuUtf16(ganz);
   const auto ende = std::ranges::find_if(zeichen.rbegin(), zeichen.rend(), std::not_fn(istHochgestellt)).base();
   return ende != zeichen.end() && zuUtf8(std::u16string(zeichen.begin(), ende)) == text ? ganz : text;
@@ -380,9 +407,10 @@ std::string mitFussnote(const PdfPageRawText& roh, Zeile z, std::string text) {
 void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   constexpr size_t meiste = 200'000'000;  // comparisons; no page that people read needs as many
   if (zeilen.size() * roh.fullText.size() > meiste) return;
+  const Lesung lesung(roh);
   for (Zeile& z : zeilen) {
     if (z.viertel == SCHRAEG) continue;
-    std::string text = mitFussnote(roh, z, getrimmt(gelesenBei(roh, z)));
+    std::string text = mitFussnote(lesung, z, getrimmt(lesung.bei(z)));
     const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text) ||
                         std::ranges::any_of(zuUtf16(text), istHochgestellt);
     if (anders && !text.empty()) z.text = std::move(text);
@@ -393,6 +421,41 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   });
 }
 
+// All digits have the same room, but the ink of a "1" ends early: amounts are flush by their room.
+class Buchstabenplaetze {
+ public:
+  explicit Buchstabenplaetze(FPDF_TEXTPAGE seite) {
+    for (int i = 0, n = FPDFText_CountChars(seite); i < n; ++i) {
+      double links = 0, rechts = 0, unten = 0, oben = 0;
+      FS_RECTF r;
+      if (!FPDFText_GetCharBox(seite, i, &links, &rechts, &unten, &oben) || !(rechts > links) ||
+          !FPDFText_GetLooseCharBox(seite, i, &r))
+        continue;
+      const Platz platz{{links, unten, rechts, oben}, PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top})};
+      _streifen[streifen(platz.tinte.mitte().y)].push_back(platz);
+    }
+  }
+
+  PdfRechteck um(const PdfRechteck& tinte) const {
+    const PdfPunkt p = tinte.mitte();
+    for (const long hier : {streifen(p.y), streifen(p.y) - 1, streifen(p.y) + 1})
+      if (const auto s = _streifen.find(hier); s != _streifen.end())
+        for (const Platz& platz : s->second)
+          if (platz.tinte.enthaelt(p)) return platz.ganz;
+    return tinte;
+  }
+
+ private:
+  struct Platz {
+    PdfRechteck tinte, ganz;
+  };
+  static long streifen(double y) {
+    constexpr double HOCH = 10, WEITESTE = 1e6;  // points
+    return std::lround(std::clamp(y, -WEITESTE, WEITESTE) / HOCH);
+  }
+  std::unordered_map<long, std::vector<Platz>> _streifen{};  // across the page
+};
+
 // The cells of the page's tables, and where they meet.
 class Tabellen {
  public:
@@ -400,10 +463,11 @@ class Tabellen {
       : _roh(roh), _text(seitentextAufbauen(tabellenOrdnen(roh).value_or(roh), 1)), _zellen(tabellenzellen(*_text)) {
     constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
     if (_zellen.size() * roh.fullText.size() > MEISTE) return;
+    const Buchstabenplaetze plaetze(seite);
     const auto grenze = [&](size_t davor, size_t danach) {
       const PdfRechteck &a = _text->tinte[davor], &b = _text->tinte[danach];
       const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
-      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor), wert(danach)});
+      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, plaetze.um(a), plaetze.um(b), wert(davor), wert(danach)});
     };
     for (const Tabellenzelle& z : _zellen) {
       if (_text->fullText[z.ort] == u' ')
@@ -414,14 +478,16 @@ class Tabellen {
   }
 
   void trennen(std::vector<Zeile>& zeilen) const {
+    const Lesung lesung(_roh);
     std::vector<Zeile> aus;
     for (const Zeile& z : zeilen) {
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
-        for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel);
-              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
-            luecken.push_back(luecke);
+        for (const Grenze& g : _grenzen) {
+          if (!z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte))) continue;
+          const auto luecke = g.in(z.viertel);
+          if (z.von < luecke.first && luecke.second < z.bis) luecken.push_back(luecke);
+        }
       std::ranges::sort(luecken);
       if (luecken.empty()) {
         aus.push_back(z);
@@ -431,11 +497,11 @@ class Tabellen {
         Zeile teil = z;
         teil.von = von;
         teil.bis = bis;
-        teil.text = gelesenBei(_roh, teil);
+        teil.text = lesung.bei(teil);
         for (const Zeile& darauf : zeilen) {  // what was filled in on the line is a text of its own
           const std::string text = getrimmt(darauf.text);
           const size_t ort = &darauf != &z && teil.kasten().enthaelt(darauf.kasten().mitte()) ? teil.text.find(text)
-                                                                                             : std::string::npos;
+                                                                                              : std::string::npos;
           if (ort != std::string::npos && z.text.find(text) == std::string::npos) teil.text.erase(ort, text.size());
         }
         return teil;
@@ -519,16 +585,6 @@ class Tabellen {
       return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
     }
   };
-
-  // All digits have the same room, but the ink of a "1" ends early: amounts are flush by their room.
-  static PdfRechteck platz(FPDF_TEXTPAGE seite, const PdfRechteck& tinte) {
-    const PdfPunkt p = tinte.mitte();
-    FS_RECTF r;
-    const int i = FPDFText_GetCharIndexAtPos(seite, p.x, p.y, 1, 1);
-    return i >= 0 && FPDFText_GetLooseCharBox(seite, i, &r)
-               ? PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top})
-               : tinte;
-  }
 
   // The cell beside the first one of a line, where a row has several lines.
   const Tabellenzelle* links(const Tabellenzelle& zelle) const {
