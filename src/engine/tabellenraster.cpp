@@ -119,9 +119,11 @@ constexpr double GENAU = 0.02;  // font sizes, of a gap between words
 
 // Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
 bool leerzeichenInTexten(const PdfPageText& text) {
+  constexpr float WEIT = 0.6F;  // font sizes; no gap between words
   size_t eigene = 0, andere = 0;
   for (size_t i = 1; i + 1 < text.fullText.size(); ++i)
-    if (text.fullText[i] == u' ' && u_isalpha(text.fullText[i - 1]) && u_isalpha(text.fullText[i + 1]))
+    if (text.fullText[i] == u' ' && u_isalpha(text.fullText[i - 1]) && u_isalpha(text.fullText[i + 1]) &&
+        (text.angaben.empty() || text.angaben[i].luecke < WEIT))
       ++(text.tinte[i].leer() ? andere : eigene);
   return schreibtLeerzeichen(text) || eigene > andere;
 }
@@ -245,7 +247,7 @@ class Zeilenlagen {
     for (size_t i = z.von; i < z.bis; ++i) {
       if (_text.fullText[i] == u' ') continue;
       const PdfRechteck r = lage(i);
-      unten.push_back(r.unten - _neigung * r.links);
+      unten.push_back(standhoehe(_text.fullText[i], r) - _neigung * r.links);
       z.links = std::min(z.links, r.links);
       z.rechts = std::max(z.rechts, r.rechts);
       hoechstes = std::max(hoechstes, r.hoehe());
@@ -385,6 +387,17 @@ class Zeilenlagen {
     return !_text.allMatches(muster).empty();
   }
 
+  // Between the words beside a blank. Justified lines stretch it within their texts, but no amount stands behind it
+  // then.
+  double abstand(size_t i, double groesse) const {
+    constexpr double GEDEHNT = 0.5;  // font sizes
+    const double ganz = lage(i + 1).links - lage(i - 1).rechts;
+    const double eigenes = _text.angaben.empty() ? 0 : -_text.angaben[i].luecke * groesse;
+    const std::u16string_view danach = wortAb(i + 1);
+    const bool wert = istBetrag(danach) || (istZahl(danach) && istZiffer(_text.fullText[i - 1]));
+    return eigenes > 0 && ganz - eigenes > GEDEHNT * groesse && !wert ? eigenes : ganz;
+  }
+
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
@@ -396,7 +409,7 @@ class Zeilenlagen {
       return;
     if (luecke == 0 && _mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
-    const double weit = b.links - a.rechts, g = z.groesse;
+    const double weit = abstand(i, z.groesse), g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
     const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
@@ -600,7 +613,6 @@ class Raster {
       Tabelle& t = alle[i];
       if (!t.angekreuzt) {
         const size_t frei = i == 0 ? 0 : alle[i - 1].bis + 1;
-        ersteReiheGanz(t, frei);
         if (t.von > frei && istKopfUeber(t.von)) --t.von;
         weitereGrenzen(t, weiss);
       }
@@ -608,12 +620,13 @@ class Raster {
       if (!t.angekreuzt) leereSpalten(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
-      const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
-      const Tabellenreihen reihen(zeilen);
-      while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
-        t.bis = t.von + reihen.ende(t.bis + 1 - t.von) - 1;
+      const size_t erste = t.angekreuzt ? t.von : ersterText(t, i == 0 ? 0 : alle[i - 1].bis + 1);
+      const Tabellenreihen reihen(gelesen(t, erste, letzte));
+      t.von = erste + reihen.anfang(t.von - erste);
+      while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - erste))
+        t.bis = erste + reihen.ende(t.bis + 1 - erste) - 1;
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
-        bis = t.von + reihen.ende(von - t.von);
+        bis = erste + reihen.ende(von - erste);
         if (bis > von + 1) ++_reihen;
         for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0, weiss.istKopf(z));
       }
@@ -631,21 +644,6 @@ class Raster {
     const Rasterzeile& z = _zeilen[zeile - 1];
     const double tiefer = z.hoehe - _zeilen[zeile].hoehe;
     return !z.werte && std::ranges::count_if(z.fugen, &Fuge::sicher) > 1 && tiefer > 0 && tiefer < WEIT * z.groesse;
-  }
-
-  // The first values of a table may stand beside a text of several lines that comes before them.
-  void ersteReiheGanz(Tabelle& t, size_t frei) const {
-    constexpr size_t MEISTE = 12;
-    constexpr double GLEICH = 1, ZIFFER = 0.25;  // points; font sizes: a "1" begins further right than a "4"
-    double links = std::numeric_limits<double>::max();
-    for (size_t z = t.von; z <= t.bis; ++z) links = std::min(links, _zeilen[z].links);
-    const Rasterzeile& erste = _zeilen[t.von];
-    for (size_t z = t.von; z > frei && t.von - z < MEISTE; --z)
-      if (const Rasterzeile& davor = _zeilen[z - 1];
-          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < ZIFFER * davor.groesse) {
-        t.von = z - 1;
-        return;
-      }
   }
 
   // A total, with or without a word, ends below its column.
@@ -970,9 +968,23 @@ class Raster {
     spaltenMessen(t);
   }
 
-  std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t letzte) const {
+  // Lines before the first values that may stand in a cell beside them.
+  size_t ersterText(const Tabelle& t, size_t frei) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double WEIT = 8;  // font sizes
+    size_t aus = t.von;
+    for (; aus > frei && t.von - aus < MEISTE; --aus) {
+      const Rasterzeile& z = _zeilen[aus - 1];
+      if (!z.fugen.empty() || std::fabs(z.hoehe - _zeilen[t.von].hoehe) > WEIT * z.groesse ||
+          std::ranges::any_of(t.grenzen, [&](double x) { return z.links < x && x < z.rechts; }))
+        break;
+    }
+    return aus;
+  }
+
+  std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t erste, size_t letzte) const {
     std::vector<Tabellenzeile> aus;
-    for (size_t z = t.von; z <= letzte; ++z) {
+    for (size_t z = erste; z <= letzte; ++z) {
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       const std::vector<size_t> orte = spaltenVon(t, reihe);
       Tabellenzeile& hier = aus.emplace_back(Tabellenzeile{_zeilen[z].hoehe, _zeilen[z].groesse});
@@ -1186,7 +1198,7 @@ Reihung reihung(const PdfPageText& text) {
     std::vector<double> unten;
     for (size_t i = von; i < bis; ++i)
       if (!text.tinte[i].leer())
-        unten.push_back(gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).unten);
+        unten.push_back(standhoehe(t[i], gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction)));
     if (unten.empty()) continue;
     std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
     const auto reihe = std::ranges::find_if(ganze, [&](const GanzeReihe& r) { return r.von <= von && von < r.bis; });
@@ -1202,7 +1214,7 @@ Reihung reihung(const PdfPageText& text) {
 }  // namespace
 
 std::optional<PdfPageRawText> tabellenOrdnen(const PdfPageRawText& text) {
-  auto mitSpaeten = zellenEinordnen(text), inReihen = reihenOrdnen(text);
+  auto mitSpaeten = zellenEinordnen(text), inReihen = reihenOrdnen(text, true);
   if (!inReihen) return mitSpaeten;
   const Reihung eine = reihung(*seitentextAufbauen(mitSpaeten ? *mitSpaeten : text, 1)),
                 andere = reihung(*seitentextAufbauen(*inReihen, 1));
