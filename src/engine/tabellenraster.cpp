@@ -355,6 +355,17 @@ class Zeilenlagen {
     return _leerweite == 0 || _text.angaben[i].luecke <= 0 || std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
   }
 
+  // Between the words beside a blank. Justified lines stretch it within their texts, but no amount stands behind it
+  // then.
+  double abstand(size_t i, double groesse) const {
+    constexpr double GEDEHNT = 0.5;  // font sizes
+    const double ganz = lage(i + 1).links - lage(i - 1).rechts;
+    const double eigenes = _text.angaben.empty() ? 0 : -_text.angaben[i].luecke * groesse;
+    const std::u16string_view danach = wortAb(i + 1);
+    const bool wert = istBetrag(danach) || (istZahl(danach) && istZiffer(_text.fullText[i - 1]));
+    return eigenes > 0 && ganz - eigenes > GEDEHNT * groesse && !wert ? eigenes : ganz;
+  }
+
   // As narrow as the blank within a number.
   bool engeZiffern(size_t luecke) const {
     constexpr double BLANK = 0.6;  // font sizes, with the white beside a "1"
@@ -385,17 +396,6 @@ class Zeilenlagen {
   bool gruppiert() const {
     static const Muster muster("\\d(?:[.'’]\\d{3},|[,'’]\\d{3}\\.|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
     return !_text.allMatches(muster).empty();
-  }
-
-  // Between the words beside a blank. Justified lines stretch it within their texts, but no amount stands behind it
-  // then.
-  double abstand(size_t i, double groesse) const {
-    constexpr double GEDEHNT = 0.5;  // font sizes
-    const double ganz = lage(i + 1).links - lage(i - 1).rechts;
-    const double eigenes = _text.angaben.empty() ? 0 : -_text.angaben[i].luecke * groesse;
-    const std::u16string_view danach = wortAb(i + 1);
-    const bool wert = istBetrag(danach) || (istZahl(danach) && istZiffer(_text.fullText[i - 1]));
-    return eigenes > 0 && ganz - eigenes > GEDEHNT * groesse && !wert ? eigenes : ganz;
   }
 
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
@@ -618,15 +618,16 @@ class Raster {
       }
       spaltenMessen(t);
       if (!t.angekreuzt) leereSpalten(t);
+      const size_t werte = t.von;
+      if (!t.angekreuzt) t.von = ersterText(t, i == 0 ? 0 : alle[i - 1].bis + 1);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
-      const size_t erste = t.angekreuzt ? t.von : ersterText(t, i == 0 ? 0 : alle[i - 1].bis + 1);
-      const Tabellenreihen reihen(gelesen(t, erste, letzte));
-      t.von = erste + reihen.anfang(t.von - erste);
-      while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - erste))
-        t.bis = erste + reihen.ende(t.bis + 1 - erste) - 1;
-      for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
-        bis = erste + reihen.ende(von - erste);
+      const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
+      const Tabellenreihen reihen(zeilen);
+      while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
+        t.bis = t.von + reihen.ende(t.bis + 1 - t.von) - 1;
+      for (size_t von = t.von + reihen.anfang(werte - t.von), bis = 0; von <= t.bis; von = bis) {
+        bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
         for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0, weiss.istKopf(z));
       }
@@ -982,9 +983,9 @@ class Raster {
     return aus;
   }
 
-  std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t erste, size_t letzte) const {
+  std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t letzte) const {
     std::vector<Tabellenzeile> aus;
-    for (size_t z = erste; z <= letzte; ++z) {
+    for (size_t z = t.von; z <= letzte; ++z) {
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       const std::vector<size_t> orte = spaltenVon(t, reihe);
       Tabellenzeile& hier = aus.emplace_back(Tabellenzeile{_zeilen[z].hoehe, _zeilen[z].groesse});
