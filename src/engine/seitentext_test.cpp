@@ -892,6 +892,7 @@ TEST(Seitentext, GanzeZellenWoImmerIhreZeilenStehen) {
         spalten[spaltenweise ? spalte : 0] +=
             "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
       };
+      zelle(0, 50, 720, "Art"), zelle(1, 150, 720, "Tag"), zelle(2, 250, 720, "Menge"), zelle(3, 300, 720, "Einheit");
       double oben = 700;
       for (const Posten& p : liste) {
         const double tiefer = 12 * double(p.art.size() - 1);
@@ -905,7 +906,7 @@ TEST(Seitentext, GanzeZellenWoImmerIhreZeilenStehen) {
       for (const std::string& s : spalten) inhalt += s;
       const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
       EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-                "Wasser und Abwasser\t03.01.2026\t10,500\tm³\nStrom\t04.01.2026\t4,100\tm³\n"
+                "Art\tTag\tMenge\tEinheit\nWasser und Abwasser\t03.01.2026\t10,500\tm³\nStrom\t04.01.2026\t4,100\tm³\n"
                 "Hauswart mit Garten und Winterdienst\t05.01.2026\t120,000\tStd.\n"
                 "Haftpflicht\t09.01.2026\t33,200\tStd.")
           << lage << (spaltenweise ? ", column by column" : "");

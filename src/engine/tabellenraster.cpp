@@ -613,7 +613,7 @@ class Raster {
       Tabelle& t = alle[i];
       if (!t.angekreuzt) {
         const size_t frei = i == 0 ? 0 : alle[i - 1].bis + 1;
-        if (t.von > frei && istKopfUeber(t.von)) --t.von;
+        if (const size_t text = ersterText(t, frei); text > frei && istKopfUeber(text, t.von)) t.von = text - 1;
         weitereGrenzen(t, weiss);
       }
       spaltenMessen(t);
@@ -639,11 +639,12 @@ class Raster {
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
 
-  // Headings of at least as many columns as a table needs.
-  bool istKopfUeber(size_t zeile) const {
+  // Headings of at least as many columns as a table needs, above its first row.
+  bool istKopfUeber(size_t von, size_t bis) const {
     constexpr double WEIT = 4;  // font sizes
-    const Rasterzeile& z = _zeilen[zeile - 1];
-    const double tiefer = z.hoehe - _zeilen[zeile].hoehe;
+    const Rasterzeile& z = _zeilen[von - 1];
+    double tiefer = z.hoehe - _zeilen[von].hoehe;
+    for (size_t i = von; i <= bis; ++i) tiefer = std::min(tiefer, z.hoehe - _zeilen[i].hoehe);
     return !z.werte && std::ranges::count_if(z.fugen, &Fuge::sicher) > 1 && tiefer > 0 && tiefer < WEIT * z.groesse;
   }
 
@@ -795,8 +796,11 @@ class Raster {
     return aus;
   }
 
+  // Headings of narrow columns nearly touch, but end where their columns do.
   static bool teilt(const Tabelle& t, const Fuge& f) {
-    return f.sicher ||
+    constexpr double GLEICH = 1;  // points
+    const auto endet = [&](const auto& spalte) { return std::fabs(spalte.second - f.ende) < GLEICH; };
+    return f.sicher || (f.gewicht >= 1 && f.spiel > 0 && std::ranges::any_of(t.spalten, endet)) ||
            ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.nahe(x); }));
   }
 
