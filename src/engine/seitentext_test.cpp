@@ -933,6 +933,31 @@ TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
             "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
 }
 
+// What a redaction took out of a cell moves no amount into another column or row.
+TEST(Seitentext, ZellenMitLoechern) {
+  std::string inhalt;
+  const auto text = [&](int x, int y, const std::string& was) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
+  };
+  const auto reihe = [&](int y, const std::string& nummer, const std::vector<std::tuple<int, int, std::string>>& name) {
+    text(50, y, "WE " + nummer);
+    for (const auto& [x, tiefer, teil] : name) text(x, y - tiefer, teil);
+    text(320, y, "85" + nummer + ",00");
+    text(390, y, "-1" + nummer + ",50");
+  };
+  reihe(700, "1", {{120, 0, "Familie Breitenbacher-Schulz"}});
+  reihe(670, "2", {{120, 0, "Dr. von der"}, {220, 0, "-"}});
+  reihe(630, "3", {{120, -12, "Katharina"}, {120, 12, "Ott"}});
+  reihe(590, "4", {{120, -6, "Anna"}, {120, 6, "Schulz"}});
+  reihe(560, "5", {{120, 0, "Familie Breitenbacher-Schulz"}});
+  reihe(530, "6", {{120, 0, "Familie Breitenbacher-Schulz"}});
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "WE 1\tFamilie Breitenbacher-Schulz\t851,00\t-11,50\nWE 2\tDr. von der -\t852,00\t-12,50\n"
+            "WE 3\tKatharina Ott\t853,00\t-13,50\nWE 4\tAnna Schulz\t854,00\t-14,50\n"
+            "WE 5\tFamilie Breitenbacher-Schulz\t855,00\t-15,50\nWE 6\tFamilie Breitenbacher-Schulz\t856,00\t-16,50");
+}
+
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.
 TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
   std::string inhalt;

@@ -819,7 +819,24 @@ class Raster {
       ort = f.ort, links = f.anfang, zahl = f.zahl;
     }
     bis(z.rechts);
+    if (unterWerten(t, z)) textVerbinden(t, aus);
     return aus;
+  }
+
+  bool unterWerten(const Tabelle& t, const Rasterzeile& z) const {
+    return std::any_of(_zeilen.data() + t.von, std::max(&z, _zeilen.data() + t.von),
+                       [](const Rasterzeile& a) { return a.werte; });
+  }
+
+  // Two texts in one column are one cell with a hole, as redactions leave: else all values behind them would move on.
+  static void textVerbinden(const Tabelle& t, std::vector<Stueck>& reihe) {
+    const auto spalte = [&](double x) { return std::ranges::lower_bound(t.grenzen, x) - t.grenzen.begin(); };
+    for (size_t i = reihe.size(); i-- > 1;) {
+      Stueck& davor = reihe[i - 1];
+      if (davor.zahl || reihe[i].zahl || spalte(davor.links) != spalte(reihe[i].rechts)) continue;
+      davor.rechts = reihe[i].rechts;
+      reihe.erase(reihe.begin() + long(i));
+    }
   }
 
   // A cell that the file has in a line of its own, beside another one.

@@ -108,15 +108,23 @@ void Tabellenreihen::ganzeFinden() {
     if (z.zellen.size() > 1 && z.hoehe > oberste + z.groesse / 2) tabelle.kopf = std::min(tabelle.kopf, z.hoehe);
 
   std::vector<std::optional<double>> reihen(_zeilen.size());
+  std::vector<bool> einsame(_zeilen.size());
   auto spalte = spalten.begin();
   for (const std::vector<Spaltenzelle>& zellen : zellenNachLage(std::move(tabelle))) {
     for (const Spaltenzelle& z : zellen)
       for (size_t i = z.von; i < z.bis; ++i) {
-        std::optional<double>& reihe = reihen[spalte->second[i].zeile];
-        if (reihe && *reihe != z.reihe) return;
-        reihe = z.reihe;
+        const size_t zeile = spalte->second[i].zeile;
+        if (reihen[zeile] && *reihen[zeile] != z.reihe) return;
+        reihen[zeile] = z.reihe;
+        einsame[zeile] = z.allein;
       }
     ++spalte;
+  }
+  // A cell may lack lines, as after a redaction: the others stand in the file between those of their row.
+  for (size_t von = 0, bis = 0; von < reihen.size(); von = bis) {
+    for (bis = von + 1; bis < reihen.size() && einsame[bis];) ++bis;
+    if (bis < reihen.size() && reihen[von] == reihen[bis])
+      std::fill(reihen.begin() + long(von), reihen.begin() + long(bis), reihen[von]);
   }
   std::set<double> fertige;
   std::vector<std::pair<size_t, size_t>> ganze(_zeilen.size());

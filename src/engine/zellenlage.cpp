@@ -102,7 +102,9 @@ class Zellensuche {
       for (size_t i = 0; i < zellen[s].size(); ++i) {
         const Spaltenzelle& z = zellen[s][i];
         ++alle, einsame += z.allein, mehrzeilige += z.bis - z.von > 1;
-        if (i > 0 && gehtWeiter(_t.spalten[s][z.von - 1], _t.spalten[s][z.von])) return false;
+        if (i > 0 && !z.allein && !zellen[s][i - 1].allein &&
+            gehtWeiter(_t.spalten[s][z.von - 1], _t.spalten[s][z.von]))
+          return false;
       }
     return mehrzeilige > 0 && SELTEN * einsame <= alle;
   }
