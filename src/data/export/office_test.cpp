@@ -412,10 +412,10 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
 
 // What was written on the lines of a paper form stands behind its label, once.
 TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
-  const Bytes pdf = testPdf(
-      {{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
-        "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
-        "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
+                "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
+                "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
   const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
@@ -594,6 +594,15 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
   for (const char* zeile :
        {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n", "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
+}
+
+// At the end of the line the cross would be another answer.
+TEST(TextExport, CrossesStandOnTheirPrintedBox) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Kastriert: o ja o nein Geimpft: o ja o nein) Tj ET BT /F1 12 Tf 94 699 Td (X) Tj ET",
+        "/MediaBox [0 0 600 800]"}})));
+  EXPECT_EQ(getrimmt(textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade)),
+            "Kastriert: oX ja o nein Geimpft: o ja o nein");
 }
 
 // Values stand a little higher than their labels, and below them a table has columns of its own.
@@ -1073,7 +1082,8 @@ TEST(ExcelExport, EngeSpalten) {
   }
   const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>"}},
                             {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
-                             "/FirstChar 32 /LastChar 128 /Widths [" + breiten + "] >>"});
+                             "/FirstChar 32 /LastChar 128 /Widths [" +
+                             breiten + "] >>"});
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
