@@ -198,6 +198,13 @@ TEST(Skripte, FillInOtherFields) {
       {"AFNumber_Keystroke(2, 0, 0, 0, \"\", true);", {}}};
   for (const auto& [skript, felder] : faelle)
     EXPECT_EQ(geschriebeneFelder(mitFunktionen(skript, funktionen)), felder) << skript;
+  for (const auto& [skript, felder] :
+       {std::pair<const char*, std::vector<std::string>>{
+            "var f = getField('Kinder'); f.display = event.target.value == 'Off' ? display.hidden : display.visible;",
+            {"Kinder"}},
+        {"this.getField(\"Partner\").hidden = false;", {"Partner"}},
+        {"getField('a').hidden = true; getField('b').display = display.hidden;", {}}})
+    EXPECT_EQ(eingeblendeteFelder(skript), felder) << skript;
   const std::vector<FormFeldPtr> formular{neuesFeld({.name = "Name", .skriptZiele = {"Name2", "fehlt"}}),
                                           textfeld("Name2", ""), textfeld("Ort", "")};
   EXPECT_EQ(ungerechneteFelder(formular, {"Ort"}), std::vector<std::string>());
