@@ -59,9 +59,9 @@ std::string zahlenFormat(const char* funktion, int stellen, const FormFeld& f) {
          inAnfuehrung(waehrung) + ", " + (f.waehrungDavor ? "true" : "false") + ");";
 }
 
-// "\\u20AC", "\\xA3" and "\\200" as scripts write them; the last is the euro as Windows counts it.
+// "\\u20AC", "\\u24", "\\xA3" and "\\200" as scripts write them; the last is the euro as Windows counts it.
 std::string mitZeichen(std::string text) {
-  static const Muster muster(R"re(\\(?:u([0-9a-fA-F]{4})|x([0-9a-fA-F]{2})|([0-3][0-7]{2})))re");
+  static const Muster muster(R"re(\\(?:u([0-9a-fA-F]{2,4})|x([0-9a-fA-F]{2})|([0-3][0-7]{2})))re");
   constexpr unsigned long EURO = 0x80;
   for (auto t = muster.teile(text); !t.empty(); t = muster.teile(text)) {
     const unsigned long code = t[3].empty() ? std::stoul(t[1] + t[2], nullptr, 16) : std::stoul(t[3], nullptr, 8);

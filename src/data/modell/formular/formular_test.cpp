@@ -789,6 +789,7 @@ TEST(Skripte, Lesen) {
   EXPECT_TRUE(dollar.nachkomma == 2 && dollar.trenner == 0 && dollar.waehrung == "$" && dollar.waehrungDavor);
   for (const char* euro : {"\\u20ac", "\\x80", "\\200"})
     EXPECT_EQ(gelesen("AFNumber_Format(2, 3, 0, 0, \" " + std::string(euro) + "\", false);").waehrung, " €") << euro;
+  EXPECT_EQ(gelesen("AFNumber_Format(2, 0, 0, 0, \"\\u24\", true);").waehrung, "$") << "as Writer has it";
   EXPECT_EQ(gelesen("AFPercent_Format(1, 2);").formatArt, "prozent");
   EXPECT_FALSE(gelesen("AFNumber_Format(999999999, 0").nachkomma) << "nobody wants so many digits";
   const WertBereich nurMax{{}, -2.5};
