@@ -50,12 +50,13 @@ std::string zahlFuer(const FormFeld& feld, int stellen, double zahl) {
   return mitZeichen(festText(zahl, stellen), dezimalzeichen(feld));
 }
 
-// "12,5 m²", "0,8 W/(m²K)", "3 Std.": a number with its unit. "2 x 40" and "12 S" say something else.
+// "12,5 m²", "0,8 W/(m²K)", "ca. 3 Std.": a number with its unit. "2 x 40" and "12 S" say something else.
 std::optional<Betrag> mengeLesen(const std::string& wert) {
-  static const Muster mitEinheit(
-      "^([^\\p{L}°]*\\d)\\s*(?:[mgltWKh]|[\\p{L}°€$£][^\\d\\s]+|[\\p{L}][^\\d\\s]*[23](?:[^\\d\\s]*))$");
+  static const Muster menge(
+      "^(?:(?i:ca|circa|etwa|rund|about|approx|environ)\\.?\\s+|[~≈]\\s*)?([^\\p{L}°]*\\d)\\s*"
+      "(?:[mgltWKh]|[\\p{L}°€$£][^\\d\\s]+|\\p{L}[^\\d\\s]*[23][^\\d\\s]*)?$");
   if (auto betrag = betragLesen(wert)) return betrag;
-  const std::vector<std::string> teile = mitEinheit.teile(getrimmt(wert));
+  const std::vector<std::string> teile = menge.teile(getrimmt(wert));
   return teile.empty() ? std::nullopt : betragLesen(teile[1]);
 }
 
