@@ -363,17 +363,32 @@ class Zeilentext {
     z.buchstaben = std::move(aus);
   }
 
+  static bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+  // How many digits follow here in one text: the marks of footnotes have two at most, amounts have more.
+  size_t ziffernAb(const Zeile& z, size_t von) const {
+    size_t aus = 0;
+    const FPDF_PAGEOBJECT objekt = _b[z.buchstaben[von]].objekt;
+    for (size_t k = von; k < z.buchstaben.size(); ++k) {
+      const Buchstabe& b = _b[z.buchstaben[k]];
+      if (b.leer() || b.objekt != objekt) break;
+      aus += istZiffer(b.text[0]);
+    }
+    return aus;
+  }
+
   // A raised digit right behind a number would make it another one: "2009¹" is not 20091.
   void fussnotenHeben(const Zeile& z) {
     constexpr double HOCH = 0.15, KLEIN = 0.85, NAH = 0.4;  // font sizes
-    const Buchstabe *davor = nullptr, *grund = nullptr;     // the last letter that stands on the line
-    const auto ziffer = [](char16_t c) { return c >= u'0' && c <= u'9'; };
-    for (const size_t i : z.buchstaben) {
-      Buchstabe& b = _b[i];
-      const bool gehoben = davor && grund && b.text.size() == 1 && ziffer(b.text[0]) &&
-                           ziffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * grund->groesse &&
+    constexpr size_t ZIFFERN = 2;
+    const Buchstabe *davor = nullptr, *grund = nullptr;  // the last letter that stands on the line
+    for (size_t k = 0; k < z.buchstaben.size(); ++k) {
+      Buchstabe& b = _b[z.buchstaben[k]];
+      const bool gehoben = davor && grund && b.text.size() == 1 && istZiffer(b.text[0]) &&
+                           istZiffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * grund->groesse &&
                            skalar(b.ursprung - grund->ursprung, nachLinks(z.richtung)) > HOCH * grund->groesse &&
-                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * grund->groesse;
+                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * grund->groesse &&
+                           ziffernAb(z, k) <= ZIFFERN;
       if (gehoben)
         b.text[0] = hochgestellt(b.text[0]);
       else if (!b.leer())

@@ -675,6 +675,37 @@ TEST(WordExport, OhneVersteckteEbenen) {
   }
 }
 
+// A free hour on Tuesday moved the lessons of the other days.
+TEST(WordExport, StundenplaeneBehaltenIhreFreienStunden) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int x = 50;
+  for (const char* tag : {"Stunde", "Montag", "Dienstag", "Mittwoch"}) zelle(std::exchange(x, x + 100), 700, tag);
+  for (int stunde = 1; stunde < 5; ++stunde) {
+    const int y = 700 - 30 * stunde;
+    zelle(50, y, std::to_string(stunde).c_str()), zelle(50, y - 12, "R 104");
+    zelle(150, y, "Mathe"), zelle(150, y - 12, "Kn");
+    if (stunde != 2) zelle(250, y, "Musik"), zelle(250, y - 12, "Vi");
+    zelle(350, y, "Sport"), zelle(350, y - 12, "Ad");
+  }
+  const std::string word = teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml");
+  const size_t reihe = word.find("<w:tr>", word.find(">Kn<"));
+  ASSERT_NE(reihe, word.npos) << word;
+  const std::string frei = word.substr(reihe, word.find("</w:tr>", reihe) - reihe);
+  EXPECT_EQ(geteilt(frei, "<w:tc>").size(), 5) << frei;
+  EXPECT_EQ(frei.find("Musik"), frei.npos) << frei;
+}
+
+// Forms have their number up the margin.
+TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldernNebenSenkrechtemText) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 72 700 Td (Name) Tj 0 -30 Td (Beruf) Tj ET BT 0 1 -1 0 20 300 Tm /F1 7 Tf "
+                "(Formular 12) Tj ET BT /F1 12 Tf 172 700 Td (Ada) Tj 0 -30 Td (Arzt) Tj ET"}});
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name Ada\nBeruf Arzt\nFormular 12");
+}
+
 // Column by column in the file.
 TEST(SeitenAusgabe, BetraegeStehenBeiIhrenTexten) {
   std::string inhalt = "BT /F1 12 Tf 15 TL 72 700 Td (Miete) Tj T* (Laden) Tj T* (Strom) Tj T* (Porto) Tj ET ";
@@ -1090,6 +1121,41 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// Forms on paper: what was typed on a line is no part of the line, and stands there once.
+TEST(ExcelExport, GetipptesAufLinien) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 56 700 Td (Name: ________________     Datum: ________________) Tj ET "
+                "BT /F1 12 Tf 100 700.2 Td (Emil) Tj ET BT /F1 12 Tf 235 700.2 Td (4.1.27) Tj ET "
+                "BT /F1 10 Tf 56 680 Td (Kind 1 von ____ ) Tj 130 0 Td (Klasse: ____) Tj ET BT /F1 12 Tf 115 680 Td "
+                "(1) Tj ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+                    word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  for (const auto& [text, datum] : {std::pair(blatt, "<v>46391<"), std::pair(word, "4.1.27")})
+    for (const std::string wort : {"Name:", "Emil", "Datum:", datum, "Kind 1", "Klasse:"}) {
+      const size_t ort = text.find(wort);
+      EXPECT_NE(ort, text.npos) << wort << "\n" << text;
+      EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
+    }
+}
+
+// A note beside the last rows, in larger letters and half a line lower, joins none of them.
+TEST(WordExport, GetipptesNebenTabellen) {
+  std::string inhalt;
+  int y = 713;
+  for (const char* zeile : {"29.05.) Tj 70 0 Td (Schule) Tj 170 0 Td (30) Tj 80 0 Td (90,00",
+                            "30.05.) Tj 70 0 Td (Verein) Tj 170 0 Td (18) Tj 80 0 Td (54,00",
+                            "Summe) Tj 70 0 Td (alle) Tj 170 0 Td (48) Tj 80 0 Td (1559,85",
+                            "Treffpunkt ist das Tor am Kehrwieder, nicht der Bahnhof am Markt."})
+    inhalt += "BT /F1 9 Tf 58 " + std::to_string(y -= 13) + " Td (" + zeile + ") Tj ET ";
+  for (const char* ort : {"180 672", "440 668"}) {
+    const Bytes pdf = testPdf({{inhalt + "BT /F1 12 Tf " + ort + " Td (Nachtrag) Tj ET"}});
+    const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+    for (const std::string wort :
+         {"30.05.", "Verein", "54,00", "Summe", "48", "1559,85", "Treffpunkt ist das", "Nachtrag"})
+      EXPECT_NE(text.find(wort), text.npos) << wort << "\n" << text;
+  }
+}
+
 TEST(ExcelExport, FussnotenSindKeineZiffern) {
   std::string inhalt;
   int y = 700;
@@ -1123,6 +1189,45 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string zelle : {">Tier:<", ">Bruno<", ">Offen:<", "<v>12.5</v>"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+}
+
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(ExcelExport, WorteZwischenBetraegen) {
+  std::string inhalt;
+  const auto zelle = [&](double x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int y = 700;
+  const auto reihe = [&](const std::string& name, const std::string& offen, const std::string& notiz) {
+    zelle(50, y, name);
+    zelle(offen.size() == 4 ? 252.76 : 200, y, offen);  // ends at 272.22
+    if (!notiz.empty()) zelle(276, y, notiz);
+    y -= 14;
+  };
+  reihe("Kind", "Offen", "Notiz");
+  for (int i = 0; i < 3; ++i) {
+    reihe("Ada Kern", "bezahlt", "");
+    reihe("Ben Vogt", "4,50", "kommt morgen");
+    reihe("Can Kara", "7,25", "");
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const std::string zelle :
+       {"r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Offen<", ">bezahlt<", ">kommt morgen<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+  EXPECT_NE(blatt.find("<v>4.5</v>"), std::string::npos) << blatt;
+}
+
+TEST(ExcelExport, UeberschriftenAufDerSeite) {
+  std::string inhalt = "BT /F1 10 Tf 50 740 Td (Name) Tj ET BT /F1 10 Tf 300 740 Td (Lohn) Tj ET ";
+  int x = 130;
+  for (const char* tag : {"Dienstag", "Mittwoch", "Donnerstag"})
+    inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x += 30) + " 717 Tm (" + tag + ") Tj ET ";
+  for (const int y : {700, 687, 674})
+    for (const auto& [ort, text] : {std::pair(50, "Ada"), {155, "F"}, {185, "S"}, {215, "U"}, {300, "412,50"}})
+      inhalt += "BT /F1 10 Tf " + std::to_string(ort) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const std::string tag : {">Dienstag<", ">Mittwoch<", ">Donnerstag<"})
+    EXPECT_NE(blatt.find(tag), std::string::npos) << tag << blatt;
 }
 
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {

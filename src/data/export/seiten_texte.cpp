@@ -26,17 +26,24 @@
 namespace ostrel {
 namespace {
 
+PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
+}
+
 // With the engine's marks for hyphens.
-Aufgabe<PdfPageRawText> rohtext(PdfPagePtr seite) {
+Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
   return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    return seitentextLesen(s, {}, nutzung.native.get(), index, ungesehene(s, nutzung, index));
+    return lesen(s, nutzung, index).fullText;
   });
 }
 
 // Amounts beside what they are for, wherever the file has them.
-std::string reihenweise(const PdfPageRawText& roh) {
-  const auto geordnet = reihenOrdnen(roh);
-  return ohneTrennmarken(geordnet ? geordnet->fullText : roh.fullText);
+Aufgabe<std::string> reihenweise(PdfPagePtr seite) {
+  const PdfPageRawText roh = co_await aufSeiteMitDokument(std::move(seite), lesen);
+  co_return co_await imHintergrund([&roh] {
+    const auto geordnet = reihenOrdnen(roh);
+    return ohneTrennmarken(geordnet ? geordnet->fullText : roh.fullText);
+  });
 }
 
 // Dots and bars have no letters.
@@ -173,15 +180,17 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
   for (const PdfPagePtr& seite : dokument->pages()) {
     if (ausgefuellte.contains(int(aus.size()))) {
       SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-      if (!zeilen.scan && zeilen.andere.empty()) {
+      if (!zeilen.scan) {
         aus.push_back(co_await imHintergrund([&] {
-          return textAusZeilen({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
+          std::string text = textAusZeilen({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
+          for (const TextZeile& z : zeilen.andere)  // the number of a form, up its margin
+            text += (text.empty() ? "" : "\n") + ohneTrennmarken(zuUtf16(getrimmt(z.text)));
+          return text;
         }));
         continue;
       }
     }
-    const PdfPageRawText roh = co_await rohtext(seite);
-    aus.push_back(co_await imHintergrund([&roh] { return reihenweise(roh); }));
+    aus.push_back(co_await reihenweise(seite));
   }
   co_await dokument->dispose();
   co_return aus;
@@ -197,15 +206,13 @@ std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
   return aus;
 }
 
-Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
-  co_return ohneTrennmarken((co_await rohtext(std::move(seite))).fullText);
-}
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken(co_await rohtext(std::move(seite))); }
 
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<TextZaehlung> aus;
   for (const PdfPagePtr& seite : dokument->pages()) {
-    const std::u16string text = (co_await rohtext(seite)).fullText;
+    const std::u16string text = co_await rohtext(seite);
     TextZaehlung z = textZaehlen(ohneTrennmarken(text));
     z.zeilen += int(std::ranges::count(text, TRENNMARKE));  // the line that a word goes on in begins without a break
     aus.push_back(z);

@@ -116,22 +116,23 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
   std::ranges::sort(zeichen, {},
                     [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
   std::vector<Zeichenreihe> zeilen;
-  Rechtecke groesste;  // letter of each: the first one may be a small raised sign
+  Rechtecke massstab;  // a letter of each: the first one may be small and raised
+  constexpr double KLEIN = 0.75;
   const auto neben = [](const PdfRechteck& gross, const PdfRechteck& klein) {
     const double y = klein.mitte().y, rand = UEBERSTAND * gross.hoehe();
     return gross.unten - rand <= y && y <= gross.oben + rand;
   };
   for (const Zeichen& z : zeichen) {
-    const auto ort = std::ranges::find_if(groesste, [&](const PdfRechteck& g) {
+    const auto ort = std::ranges::find_if(massstab, [&](const PdfRechteck& g) {
       return neben(g, z.rechteck) || (z.rechteck.hoehe() > g.hoehe() && neben(z.rechteck, g));
     });
-    const auto nummer = size_t(ort - groesste.begin());
-    if (ort == groesste.end()) {
+    const auto nummer = size_t(ort - massstab.begin());
+    if (ort == massstab.end()) {
       zeilen.push_back({z});
-      groesste.push_back(z.rechteck);
+      massstab.push_back(z.rechteck);
     } else {
       zeilen[nummer].push_back(z);
-      if (z.rechteck.hoehe() > ort->hoehe()) *ort = z.rechteck;
+      if (ort->hoehe() < KLEIN * z.rechteck.hoehe()) *ort = z.rechteck;
     }
   }
   std::ranges::stable_sort(zeilen, std::greater(), [](const Zeichenreihe& r) { return r[0].rechteck.mitte().y; });
