@@ -25,6 +25,7 @@
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/dateitabellen.h"
 #include "engine/tabellenraster.h"
+#include "engine/tabellenreihen.h"
 #include "engine/textlesung.h"
 #include "grund/betrag.h"
 #include "grund/lesetext.h"
@@ -224,8 +225,8 @@ void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   });
 }
 
-// Marks of footnotes and exponents stand above a gap of their line. `marke` goes into the text after as many letters as
-// stand before it.
+// Marks of footnotes and exponents stand above a gap of their line, and crosses on a box that is printed there. `marke`
+// goes into the text after as many letters as stand before it.
 struct Marke {
   size_t marke, zeile;
   size_t buchstaben = 0;
@@ -243,12 +244,18 @@ std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
   for (size_t m = 0; m < zeilen.size(); ++m) {
     const Zeile& marke = zeilen[m];
     if (marke.text.size() > laengste || marke.viertel == SCHRAEG) continue;
-    for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - 20, size_t(0)));
-         h != hoehen.end() && h->first < marke.grundlinie && --vergleiche > 0; ++h) {
-      const Zeile& zeile = zeilen[h->second];
-      if (zeile.viertel != marke.viertel || marke.groesse > 0.85 * zeile.groesse || marke.von < zeile.von ||
-          marke.bis > zeile.bis || marke.grundlinie - zeile.grundlinie > 0.6 * zeile.groesse)
-        continue;
+    const bool kreuz = istKreuz(zuUtf16(getrimmt(marke.text)));
+    const auto in = [&](const Zeile& zeile) {
+      const double hoeher = marke.grundlinie - zeile.grundlinie, mitte = (marke.von + marke.bis) / 2;
+      if (zeile.viertel != marke.viertel || &zeile == &marke) return false;
+      if (kreuz && std::fabs(hoeher) < 0.5 * zeile.groesse) return zeile.von < mitte && mitte < zeile.bis;
+      return hoeher > 0 && hoeher <= 0.6 * zeile.groesse && marke.groesse <= 0.85 * zeile.groesse &&
+             marke.von >= zeile.von && marke.bis <= zeile.bis;
+    };
+    constexpr double NAH = 20;
+    for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - NAH, size_t(0)));
+         h != hoehen.end() && h->first < marke.grundlinie + (kreuz ? NAH : 0) && --vergleiche > 0; ++h) {
+      if (!in(zeilen[h->second])) continue;
       aus.push_back({m, h->second});
       break;
     }
