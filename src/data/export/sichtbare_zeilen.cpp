@@ -79,11 +79,51 @@ std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile
   return aus;
 }
 
+// A line cut where a word in another size stands beside an amount: as a part of its cell it would make a text of it,
+// and sums would lack it. Units belong to it, and the marks of footnotes touch it.
+std::vector<Textstuecke> nebenBetraegen(const Textstuecke& stuecke, const Objekttexte& texte) {
+  constexpr double ANDERS = 1.15, LUECKE = 0.2;  // font sizes
+  std::vector<Textstuecke> aus{{stuecke.front()}};
+  const auto betrag = [&](const Textstuecke& teil) { return betragLesen(getrimmt(texte.zeile(teil))).has_value(); };
+  for (size_t i = 1; i < stuecke.size(); ++i) {
+    const Textstueck &davor = stuecke[i - 1], &hier = stuecke[i];
+    const double gross = std::max(davor.groesse, hier.groesse), klein = std::min(davor.groesse, hier.groesse);
+    if (davor.richtung == 0 && gross > ANDERS * klein && hier.kasten.links - davor.kasten.rechts > LUECKE * gross &&
+        betrag({davor}) != betrag({hier}) && !betrag({davor, hier}))
+      aus.emplace_back();
+    aus.back().push_back(hier);
+  }
+  return aus;
+}
+
+Zeile zeileAus(const Textstuecke& stuecke, std::string text) {
+  constexpr int rechter = 360;  // quarters of a degree
+  const Textstueck& erstes = stuecke.front();
+  Zeile z{.erstes = erstes.objekt,
+          .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
+          .text = std::move(text),
+          .grundlinie = erstes.lage.f,
+          .anfang = erstes.matrix.punkt(0, 0)};
+  PdfRechteck r = kasten(stuecke);
+  for (const Textstueck& s : stuecke) {
+    z.groesse = std::max(z.groesse, s.groesse);
+    z.objekte.push_back(s.objekt);
+  }
+  if (!(z.groesse > 0)) z.groesse = r.hoehe();
+  if (erstes.senkrecht()) {  // signs below one another: their columns follow from right to left
+    z.viertel = 3;
+    r = aufrecht(3).rahmen(r);
+    z.grundlinie = r.unten;
+  }
+  z.von = r.links;
+  z.bis = r.rechts;
+  return z;
+}
+
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table. Those in the
 // cells of the file's own tables count there.
 std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, const Objekte& inZellen,
                                Objekte& fertig) {
-  constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
   const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen(), inZellen);
   for (const auto& [zeile, stuecke] : zeichen)
@@ -92,35 +132,19 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& te
     const Textstuecke& stuecke = zeile.stuecke;
     if (gehoertZu(inZellen, zeile)) continue;
     if (zeile.traeger >= 0 && fertig.contains(stuecke.front().objekt)) continue;
-    const Textstueck& erstes = stuecke.front();
-    if (!erstes.senkrecht() && zeile.luecken && !hatVonRechts(zeile.text)) continue;
+    if (!stuecke.front().senkrecht() && zeile.luecken && !hatVonRechts(zeile.text)) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
-    Zeile z{.erstes = erstes.objekt,
-            .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
-            .text = zeile.text,
-            .anfang = erstes.matrix.punkt(0, 0)};
     if (const auto ort = zeichen.find(int(&zeile - aufbau.zeilen().data())); ort != zeichen.end()) {
       Textstuecke alle = stuecke;
       alle.insert(alle.end(), ort->second.begin(), ort->second.end());
       std::ranges::stable_sort(alle, {}, [](const Textstueck& s) { return s.kasten.links; });
-      z.text = texte.zeile(alle);
-      for (const Textstueck& s : ort->second) z.objekte.push_back(s.objekt);
+      aus.push_back(zeileAus(stuecke, texte.zeile(alle)));
+      for (const Textstueck& s : ort->second) aus.back().objekte.push_back(s.objekt);
+      continue;
     }
-    PdfRechteck r = kasten(stuecke);
-    for (const Textstueck& s : stuecke) {
-      z.groesse = std::max(z.groesse, s.groesse);
-      z.objekte.push_back(s.objekt);
-    }
-    if (!(z.groesse > 0)) z.groesse = r.hoehe();
-    z.grundlinie = erstes.lage.f;
-    if (erstes.senkrecht()) {  // signs below one another: their columns follow from right to left
-      z.viertel = 3;
-      r = aufrecht(3).rahmen(r);
-      z.grundlinie = r.unten;
-    }
-    z.von = r.links;
-    z.bis = r.rechts;
-    aus.push_back(std::move(z));
+    const std::vector<Textstuecke> teile = nebenBetraegen(stuecke, texte);
+    for (const Textstuecke& teil : teile)
+      aus.push_back(zeileAus(teil, teile.size() > 1 ? texte.zeile(teil) : zeile.text));
   }
   return aus;
 }
