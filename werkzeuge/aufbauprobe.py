@@ -5,7 +5,7 @@ programs write them, and lets wortprobe (see wortprobe.cpp) make texts longer, s
 and then ten times the same document, which is saved and opened again in between. Everything else must still be there,
 look the same and stand in its row, and what need not move must not have moved; and what opened as it was meant has to do
 so after all these changes ("lost": it does not). Chains of changes, each saved and opened again, end with the first
-words: what does not stand then where it stood at first has "drifted".
+words: what does not stand then where it stood at first has "drifted". They change texts that opened as they were meant.
 Prints each harm with its copy, then the rates of each kind and writer. "moved" spoils the look of a page, "refused" and
 "no room" are told, all else falsifies it. SEEDS is a number or a range ("1-5"). Needs poppler-utils; with libcairo and soffice these write, too."""
 import collections
@@ -655,7 +655,7 @@ def hin_und_zurueck(auftrag, vor, texte, zufall):
             return 'stuck', {'kopie': blatt.pdf, 'neu': alt, 'wer': probe.get('text', '')}
         davor, blatt = '+', Blatt(probe['kopie'])
     weg = [(n.links - w.links, n.oben - w.oben, w.text) for w in vor.orte.values()
-           for n in [blatt.orte.get(w.text)] if n and (abs(n.links - w.links) > 1 or abs(n.oben - w.oben) > .7)]
+           for n in [blatt.orte.get(w.text)] if n and (abs(n.links - w.links) > 1 or abs(n.oben - w.oben) > 4)]  # fonts differ
     probe['wer'] = f'{len(weg)} words, {weg[0][2]} {weg[0][0]:.0f} {weg[0][1]:.0f}' if weg else ''
     return 'drifted' if weg else 'back', probe
 
@@ -682,6 +682,7 @@ def pruefen(programm, pdf, ziel, texte, zufall):
             if wie == 'exact':
                 ganze.add(t)
             yield t, wie, probe
+        anfang = [t for t in anfang if t in ganze]
         for t in zufall.sample(da, min(len(da), 5)):
             for _, alt, neu in aenderungen(t, vor.eigene(t)):
                 probe = auftrag(vor, t, alt, neu)
@@ -711,7 +712,7 @@ def pruefen(programm, pdf, ziel, texte, zufall):
             wie, probe = oeffnen(vor, t, davor)
             yield t, 'kept' if wie == 'exact' else 'lost', probe
         vor = Blatt(pdf)
-        for _ in range(2):
+        for _ in range(2 if anfang else 0):
             yield anfang[0], *hin_und_zurueck(auftrag, vor, anfang, zufall)
         lauf.stdin.close()
 

@@ -2,7 +2,7 @@
 """tabellenprobe.py PROGRAM [NUMBER…]: makes reports of shops as chance has it (German, English, Swiss and French amounts,
 empty cells, totals, debit and credit, cells that break their amounts) and has them written in several ways: by a
 spreadsheet, by a text processor with and without tags, and word by word as report programs and browsers do, with and
-without tags. leseprobe copies them and turns them into workbooks
+without tags, and column by column. leseprobe copies them and turns them into workbooks
 and Word files. Names each value that is missing, has another sign or
 stands in another column than its neighbours; of tagged files, each cell that is not as the file says. Without numbers: 1
 to 40."""
@@ -22,7 +22,7 @@ TEXTE = 'Butter 250 g|Tee|Milch 3,5 %|Kaffee geröstet|Miete Laden|Eier (10 St.)
 SPALTEN = {'Filiale': False, 'Datum': False, 'Ware': False, 'Menge': True, 'Soll': True, 'Haben': True, 'Notiz': False,
            'Vorjahr': True}  # whether they are amounts
 GROESSE = 9
-WEGE = ['Calc', 'Writer', 'Writer, tagged', 'words', 'words, tagged', 'browser']
+WEGE = ['Calc', 'Writer', 'Writer, tagged', 'words', 'columns', 'words, tagged', 'browser']
 
 
 class Schrift:
@@ -156,8 +156,9 @@ def umbrochen(text, breit):
     return zeilen
 
 
-def woerter(namen, reihen, breiten, lage, tags):
+def woerter(namen, reihen, breiten, lage, tags, spaltenweise=False):
     """A file that has each word for itself. `tags`: None, 'all' cells, or 'full' ones only, as browsers write them."""
+    spalten = {name: [] for name in namen}
     inhalt, baum, eltern, x0 = [], [], [], 30
     hoehe = lambda zeile: 12 * max(len(umbrochen(t or '', b)) for t, b in zip(zeile, breiten)) + 3
     oben = blatthoehe = 60 + sum(map(hoehe, [namen] + reihen))
@@ -176,7 +177,8 @@ def woerter(namen, reihen, breiten, lage, tags):
                 ort = x + (b - weit(z) if SPALTEN[name] else 0)
                 for wort in z.split(' '):
                     roh = wort.replace('−', '–').replace('(', r'\(').replace(')', r'\)')
-                    inhalt.append(f'BT /F1 {GROESSE} Tf {ort:.2f} {y + 3:.2f} Td ({roh}) Tj ET')
+                    stelle = f'BT /F1 {GROESSE} Tf {ort:.2f} {y + 3:.2f} Td ({roh}) Tj ET'
+                    (spalten[name] if spaltenweise else inhalt).append(stelle)
                     ort += weit(wort + ' ')
             if tags:
                 inhalt.append('EMC')
@@ -185,7 +187,7 @@ def woerter(namen, reihen, breiten, lage, tags):
                 eltern.append(len(baum) - 1)
             x += b + 6
         oben -= hoehe(zeile)
-    strom = '\n'.join(inhalt).encode('cp1252')
+    strom = '\n'.join(sum(spalten.values(), inhalt)).encode('cp1252')
     objekte = [b'<</Type/Catalog/Pages 2 0 R' + (b'/MarkInfo<</Marked true>>/StructTreeRoot 6 0 R' if tags else b'') + b'>>',
                b'<</Type/Pages/Count 1/Kids[3 0 R]>>',
                f'<</Type/Page/Parent 2 0 R/MediaBox[0 0 {x + 30:.0f} {blatthoehe}]/Contents 4 0 R/StructParents 0'
@@ -309,9 +311,9 @@ def main():
             for weg, inhalt in (('Calc.fods', blatt(namen, reihen, luft)), ('Writer.fodt', text), ('Writer, tagged.fodt', text)):
                 with open(f'{ordner}/{n} {weg}', 'w', encoding='utf-8') as f:
                     f.write(inhalt)
-            for weg, tags in (('words', None), ('words, tagged', 'all'), ('browser', 'full')):
+            for weg, tags in (('words', None), ('columns', None), ('words, tagged', 'all'), ('browser', 'full')):
                 with open(f'{ordner}/{n} {weg}.pdf', 'wb') as f:
-                    f.write(woerter(namen, reihen, breiten, lage, tags))
+                    f.write(woerter(namen, reihen, breiten, lage, tags, weg == 'columns'))
         for weg, art in (('Calc.fods', 'pdf'), ('Writer.fodt', 'pdf'),
                          ('Writer, tagged.fodt', 'pdf:writer_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"true"}}')):
             subprocess.run(['soffice', f'-env:UserInstallation=file://{ordner}/lo', '--headless', '--convert-to', art,
@@ -322,7 +324,7 @@ def main():
                 subprocess.run([programm, datei + '.pdf', '--tabellen', datei], check=True)
                 with open(datei + '.txt', encoding='utf-8') as f:
                     kopie = [dict(enumerate(z.split('\t'))) for z in re.split('[\n\f]', f.read())]
-                pruefen = fehler if weg in ('Calc', 'Writer', 'words') else abweichungen
+                pruefen = fehler if weg in ('Calc', 'Writer', 'words', 'columns') else abweichungen
                 for ziel, ist in (('copied', kopie), ('Excel', list(mappe(datei + '.xlsx'))),
                                   ('Word', list(brieftabellen(datei + '.docx')))):
                     for meldung in pruefen(namen, soll, ist, schrift)[:3]:

@@ -13,6 +13,7 @@
 
 #include "betrachter/seitenebene.h"
 #include "betrachter/seitenlayout.h"
+#include "betrachter/sichtbarer_text.h"
 #include "betrachter/steuerung.h"
 #include "engine/dokument.h"
 
@@ -52,6 +53,7 @@ struct BetrachterArt {
   double radTempo = 1;
   size_t speicher = 536'870'912;                                  // most bytes of page pictures
   std::function<std::optional<std::string>(int)> beschriftung{};  // of a page, where it has one
+  std::function<Buchstabendecke(int)> decke{};                    // of a page: what it hides is not copied
 
   Rueckruf<> beiBereit;          // a document is shown for the first time, or another one
   Rueckruf<int> beiSeite;        // the current page changed

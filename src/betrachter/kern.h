@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "betrachter/seitenlayout.h"
+#include "betrachter/sichtbarer_text.h"
 #include "betrachter/steuerung.h"
 #include "betrachter/textauswahl.h"
 
@@ -40,6 +41,7 @@ struct Textauswahl {  // from one character to another; the end is excluded
 struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   BetrachterZiel* ziel = nullptr;
   std::vector<PdfPagePtr> seiten;
+  std::function<Buchstabendecke(int)> decke;
   SeitenAnordnung anordnung;
   double breite = 0, hoehe = 0;
   double pixel = 1;  // device pixels for each of ours

@@ -97,6 +97,7 @@ void Leinwand::anwenden(const BetrachterArt* alt) {
     _kern->pixel = gtk_widget_get_scale_factor(w);
     _abo = _kern->ansichtMelder.hoeren([this] { melden(); });
   }
+  _kern->decke = a.decke;
   _lager->speicher = a.speicher;
   _lager->artSetzen({a.dunkel, a.duenneLinien, a.papier, a.anmerkungen});
   if (alt && alt->drehung != a.drehung) _lager->verwerfen();

@@ -5,6 +5,11 @@
 #include <tuple>
 
 namespace ostrel {
+namespace {
+
+bool leer(char16_t c) { return c == u' ' || c == u'\n' || c == u'\r'; }
+
+}  // namespace
 
 SichtbarerText& sichtbarerText() {
   static SichtbarerText leser;
@@ -21,19 +26,20 @@ std::vector<bool> verborgen(const PdfPageText& alles, const PdfPageText& gesehen
   };
   std::set<std::tuple<char16_t, long, long>> da;
   for (size_t i = 0; i < gesehen.fullText.size(); ++i) da.insert(stelle(gesehen, i));
-  const auto leer = [](char16_t c) { return c == u' ' || c == u'\n' || c == u'\r'; };
-  for (size_t von = 0; von < aus.size();) {
-    const size_t bis = std::min(alles.fullText.find(u'\n', von), aus.size() - 1) + 1;
+  for (size_t i = 0; i < aus.size(); ++i) aus[i] = !leer(alles.fullText[i]) && !da.contains(stelle(alles, i));
+  ganzeZeilen(alles.fullText, aus);
+  return aus;
+}
+
+void ganzeZeilen(std::u16string_view text, std::vector<bool>& ohne) {
+  for (size_t von = 0; von < text.size();) {
+    const size_t bis = std::min(text.find(u'\n', von), text.size() - 1) + 1;
     bool etwas = false, fehlt = false;
-    for (size_t i = von; i < bis; ++i) {
-      if (leer(alles.fullText[i])) continue;
-      aus[i] = !da.contains(stelle(alles, i));
-      (aus[i] ? fehlt : etwas) = true;
-    }
-    if (fehlt && !etwas) std::fill(aus.begin() + long(von), aus.begin() + long(bis), true);
+    for (size_t i = von; i < bis; ++i)
+      if (!leer(text[i])) (ohne[i] ? fehlt : etwas) = true;
+    if (fehlt && !etwas) std::fill(ohne.begin() + long(von), ohne.begin() + long(bis), true);
     von = bis;
   }
-  return aus;
 }
 
 }  // namespace ostrel

@@ -42,10 +42,16 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
     const size_t seite = size_t(bereich.pageText->pageNumber) - 1;
     const bool da = sichtbarerText() && seite < k->seiten.size();
     const auto gesehen = da ? co_await sichtbarerText()(k->seiten[seite]) : bereich.pageText;
-    const std::string teil = zuUtf8(mitTabulatoren(
-        *bereich.pageText, {.von = size_t(bereich.start),
-                            .bis = size_t(bereich.end),
-                            .ohne = gesehen ? verborgen(*bereich.pageText, *gesehen) : std::vector<bool>()}));
+    const PdfPageText& alles = *bereich.pageText;
+    std::vector<bool> ohne = gesehen ? verborgen(alles, *gesehen) : std::vector<bool>();
+    if (const Buchstabendecke decke = k->decke ? k->decke(int(seite)) : nullptr) {
+      ohne.resize(alles.fullText.size());
+      for (size_t i = 0; i < std::min(ohne.size(), alles.tinte.size()); ++i)
+        ohne[i] = ohne[i] || (!alles.tinte[i].leer() && decke(alles.tinte[i]));
+      ganzeZeilen(alles.fullText, ohne);
+    }
+    const std::string teil = zuUtf8(
+        mitTabulatoren(alles, {.von = size_t(bereich.start), .bis = size_t(bereich.end), .ohne = std::move(ohne)}));
     if (!text.empty() && !teil.empty() && text.back() != '\n') text += '\n';
     text += teil;
   }

@@ -85,12 +85,15 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
     Stellenliste stellen{};
     std::vector<Zellentreffer> zellen{};
     std::optional<Seitenwechsel> davor{}, danach{};
+    std::vector<Zellenwechsel> zellenDavor{}, zellenDanach{};
+    std::u16string spalten{};
     bool andereAkzente = false;
   };
   const auto kern = _steuerung.kern();
   const int anzahl = int(kern->seiten.size()), anfang = kern->aktuelleSeite().value_or(0);
   _gemeldet = Schleife::instanz().jetzt();
   Seitentext erste, vorige;
+  std::u16string ersteSpalten, vorigeSpalten;
   for (int n = 0; n < anzahl; ++n) {
     const int index = (anfang + n) % anzahl;
     for (int k = n; k < std::min(n + 3, anzahl); ++k) kern->textVorlesen((anfang + k) % anzahl);
@@ -105,10 +108,10 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
     if (!hier) continue;
     Funde funde;
     try {
-      funde = co_await imHintergrund([&begriff, &andere, hier, davor, danach] {
+      funde = co_await imHintergrund([&, hier, davor, danach] {
         const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
         Funde aus{finden(hier->fullText)};
-        const std::u16string spalten = mitSpalten(*hier);
+        const std::u16string& spalten = aus.spalten = mitSpalten(*hier);
         if (aus.stellen.empty()) aus.andereAkzente = andersGeschrieben(*hier, spalten, andere);
         if (begriff.art().zumErsetzen) {  // texts are replaced one by one: "12" beside "185,00" is no part of it
           stellenDazu(aus.stellen, finden(spalten));
@@ -122,11 +125,15 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
         });
         if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
         if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
+        if (davor && !aus.davor) aus.zellenDavor = zellenUeberSeiten(*davor, vorigeSpalten, *hier, spalten, finden);
+        if (danach && !aus.danach) aus.zellenDanach = zellenUeberSeiten(*hier, spalten, *danach, ersteSpalten, finden);
         return aus;
       });
     } catch (const MusterFehler&) {  // too costly here: the other pages may still have hits
     }
     if (lauf != _lauf) co_return;
+    if (n == 0) ersteSpalten = funde.spalten;
+    vorigeSpalten = std::move(funde.spalten);
     if (funde.andereAkzente) _andereAkzente.insert(index);
     const auto geteilt = [&](const Seitentext& a, const Seitentext& b, const std::optional<Seitenwechsel>& w) {
       if (!w) return;
@@ -134,7 +141,19 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
       _geteilte.insert({b->pageNumber - 1, {teil, {b, int(w->zweite.von), int(w->zweite.bis)}, w->text}});
       dazu({teil}, zumErsten);
     };
+    const auto zellen = [&](const Seitentext& a, const Seitentext& b, const std::vector<Zellenwechsel>& wechsel) {
+      for (const Zellenwechsel& w : wechsel) {
+        const PdfPageTextRange teil{a, int(w.erste[0].von), int(w.erste[0].bis)};
+        const auto rest = [&](const Seitentext& seite, const TextStelle& s) {
+          _geteilte.insert({seite->pageNumber - 1, {teil, {seite, int(s.von), int(s.bis)}, w.text}});
+        };
+        for (size_t i = 1; i < w.erste.size(); ++i) rest(a, w.erste[i]);
+        for (const TextStelle& s : w.zweite) rest(b, s);
+        dazu({teil}, zumErsten);
+      }
+    };
     geteilt(davor, hier, funde.davor);
+    zellen(davor, hier, funde.zellenDavor);
     std::vector<PdfPageTextRange> neue;
     for (const auto& [von, bis] : funde.stellen) neue.push_back({hier, von, bis});
     for (const Zellentreffer& z : funde.zellen) {
@@ -146,6 +165,7 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
     std::ranges::sort(neue, {}, &PdfPageTextRange::start);
     dazu(std::move(neue), zumErsten);
     geteilt(hier, danach, funde.danach);
+    zellen(hier, danach, funde.zellenDanach);
   }
   _laeuft = false;
   geaendert();

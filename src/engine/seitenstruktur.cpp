@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <vector>
 
 #include "engine/pdfium_griffe.h"
@@ -10,8 +9,6 @@
 namespace ostrel {
 
 namespace {
-
-constexpr std::string_view MARKE = "OstrelText";
 
 // What stands in a line beside other words of its paragraph.
 bool istTeilDerZeile(const std::string& art) {
@@ -109,33 +106,6 @@ Seitenstruktur::Seitenstruktur(FPDF_PAGE seite) {
 const Seitenstruktur::Ort* Seitenstruktur::von(FPDF_PAGEOBJECT objekt) const {
   const auto ort = _orte.find(FPDFPageObj_GetMarkedContentID(objekt));
   return ort == _orte.end() ? nullptr : &ort->second;
-}
-
-std::string Seitenstruktur::marke(int absatz, int reihe) {
-  return "/" + std::string(MARKE) + std::to_string(absatz) + (reihe > 0 ? "R" + std::to_string(reihe) : "") + " BMC";
-}
-
-std::optional<Seitenstruktur::Ort> Seitenstruktur::gemerkt(std::string_view marke) {
-  if (marke.starts_with('/')) marke.remove_prefix(1);
-  if (!marke.starts_with(MARKE)) return {};
-  Ort ort{.benannt = true};
-  const char* const ende = marke.data() + marke.size();
-  const auto zahl = std::from_chars(marke.data() + MARKE.size(), ende, ort.absatz);
-  if (zahl.ec != std::errc()) return {};
-  if (zahl.ptr != ende && *zahl.ptr == 'R' && std::from_chars(zahl.ptr + 1, ende, ort.reihe).ec == std::errc())
-    ort.tabelle = 0;
-  return ort;
-}
-
-std::optional<Seitenstruktur::Ort> Seitenstruktur::gemerkt(FPDF_PAGEOBJECT objekt) {
-  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
-    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
-    std::array<char16_t, 40> name{};
-    unsigned long bytes = 0;
-    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
-    if (const auto ort = gemerkt(zuUtf8(name.data()))) return ort;
-  }
-  return {};
 }
 
 int Seitenstruktur::breite(int reihe) const {

@@ -1,9 +1,6 @@
 // What a file itself says of a page: which texts are one paragraph, and in which cell of a table they stand. Word,
 // browsers and newer office programs write it as tags. Where it speaks, nobody needs to guess from places.
 #pragma once
-#include <optional>
-#include <string>
-#include <string_view>
 #include <unordered_map>
 
 #include "engine/pdfium.h"
@@ -26,13 +23,6 @@ class Seitenstruktur {
   const Ort* von(FPDF_PAGEOBJECT objekt) const;  // null where the file says nothing
   // How many columns this row has. Some programs leave out cells that are empty.
   int breite(int reihe) const;
-
-  // A changed text alters how places tell the rest of its page. So before the first change this program notes around
-  // each text how it has read it, with marks that say nothing to other programs and hold no words. This one begins a
-  // text; those without a row have 0, and so have signs that are no text of their own.
-  static std::string marke(int absatz, int reihe);
-  static std::optional<Ort> gemerkt(std::string_view marke);  // the operator, or the mark's name; nothing: another mark
-  static std::optional<Ort> gemerkt(FPDF_PAGEOBJECT objekt);
 
  private:
   std::unordered_map<int, Ort> _orte{};     // by the number of the marked content

@@ -23,9 +23,8 @@ std::vector<std::string> gelesen(const Bytes& datei) {
   std::vector<std::string> alle;
   for (int i = 0; i < FPDFPage_CountObjects(seite.get()); ++i) {
     const FPDF_PAGEOBJECT objekt = FPDFPage_GetObject(seite.get(), i);
-    std::optional<Seitenstruktur::Ort> ort = Seitenstruktur::gemerkt(objekt);
-    if (const Seitenstruktur::Ort* tag = struktur.von(objekt); tag && !ort) ort = *tag;
-    if (!ort || !ort->benannt || ort->absatz == 0) {
+    const Seitenstruktur::Ort* ort = struktur.von(objekt);
+    if (!ort || !ort->benannt) {
       alle.emplace_back("-");
       continue;
     }
@@ -84,15 +83,6 @@ TEST(Seitenstruktur, GruppenSindKeineAbsaetze) {
   const Testseite seite{markiert(2), "/MediaBox [0 0 612 792] /StructParents 0"};
   EXPECT_EQ(orte(testPdf({seite}, baum, "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>")),
             std::vector<std::string>(3, "-"));
-}
-
-TEST(Seitenstruktur, WasGemerktWurdeGiltVorAllem) {
-  const auto text = [](const std::string& marke) { return marke + " BT /F1 12 Tf 50 700 Td (Text) Tj ET EMC "; };
-  EXPECT_EQ(
-      orte(testPdf(
-          {{text(Seitenstruktur::marke(7, 0)) + text("/P <</MCID 3>> BDC " + Seitenstruktur::marke(4, 2)) + "EMC " +
-            text(Seitenstruktur::marke(7, 0)) + text(Seitenstruktur::marke(0, 0)) + text("/OstrelNeu BMC")}})),
-      (std::vector<std::string>{"0", "1/2.0", "0", "-", "-"}));
 }
 
 }  // namespace ostrel

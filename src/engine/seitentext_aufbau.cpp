@@ -26,7 +26,8 @@ std::optional<Umbruch> naechsterUmbruch(std::u16string_view text, int ab) {
 }
 
 // Vertical text comes with a break after each character: a column of single characters, each right below the one
-// before, becomes one line.
+// before, becomes one line. Digits and crosses below one another are the cells of a table, and so is what stands
+// further apart.
 PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
   PdfPageRawText aus;
   const auto anhaengen = [&](int von, int bis, bool hinab) {
@@ -38,6 +39,8 @@ PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
     aus.drehung.insert(aus.drehung.end(), roh.drehung.begin() + von, roh.drehung.begin() + bis);
     if (hinab) std::fill(aus.drehung.end() - (bis - von), aus.drehung.end(), HINAB);
   };
+  constexpr double WEIT = 2.6;  // letters, from middle to middle
+  const auto zelle = [](char16_t c) { return (c >= u'0' && c <= u'9') || c == u'x' || c == u'X' || c == u'-'; };
   bool hinab = false;
   int zuletzt = 0;
   auto umbruch = naechsterUmbruch(roh.fullText, 0);
@@ -48,7 +51,9 @@ PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
     if (einzeln) {
       const PdfRechteck &oben = roh.charRects[zuletzt], &unten = roh.charRects[umbruch->bis];
       const double mitte = unten.mitte().x;
-      darunter = oben.links < mitte && mitte < oben.rechts && unten.oben < oben.oben;
+      darunter = oben.links < mitte && mitte < oben.rechts && unten.oben < oben.oben &&
+                 oben.mitte().y - unten.mitte().y < WEIT * std::max(oben.hoehe(), unten.hoehe()) &&
+                 !(zelle(roh.fullText[zuletzt]) && zelle(roh.fullText[umbruch->bis]));
     }
     anhaengen(zuletzt, darunter ? umbruch->von : umbruch->bis, darunter || hinab);
     hinab = darunter;

@@ -535,12 +535,10 @@ TEST(Seitentext, LeereZellenUnterWorten) {
     const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
     return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
   };
-  std::vector<std::vector<std::string>> plan{{"Zeit", "Montag", "Dienstag", "Mittwoch"},
-                                             {"14:00", "Jonas Kern", "Mila Schmidt", "Emil Lehmann"},
-                                             {"14:45", "", "Oskar Moritz", "Greta Sand"},
-                                             {"15:00", "Karl Kern", "", "Paul Lehmann"},
-                                             {"15:45", "Ida Vogt", "Nele Sand", "Anton Kern"},
-                                             {"16:00", "", "", "Till Vogt"}};
+  std::vector<std::vector<std::string>> plan{
+      {"Zeit", "Montag", "Dienstag", "Mittwoch"},       {"14:00", "Jonas Kern", "Mila Schmidt", "Emil Lehmann"},
+      {"14:45", "", "Oskar Moritz", "Greta Sand"},      {"15:00", "Karl Kern", "", "Paul Lehmann"},
+      {"15:45", "Ida Vogt", "Nele Sand", "Anton Kern"}, {"16:00", "", "", "Till Vogt"}};
   const auto soll = [&] {
     std::vector<std::string> zeilen;
     for (const auto& reihe : plan) zeilen.push_back(verbunden(reihe, "\t"));
@@ -564,6 +562,9 @@ TEST(Seitentext, FussnotenAnZahlen) {
       gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (seit 2009) Tj /F1 6 Tf 3.5 Ts (12) Tj /F1 10 Tf 0 Ts ( auf 38 m) Tj "
                         "/F1 6 Tf 3.5 Ts (2) Tj /F1 10 Tf 0 Ts ( im Werk) Tj /F1 6 Tf 3.5 Ts (3) Tj ET"}})),
       u"seit 2009¹² auf 38 m2 im Werk3");
+  // Text recognition makes words as large as their letters are, and lays them a little higher.
+  EXPECT_EQ(gelesen(testPdf({{"BT 3 Tr /F1 14 Tf 50 700 Td (geb.: ) Tj /F1 10 Tf 2.5 Ts (3.11.1908) Tj ET"}})),
+            u"geb.: 3.11.1908");
 }
 
 // As spreadsheets read them: what they take for a text is missing in their sums.
@@ -741,9 +742,37 @@ TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
     zelle(100, y, "schwarz");
   }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
-  const std::string zwei = "\tKabelbinder 200 x 4,8\n0815\tschwarz\t5\t1.240,10";
+  const std::string zwei = "0815\tKabelbinder 200 x 4,8 schwarz\t5\t1.240,10";
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "Nummer\tName\tMenge\tBetrag\n" + zwei + "\n0815\tRohr\t5\t1.240,10\n" + zwei + "\n" + zwei);
+}
+
+// Long remarks begin above their row, also below a row with a remark. Headings stand as far away as rows.
+TEST(Seitentext, LangeZellenBeginnenUeberIhrerReihe) {
+  std::string inhalt;
+  const auto zelle = [&](int x, double y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  double y = 700;
+  const auto reihe = [&](const char* zeit, const char* kunde, const char* lang, const char* notiz) {
+    if (*lang) zelle(200, (y -= 12.8) + 0.2, lang);
+    y -= *lang ? 10.2 : 12.8;
+    zelle(50, y, zeit);
+    zelle(100, y, kunde);
+    if (*notiz) zelle(200, y, notiz);
+    zelle(400, y, "41,00");
+  };
+  reihe("8:00", "Horst", "", "");
+  reihe("8:10", "Anne", "Schluessel bei der Nachbarin im", "zweiten Stock");
+  reihe("8:20", "Fritz", "Termin nur nach Anruf, Mieter", "arbeitet nachts");
+  reihe("8:30", "Gisela", "", "Hund");
+  zelle(100, y -= 12.8, "Nachmittag");
+  reihe("13:00", "Karl", "", "Leiter");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "8:00\tHorst\t\t41,00\n8:10\tAnne\tSchluessel bei der Nachbarin im zweiten Stock\t41,00\n"
+            "8:20\tFritz\tTermin nur nach Anruf, Mieter arbeitet nachts\t41,00\n8:30\tGisela\tHund\t41,00\n"
+            "\tNachmittag\n13:00\tKarl\tLeiter\t41,00");
 }
 
 // The same where cells are centred, in the first column, and for amounts that are written late: totals, too.
@@ -776,6 +805,73 @@ TEST(Seitentext, SpaeteZellenAmRand) {
   // Dragged over the rows, from the first heading to the last amount that is written with them.
   const size_t letzter = text->fullText.find(u"0814");
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.bis = text->fullText.find(u'\n', letzter)})), soll);
+}
+
+// Banks write their statements column by column, all amounts behind all texts, or each cell with all its lines.
+TEST(Seitentext, WasNebeneinanderStehtWirdEineReihe) {
+  struct Zelle {
+    int x, y;
+    const char* text;
+  };
+  const std::vector<std::vector<Zelle>> spalten{
+      {{50, 700, "Datum"},
+       {50, 670, "01.03.2026"},
+       {50, 640, "03.03.2026"},
+       {50, 628, "04.03.2026"},
+       {50, 598, "9.3.2026"}},
+      {{130, 700, "Text"},
+       {130, 670, "Miete"},
+       {130, 658, "Laden und Lager"},
+       {130, 640, "Strom"},
+       {130, 628, "Abschlag"},
+       {130, 598, "Erstattung"}},
+      {{300, 700, "Soll"}, {300, 670, "850,00"}, {300, 640, "389,00"}, {300, 628, "112,10"}},
+      {{370, 700, "Haben"}, {370, 598, "240,10"}},
+      {{440, 700, "Kl."}, {440, 670, "1"}, {440, 640, "2"}, {440, 628, "2"}, {440, 598, "1"}}};
+  const auto kopiert = [](const std::vector<Zelle>& zellen) {
+    std::string inhalt = "BT /F1 10 Tf 20 500 Td 0 1 -1 0 20 500 Tm (Formular 4711) Tj ET ";  // up the margin
+    for (const Zelle& z : zellen)
+      inhalt += "BT /F1 10 Tf " + std::to_string(z.x) + " " + std::to_string(z.y) + " Td (" + z.text + ") Tj ET ";
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  const std::string soll =
+      "Formular 4711\nDatum\tText\tSoll\tHaben\tKl.\n01.03.2026\tMiete\t850,00\t\t1\n\tLaden und Lager\n"
+      "03.03.2026\tStrom\t389,00\t\t2\n04.03.2026\tAbschlag\t112,10\t\t2\n9.3.2026\tErstattung\t\t240,10\t1";
+  std::vector<Zelle> nacheinander, textZuerst;
+  for (const auto& spalte : spalten) nacheinander.insert(nacheinander.end(), spalte.begin(), spalte.end());
+  for (const size_t i : {1, 0, 4, 2, 3}) textZuerst.insert(textZuerst.end(), spalten[i].begin(), spalten[i].end());
+  EXPECT_EQ(kopiert(nacheinander), soll);
+  EXPECT_EQ(kopiert(textZuerst), soll);
+  // Two days above one another, and all lines of a cell before the next one.
+  EXPECT_EQ(
+      kopiert({{50, 700, "01.03.2026"},
+               {50, 688, "02.03.2026"},
+               {150, 700, "Miete"},
+               {150, 688, "Laden"},
+               {300, 700, "850,00"},
+               {50, 660, "03.03.2026"},
+               {50, 648, "03.03.2026"},
+               {150, 660, "Strom"},
+               {150, 648, "Abschlag"},
+               {300, 660, "389,00"}}),
+      "Formular 4711\n01.03.2026\tMiete\t850,00\n02.03.2026\tLaden\n03.03.2026\tStrom\t389,00\n03.03.2026\tAbschlag");
+  // A timetable: the hour is the only value.
+  EXPECT_EQ(kopiert({{50, 730, "Stunde"},
+                     {150, 730, "Mo"},
+                     {250, 730, "Di"},
+                     {350, 730, "Mi"},
+                     {50, 700, "1"},
+                     {50, 688, "7:45"},
+                     {150, 700, "Mathe"},
+                     {150, 688, "R 104"},
+                     {350, 700, "Ethik"},
+                     {50, 660, "2"},
+                     {50, 648, "8:35"},
+                     {250, 660, "Kunst"},
+                     {250, 648, "Aula"},
+                     {350, 660, "Sport"}}),
+            "Formular 4711\nStunde\tMo\tDi\tMi\n1\tMathe\t\tEthik\n7:45\tR 104\n2\t\tKunst\tSport\n8:35\t\tAula");
 }
 
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.

@@ -381,18 +381,18 @@ class Zeilentext {
   void fussnotenHeben(const Zeile& z) {
     constexpr double HOCH = 0.15, KLEIN = 0.85, NAH = 0.4;  // font sizes
     constexpr size_t ZIFFERN = 2;
-    const Buchstabe *davor = nullptr, *zahl = nullptr;  // the last one that is not raised
+    const Buchstabe *davor = nullptr, *grund = nullptr;  // the last letter that stands on the line
     for (size_t k = 0; k < z.buchstaben.size(); ++k) {
       Buchstabe& b = _b[z.buchstaben[k]];
-      const bool gehoben = davor && b.text.size() == 1 && istZiffer(b.text[0]) &&
-                           istZiffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * zahl->groesse &&
-                           skalar(b.ursprung - zahl->ursprung, nachLinks(z.richtung)) > HOCH * zahl->groesse &&
-                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * zahl->groesse &&
+      const bool gehoben = davor && grund && b.text.size() == 1 && istZiffer(b.text[0]) &&
+                           istZiffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * grund->groesse &&
+                           skalar(b.ursprung - grund->ursprung, nachLinks(z.richtung)) > HOCH * grund->groesse &&
+                           skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * grund->groesse &&
                            ziffernAb(z, k) <= ZIFFERN;
       if (gehoben)
         b.text[0] = hochgestellt(b.text[0]);
-      else
-        zahl = &b;
+      else if (!b.leer())
+        grund = &b;
       davor = b.leer() ? nullptr : &b;
     }
   }

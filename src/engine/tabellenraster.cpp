@@ -1171,6 +1171,46 @@ std::vector<GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<T
 
 namespace {
 
+struct Reihung {
+  size_t getrennte = 0;  // lines that stand beside others on the page, and in another row all the same
+  size_t ganze = 0;      // rows whose cells have several lines
+};
+
+Reihung reihung(const PdfPageText& text) {
+  constexpr double GLEICH = 1;  // points
+  const std::vector<GanzeReihe> ganze = ganzeReihen(text.fullText, tabellenzellen(text));
+  std::vector<std::pair<double, size_t>> hoehen;  // of each line, and its row
+  const std::u16string& t = text.fullText;
+  for (size_t von = 0, bis = 0; von < t.size(); von = bis + 1) {
+    bis = std::min(t.find_first_of(UMBRUECHE, von), t.size());
+    std::vector<double> unten;
+    for (size_t i = von; i < bis; ++i)
+      if (!text.tinte[i].leer())
+        unten.push_back(gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).unten);
+    if (unten.empty()) continue;
+    std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+    const auto reihe = std::ranges::find_if(ganze, [&](const GanzeReihe& r) { return r.von <= von && von < r.bis; });
+    hoehen.emplace_back(unten[unten.size() / 2], reihe == ganze.end() ? von : reihe->von);
+  }
+  std::ranges::sort(hoehen);
+  Reihung aus{.ganze = ganze.size()};
+  for (size_t i = 1; i < hoehen.size(); ++i)
+    aus.getrennte += hoehen[i].first - hoehen[i - 1].first < GLEICH && hoehen[i].second != hoehen[i - 1].second;
+  return aus;
+}
+
+}  // namespace
+
+std::optional<PdfPageRawText> tabellenOrdnen(const PdfPageRawText& text) {
+  auto mitSpaeten = zellenEinordnen(text), inReihen = reihenOrdnen(text);
+  if (!inReihen) return mitSpaeten;
+  const Reihung eine = reihung(*seitentextAufbauen(mitSpaeten ? *mitSpaeten : text, 1)),
+                andere = reihung(*seitentextAufbauen(*inReihen, 1));
+  return andere.getrennte + std::max(eine.ganze, andere.ganze) < eine.getrennte + andere.ganze ? inReihen : mitSpaeten;
+}
+
+namespace {
+
 std::u16string mitTabs(const GanzeReihe& reihe) {
   std::u16string aus;
   size_t spalte = 0;
@@ -1181,14 +1221,15 @@ std::u16string mitTabs(const GanzeReihe& reihe) {
   return aus;
 }
 
-// What people see of it; nothing where it does not run to the right.
+// What people see of it; nothing where words run to the left.
 PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   PdfPageRawText aus;
   size_t danach = 0;  // behind the last letter
   for (const PdfPageTextFragment& f : text.fragments) {
     const size_t von = std::max(size_t(f.index), teil.von), bis = std::min(size_t(f.end()), teil.bis);
     if (von >= bis) continue;
-    if (f.direction != PdfTextDirection::ltr && f.direction != PdfTextDirection::unknown) return {};
+    if (f.direction == PdfTextDirection::rtl) return {};
+    const uint8_t drehung = f.direction == PdfTextDirection::hinauf ? 1 : f.direction == PdfTextDirection::vrtl ? 3 : 0;
     for (size_t i = von; i < bis; ++i) {
       if (i < teil.ohne.size() && teil.ohne[i]) continue;
       if (!aus.fullText.empty() && UMBRUECHE.find(aus.fullText.back()) == UMBRUECHE.npos &&
@@ -1202,6 +1243,7 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
       if (!text.angaben.empty()) aus.angaben.push_back(text.angaben[i]);
       danach = i + 1;
     }
+    aus.drehung.resize(aus.fullText.size(), drehung);
   }
   return aus;
 }
@@ -1258,15 +1300,15 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
 }
 
 std::u16string nachPlaetzen(const PdfPageText& text, const Textteil& teil) {
-  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
+  const PdfPageRawText roh = ausschnitt(text, mitSpaetenZellen(text, teil));
+  const auto geordnet = tabellenOrdnen(roh);
   return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
 }
 
 // What stands around the tables of a tagged file: those must not tell the columns of anything else.
 std::u16string danebenGelesen(const PdfPageText& text, const Textteil& teil) {
-  PdfPageRawText roh = ausschnitt(text, teil);
+  const PdfPageRawText roh = ausschnitt(text, teil);
   if (roh.fullText.empty()) return zeilenweise(text, teil);
-  roh.drehung.assign(roh.fullText.size(), 0);
   return nachPlaetzen(*seitentextAufbauen(roh, text.pageNumber), {});
 }
 

@@ -36,6 +36,9 @@ struct GanzeReihe {  // that has several lines
 // Where it is known which text belongs to which cell.
 std::vector<GanzeReihe> ganzeReihen(const std::u16string& text, const std::vector<Tabellenzelle>& zellen);
 
+// The text with what stands side by side in tables in one row, wherever the file has it; nothing when all is there.
+std::optional<PdfPageRawText> tabellenOrdnen(const PdfPageRawText& text);
+
 // How wide all gaps between words are, in font sizes, where programs leave them in place of blanks; 0: they differ.
 double wortluecke(const PdfPageText& text);
 

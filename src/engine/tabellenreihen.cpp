@@ -70,7 +70,38 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
   zelle += zeile;
 }
 
-Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) { geteilteFinden(); }
+Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) {
+  geteilteFinden();
+  ueberstaendeFinden();
+}
+
+// Cells that end at the bottom of their rows: the first lines of long ones stand above the others, as close as lines of
+// a text, while rows stand further apart.
+void Tabellenreihen::ueberstaendeFinden() {
+  constexpr double NAEHER = 0.9;
+  _ueberstand.resize(_zeilen.size());
+  double abstand = 0;  // of two rows
+  for (size_t i = 1; i < _zeilen.size(); ++i)
+    if (const double d = tiefer(i - 1, i); d > 0 && _zeilen[i].zellen.size() > 1 && _zeilen[i - 1].zellen.size() > 1 &&
+                                           !nurTeilVon(i - 1, i) && !nurTeilVon(i, i - 1))
+      abstand = abstand > 0 ? std::min(abstand, d) : d;
+  for (size_t reihe = _zeilen.size(); reihe-- > 1;)
+    for (size_t i = reihe; i-- > 0 && nurTeilVon(i, reihe);) {
+      const double d = tiefer(i, i + 1);
+      if (d <= 0 || d > NAEHER * abstand || (i > 0 && tiefer(i - 1, i) < d)) break;
+      _ueberstand[i] = true;
+    }
+}
+
+// Some words in the columns of a row.
+bool Tabellenreihen::nurTeilVon(size_t zeile, size_t reihe) const {
+  const std::vector<Zeilenzelle>& zellen = _zeilen[zeile].zellen;
+  return 2 * zellen.size() <= _zeilen[reihe].zellen.size() && std::ranges::all_of(zellen, [&](const Zeilenzelle& z) {
+           const Zeilenzelle* dort = in(reihe, z.spalte);
+           const auto betrag = betragLesen(zuUtf8(z.text));
+           return dort && buendig(z, *dort) && !dort->zahl && !(betrag && betrag->dezimal != 0);
+         });
+}
 
 void Tabellenreihen::geteilteFinden() {
   constexpr double ENGSTE = 0.8, ZEILE = 1.7;  // font sizes
@@ -160,6 +191,14 @@ bool Tabellenreihen::hatGeteilte(size_t von) const {
 }
 
 size_t Tabellenreihen::ende(size_t von) const {
+  size_t reihe = von;
+  while (_ueberstand[reihe]) ++reihe;
+  size_t bis = std::max(reihe + 1, endeOhneUeberstand(von));
+  while (_ueberstand[bis - 1]) --bis;
+  return bis;
+}
+
+size_t Tabellenreihen::endeOhneUeberstand(size_t von) const {
   if (const size_t mittig = endeMittig(von); mittig > von + 1) return mittig;
   size_t bis = endeMitUmbruch(von);
   while (bis < _zeilen.size() && gehtWeiter(von, bis)) ++bis;
@@ -248,7 +287,7 @@ bool Tabellenreihen::gehtWeiter(size_t reihe, size_t zeile) const {
     return g && g->oben == reihe;
   });
   const bool rest = zellen.front().spalte > 0 && zellen.front().spalte >= _zeilen[reihe].zellen.front().spalte;
-  return (rest || nurAnfaenge) && !fremderWert(reihe, zeile) &&
+  return (nurAnfaenge || (rest && !fremderWert(reihe, zeile))) &&
          std::ranges::any_of(zellen, [&](const Zeilenzelle& z) { return setztWertFort(reihe, zeile, z); });
 }
 

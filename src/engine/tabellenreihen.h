@@ -45,6 +45,9 @@ class Tabellenreihen {
     size_t erste = oben, letzte = unten;  // the lines of the whole
   };
   void geteilteFinden();
+  void ueberstaendeFinden();
+  bool nurTeilVon(size_t zeile, size_t reihe) const;
+  size_t endeOhneUeberstand(size_t von) const;
   bool gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const;
   bool beschriftet(size_t zeile, size_t spalte) const;
   bool mitLuecken(size_t spalte) const;
@@ -64,6 +67,7 @@ class Tabellenreihen {
 
   std::vector<Tabellenzeile> _zeilen;
   std::vector<Geteilter> _geteilte{};
+  std::vector<bool> _ueberstand{};  // lines that go on in the next one, with the rest of their row
 };
 
 }  // namespace ostrel

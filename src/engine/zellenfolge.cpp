@@ -1,10 +1,17 @@
 #include "engine/zellenfolge.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <limits>
 #include <map>
+#include <numeric>
 #include <utility>
 
+#include "engine/tabellenreihen.h"
+#include "grund/leserichtung.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -74,15 +81,110 @@ bool untereinander(const Zeile& a, const Zeile& b) {
           std::fabs(a.links() + a.rechts() - b.links() - b.rechts()) < 4 * BUENDIG);
 }
 
-class Zellenfolge {
+Zeile messen(const PdfPageRawText& text, size_t von, size_t bis) {
+  Zeile z{.von = von, .bis = bis};
+  std::vector<double> unten;
+  bool imWort = false;
+  for (size_t i = von; i < bis; ++i) {
+    const char16_t c = text.fullText[i];
+    const PdfRechteck& r = text.charRects[i];
+    if (c == u' ' || c == u'\r' || c == u'\n') {
+      imWort = false;
+      continue;
+    }
+    if (!imWort) z.worte.push_back({i, i, r.links, r.rechts});
+    imWort = true;
+    Wort& w = z.worte.back();
+    w.bis = i + 1;
+    w.zahl = w.zahl || (c >= u'0' && c <= u'9');
+    w.links = std::min(w.links, r.links);
+    w.rechts = std::max(w.rechts, r.rechts);
+    unten.push_back(r.unten);
+    z.groesse = std::max(z.groesse, r.hoehe());
+  }
+  if (unten.empty()) return z;
+  std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+  z.hoehe = unten[unten.size() / 2];
+  return z;
+}
+
+std::vector<Zeile> zeilenVon(const PdfPageRawText& text) {
+  std::vector<Zeile> aus;
+  const std::u16string& t = text.fullText;
+  for (size_t von = 0, bis = 0; von < t.size(); von = bis) {
+    bis = std::min(t.find_first_of(std::u16string{u'\n', TRENNMARKE}, von), t.size() - 1) + 1;
+    if (Zeile z = messen(text, von, bis); !z.worte.empty()) aus.push_back(std::move(z));
+  }
+  return aus;
+}
+
+// The text anew, in another order.
+class Abschrift {
  public:
-  explicit Zellenfolge(const PdfPageRawText& text) : _text(text) {
-    const std::u16string& t = text.fullText;
-    for (size_t von = 0, bis = 0; von < t.size(); von = bis) {
-      bis = std::min(t.find_first_of(std::u16string{u'\n', TRENNMARKE}, von), t.size() - 1) + 1;
-      if (Zeile z = messen(von, bis); !z.worte.empty()) _zeilen.push_back(std::move(z));
+  explicit Abschrift(const PdfPageRawText& text) : _text(text) {}
+
+  void dazu(size_t von, size_t bis) {
+    _aus.fullText.append(_text.fullText, von, bis - von);
+    const auto kaesten = _text.charRects.begin();
+    _aus.charRects.insert(_aus.charRects.end(), kaesten + long(von), kaesten + long(bis));
+    if (!_text.drehung.empty())
+      _aus.drehung.insert(_aus.drehung.end(), _text.drehung.begin() + long(von), _text.drehung.begin() + long(bis));
+    if (_text.angaben.empty()) return;
+    const auto angaben = _text.angaben.begin();
+    _aus.angaben.insert(_aus.angaben.end(), angaben + long(von), angaben + long(bis));
+  }
+
+  // What stands side by side, from left to right.
+  void zeile(const std::vector<const Zeile*>& teile) {
+    std::vector<Wort> worte;
+    double groesse = 0;
+    for (const Zeile* z : teile) {
+      worte.insert(worte.end(), z->worte.begin(), z->worte.end());
+      groesse = std::max(groesse, z->groesse);
+    }
+    std::ranges::stable_sort(worte, {}, &Wort::links);
+    for (size_t k = 0; k < worte.size(); ++k) {
+      const size_t davor = k > 0 ? worte[k - 1].bis : worte[k].von;
+      if (davor < worte[k].von && _text.fullText.find_first_not_of(u' ', davor) == worte[k].von)
+        dazu(davor, worte[k].von);
+      else if (k > 0)
+        zeichen(u' ', float(std::max(0.0, worte[k].links - worte[k - 1].rechts) / groesse));
+      dazu(worte[k].von, worte[k].bis);
+      if (k + 1 < worte.size() && _aus.fullText.back() == TRENNMARKE) _aus.fullText.back() = u'-';
     }
   }
+
+  void umbrechen() {
+    if (_aus.fullText.back() == TRENNMARKE) _aus.fullText.back() = u'-';
+    zeichen(u'\n');
+  }
+
+  char16_t letztes() const { return _aus.fullText.back(); }
+
+  PdfPageRawText fertig() {  // without its last break
+    _aus.fullText.pop_back();
+    _aus.charRects.pop_back();
+    if (!_aus.angaben.empty()) _aus.angaben.pop_back();
+    _aus.drehung.resize(_aus.fullText.size());
+    _aus.erkannt = _text.erkannt;
+    return std::move(_aus);
+  }
+
+ private:
+  void zeichen(char16_t c, float luecke = 0) {
+    _aus.fullText += c;
+    _aus.charRects.emplace_back();
+    if (!_text.drehung.empty()) _aus.drehung.push_back(_aus.drehung.back());
+    if (!_text.angaben.empty()) _aus.angaben.push_back({.luecke = luecke});
+  }
+
+  const PdfPageRawText& _text;
+  PdfPageRawText _aus{};
+};
+
+class Zellenfolge {
+ public:
+  explicit Zellenfolge(const PdfPageRawText& text) : _zeilen(zeilenVon(text)), _aus(text) {}
 
   // Whether there are such cells.
   bool einordnen() {
@@ -138,47 +240,15 @@ class Zellenfolge {
       if (_zeilen[i].reihe != KEINE) continue;
       const auto reihe = reihen.find(i);
       if (reihe == reihen.end())
-        dazu(_zeilen[i].von, _zeilen[i].bis);
+        _aus.dazu(_zeilen[i].von, _zeilen[i].bis);
       else
         schreiben(i, reihe->second);
-      if (_aus.fullText.back() != u'\n' && (_aus.fullText.back() != TRENNMARKE || !folgt(i))) umbrechen();
+      if (_aus.letztes() != u'\n' && (_aus.letztes() != TRENNMARKE || !folgt(i))) _aus.umbrechen();
     }
-    _aus.fullText.pop_back();
-    _aus.charRects.pop_back();
-    if (!_aus.angaben.empty()) _aus.angaben.pop_back();
-    _aus.drehung.assign(_aus.fullText.size(), 0);
-    _aus.erkannt = _text.erkannt;
-    return std::move(_aus);
+    return _aus.fertig();
   }
 
  private:
-  Zeile messen(size_t von, size_t bis) const {
-    Zeile z{.von = von, .bis = bis};
-    std::vector<double> unten;
-    bool imWort = false;
-    for (size_t i = von; i < bis; ++i) {
-      const char16_t c = _text.fullText[i];
-      const PdfRechteck& r = _text.charRects[i];
-      if (c == u' ' || c == u'\r' || c == u'\n') {
-        imWort = false;
-        continue;
-      }
-      if (!imWort) z.worte.push_back({i, i, r.links, r.rechts});
-      imWort = true;
-      Wort& w = z.worte.back();
-      w.bis = i + 1;
-      w.zahl = w.zahl || (c >= u'0' && c <= u'9');
-      w.links = std::min(w.links, r.links);
-      w.rechts = std::max(w.rechts, r.rechts);
-      unten.push_back(r.unten);
-      z.groesse = std::max(z.groesse, r.hoehe());
-    }
-    if (unten.empty()) return z;
-    std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
-    z.hoehe = unten[unten.size() / 2];
-    return z;
-  }
-
   // The first line of the file at this height, before `zeile`, for which this holds.
   template <class F>
   size_t reiheBei(double hoehe, size_t zeile, F&& gilt) {
@@ -228,50 +298,268 @@ class Zellenfolge {
            std::ranges::none_of(_zeilen, [&](const Zeile& z) { return z.reihe == zeile || z.reihe == zeile + 1; });
   }
 
-  // From the highest line of the row to the lowest, each from left to right.
+  // From the highest line of the row to the lowest.
   void schreiben(size_t reihe, std::vector<size_t> zeilen) {
     zeilen.push_back(reihe);
     std::ranges::stable_sort(zeilen, std::ranges::greater(), [&](size_t i) { return _zeilen[i].hoehe; });
     for (size_t i = 0, bis = 0; i < zeilen.size(); i = bis) {
-      std::vector<Wort> worte;
+      std::vector<const Zeile*> nebeneinander;
       for (; bis < zeilen.size() && gleichHoch(_zeilen[zeilen[i]], _zeilen[zeilen[bis]]); ++bis)
-        worte.insert(worte.end(), _zeilen[zeilen[bis]].worte.begin(), _zeilen[zeilen[bis]].worte.end());
-      std::ranges::stable_sort(worte, {}, &Wort::links);
-      if (i > 0) umbrechen();
-      for (size_t k = 0; k < worte.size(); ++k) {
-        const size_t davor = k > 0 ? worte[k - 1].bis : worte[k].von;
-        if (davor < worte[k].von && _text.fullText.find_first_not_of(u' ', davor) == worte[k].von)
-          dazu(davor, worte[k].von);
-        else if (k > 0)
-          zeichen(u' ', float(std::max(0.0, worte[k].links - worte[k - 1].rechts) / _zeilen[reihe].groesse));
-        dazu(worte[k].von, worte[k].bis);
-      }
+        nebeneinander.push_back(&_zeilen[zeilen[bis]]);
+      if (i > 0) _aus.umbrechen();
+      _aus.zeile(nebeneinander);
     }
   }
 
-  void dazu(size_t von, size_t bis) {
-    _aus.fullText.append(_text.fullText, von, bis - von);
-    const auto kaesten = _text.charRects.begin();
-    _aus.charRects.insert(_aus.charRects.end(), kaesten + long(von), kaesten + long(bis));
-    if (_text.angaben.empty()) return;
-    const auto angaben = _text.angaben.begin();
-    _aus.angaben.insert(_aus.angaben.end(), angaben + long(von), angaben + long(bis));
+  std::vector<Zeile> _zeilen;
+  std::vector<std::pair<double, size_t>> _hoehen{};  // of all lines, from the lowest one
+  size_t _vergleiche = 50'000;                       // no table that people read needs as many
+  Abschrift _aus;
+};
+
+// The boxes as one reads most of the text.
+PdfPageRawText aufrecht(PdfPageRawText text) {
+  std::array<size_t, 4> gezaehlt{};
+  for (const uint8_t d : text.drehung) ++gezaehlt.at(d & 3);
+  const auto meiste = uint8_t(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
+  if (meiste == 0) return text;
+  for (PdfRechteck& r : text.charRects)
+    r = meiste == 1   ? PdfRechteck{r.unten, -r.rechts, r.oben, -r.links}
+        : meiste == 2 ? PdfRechteck{-r.rechts, -r.oben, -r.links, -r.unten}
+                      : PdfRechteck{-r.oben, r.links, -r.unten, r.rechts};
+  for (uint8_t& d : text.drehung) d = uint8_t((d + 4 - meiste) & 3);
+  return text;
+}
+
+// Lines that follow one another downwards, as those of a column do.
+struct Block {
+  size_t von = 0, bis = 0;  // lines
+  size_t werte = 0;         // among them
+  size_t kopf = 0;          // lines before the first value
+  size_t gruppe = 0;        // the first of the blocks that are columns of one table
+};
+
+// Many programs write a table column by column, all amounts behind all texts, or go back up for the next cell of a row.
+// A column of values is never running text: what stands beside it belongs to its rows.
+class Wertspalten {
+ public:
+  explicit Wertspalten(const PdfPageRawText& text) : _text(text) {
+    const PdfPageRawText gerade = aufrecht(text);
+    _zeilen = zeilenVon(gerade);
+    for (Zeile& z : _zeilen) {
+      _werte.push_back(istWert(z));
+      if (!gerade.drehung.empty() && gerade.drehung[z.von] != 0) z.hoehe = std::nan("");  // it stands beside nothing
+    }
+    bloeckeBilden();
   }
-  void zeichen(char16_t c, float luecke = 0) {
-    _aus.fullText += c;
-    _aus.charRects.emplace_back();
-    if (!_text.angaben.empty()) _aus.angaben.push_back({.luecke = luecke});
+
+  // Whether there are such columns, or single cells beside the one before them.
+  bool verbinden() {
+    for (size_t i = 0; i < _bloecke.size(); ++i) {
+      if (istSpalte(_bloecke[i])) {
+        for (size_t k = 0; k < _bloecke.size() && _vergleiche > 0; ++k)
+          if (k != i && passtNeben(_bloecke[i], _bloecke[k])) vereinen(i, k);
+      } else if (_bloecke[i].werte == _bloecke[i].bis - _bloecke[i].von && !mittigNebenAnderen(_bloecke[i])) {
+        // The other lines of the cell before may come between.
+        constexpr size_t DAZWISCHEN = 3;
+        for (size_t k = i, andere = 0; k-- > 0 && andere < DAZWISCHEN;)
+          if (alleNeben(_bloecke[i], _bloecke[k]))
+            vereinen(i, k);
+          else if (++andere; !liegtUnter(_bloecke[k], _bloecke[i]))
+            break;
+        for (size_t k = i + 1; k < _bloecke.size() && alleNeben(_bloecke[i], _bloecke[k]); ++k) vereinen(i, k);
+      }
+    }
+    return _verbunden;
   }
-  void umbrechen() {
-    if (_aus.fullText.back() == TRENNMARKE) _aus.fullText.back() = u'-';
-    zeichen(u'\n');
+
+  PdfPageRawText fertig() const {
+    constexpr size_t KEINE = size_t(-1);
+    struct Tabelle {
+      double oben = -std::numeric_limits<double>::max(), unten = -oben;
+      std::vector<size_t> zeilen{};
+    };
+    std::map<size_t, Tabelle> tabellen;
+    std::vector<size_t> anzahl(_bloecke.size());
+    std::vector<size_t> laengste(_bloecke.size());
+    for (const Block& b : _bloecke) {
+      ++anzahl[b.gruppe];
+      laengste[b.gruppe] = std::max(laengste[b.gruppe], b.bis - b.von);
+    }
+    for (const Block& b : _bloecke) {
+      constexpr size_t ZELLE = 8;  // lines: a row is told from its first one on, wherever its values stand
+      const bool werte = istSpalte(b) || b.werte == b.bis - b.von;
+      if (anzahl[b.gruppe] < 2 || !(werte || laengste[b.gruppe] <= ZELLE)) continue;
+      Tabelle& t = tabellen[b.gruppe];
+      for (size_t i = b.von; i < b.bis; ++i) {
+        if (i >= b.von + b.kopf) t.unten = std::min(t.unten, _zeilen[i].hoehe - GENAU * _zeilen[i].groesse);
+        t.oben = std::max(t.oben, _zeilen[i].hoehe + GENAU * _zeilen[i].groesse);
+      }
+    }
+    std::vector<size_t> tabelleVon(_zeilen.size(), KEINE);
+    for (const Block& b : _bloecke)
+      if (const auto t = tabellen.find(b.gruppe); t != tabellen.end())
+        for (size_t i = b.von; i < b.bis; ++i)
+          if (_zeilen[i].hoehe < t->second.oben && _zeilen[i].hoehe > t->second.unten) {
+            tabelleVon[i] = b.gruppe;
+            t->second.zeilen.push_back(i);
+          }
+    Abschrift aus(_text);
+    for (size_t i = 0; i < _zeilen.size(); ++i) {
+      if (tabelleVon[i] == KEINE) {
+        aus.dazu(_zeilen[i].von, _zeilen[i].bis);
+        const bool geteilt = aus.letztes() == TRENNMARKE && i + 1 < _zeilen.size() && tabelleVon[i + 1] == KEINE;
+        if (aus.letztes() != u'\n' && !geteilt) aus.umbrechen();
+      } else if (std::vector<size_t> hier = std::exchange(tabellen[tabelleVon[i]].zeilen, {}); !hier.empty()) {
+        reihenSchreiben(aus, hier);
+      }
+    }
+    return aus.fertig();
+  }
+
+ private:
+  static constexpr size_t SPALTE = 3;    // values, at least
+  static constexpr double GENAU = 0.12;  // of the highest letter: centred cells stand a little higher or lower
+
+  static bool aufEinerZeile(const Zeile& a, const Zeile& b) {
+    return std::fabs(a.hoehe - b.hoehe) < GENAU * std::max(a.groesse, b.groesse);
+  }
+
+  // "12,50 EUR", "10.02.2026", "01 Mar 2026", "Kundennummer:"
+  bool istWert(const Zeile& z) const {
+    constexpr size_t EINHEIT = 4;
+    size_t zahlen = 0, andere = 0;
+    for (const Wort& w : z.worte) {
+      const std::u16string_view wort = std::u16string_view(_text.fullText).substr(w.von, w.bis - w.von);
+      if (istZahl(wort) || istMinus(wort))
+        ++zahlen;
+      else if (wort.size() <= EINHEIT)
+        ++andere;
+      else
+        return &w == &z.worte.back() && wort.back() == u':';
+    }
+    return zahlen > 0 && zahlen >= andere;
+  }
+
+  void bloeckeBilden() {
+    constexpr size_t KOPF = 3;  // lines of headings
+    for (size_t i = 0; i < _zeilen.size(); ++i) {
+      if (i == 0 || !folgtDarunter(i)) _bloecke.push_back({.von = i, .bis = i, .gruppe = _bloecke.size()});
+      Block& b = _bloecke.back();
+      ++b.bis;
+      if (_werte[i]) ++b.werte;
+      if (b.werte == 0) ++b.kopf;
+    }
+    for (Block& b : _bloecke)
+      if (b.kopf > KOPF) b.kopf = 0;
+  }
+
+  bool folgtDarunter(size_t i) const {
+    const Zeile &davor = _zeilen[i - 1], &z = _zeilen[i];
+    if (!(z.hoehe < davor.hoehe - GENAU * z.groesse) || davor.links() >= z.rechts() || z.links() >= davor.rechts())
+      return false;
+    // Headings of several columns are no part of the first one. Behind the last value of a row the next one begins, and
+    // may end at the same place.
+    if (_werte[i]) return _werte[i - 1] || !hatZellen(davor) || hatZellen(z);
+    return !_werte[i - 1] || std::fabs(davor.links() - z.links()) < 2 * BUENDIG ||
+           std::fabs(davor.links() + davor.rechts() - z.links() - z.rechts()) < 4 * BUENDIG;
+  }
+
+  static bool hatZellen(const Zeile& z) {
+    for (size_t i = 1; i < z.worte.size(); ++i)
+      if (z.worte[i].links - z.worte[i - 1].rechts > 1.5 * z.groesse) return true;
+    return false;
+  }
+
+  bool liegtUnter(const Block& b, const Block& a) const {
+    return _zeilen[b.von].hoehe < _zeilen[a.bis - 1].hoehe - GENAU * _zeilen[b.von].groesse;
+  }
+
+  static bool istSpalte(const Block& b) { return b.werte >= SPALTE && 5 * b.werte >= 3 * (b.bis - b.von - b.kopf); }
+
+  // How many lines of `a` have one of `b` beside them, and how many could have.
+  std::pair<size_t, size_t> nebeneinander(const Block& a, const Block& b) {
+    size_t paare = 0, hier = 0;
+    for (size_t i = a.von; i < a.bis && _vergleiche > 0; ++i) {
+      const Zeile& z = _zeilen[i];
+      const double spiel = GENAU * z.groesse;
+      if (z.hoehe > _zeilen[b.von].hoehe + spiel || z.hoehe < _zeilen[b.bis - 1].hoehe - spiel) continue;
+      ++hier;
+      for (size_t k = b.von; k < b.bis && _vergleiche > 0; ++k, --_vergleiche)
+        if (aufEinerZeile(_zeilen[k], z)) {
+          paare += haettenPlatz(_zeilen[k], z);
+          break;
+        }
+    }
+    return {paare, hier};
+  }
+
+  // Most cells of the emptier column have one of the other beside them.
+  bool passtNeben(const Block& werte, const Block& b) {
+    const auto [paare, hier] = nebeneinander(werte, b);
+    return paare > 0 && 10 * paare >= 7 * std::min(hier, nebeneinander(b, werte).second) && !laufenderText(werte, b);
+  }
+
+  // Where cells are centred, lines of others stand half a line higher or lower.
+  bool mittigNebenAnderen(const Block& b) const {
+    constexpr size_t NAH = 12;  // lines
+    for (size_t k = b.von - std::min(b.von, NAH); k < std::min(_zeilen.size(), b.bis + NAH); ++k)
+      for (size_t i = b.von; i < b.bis; ++i)
+        if (!aufEinerZeile(_zeilen[i], _zeilen[k]) && haettenPlatz(_zeilen[i], _zeilen[k]) &&
+            std::fabs(_zeilen[i].hoehe - _zeilen[k].hoehe) < std::max(_zeilen[i].groesse, _zeilen[k].groesse))
+          return true;
+    return false;
+  }
+
+  // A word that goes on in the next line of its cell is not torn for them.
+  bool alleNeben(const Block& werte, const Block& b) {
+    const auto geteilt = [&](const Zeile& z) { return _text.fullText[z.bis - 1] == TRENNMARKE; };
+    const auto [paare, hier] = nebeneinander(werte, b);
+    return paare > 0 && paare == hier &&
+           std::none_of(_zeilen.begin() + long(b.von), _zeilen.begin() + long(b.bis), geteilt);
+  }
+
+  // Beside those values.
+  bool laufenderText(const Block& werte, const Block& b) const {
+    constexpr size_t LANG = 20;  // letters
+    size_t alle = 0, lange = 0, kleine = 0;
+    for (size_t i = b.von; i < b.bis; ++i) {
+      const Zeile& z = _zeilen[i];
+      if (z.hoehe > _zeilen[werte.von].hoehe + z.groesse || z.hoehe < _zeilen[werte.bis - 1].hoehe - z.groesse)
+        continue;
+      ++alle;
+      lange += z.bis - z.von >= LANG;
+      kleine += bool(u_islower(_text.fullText[z.worte.front().von]));
+    }
+    return 4 * lange >= 3 * alle && 5 * kleine >= 2 * alle;
+  }
+
+  void vereinen(size_t a, size_t b) {
+    const size_t erste = std::min(_bloecke[a].gruppe, _bloecke[b].gruppe),
+                 zweite = std::max(_bloecke[a].gruppe, _bloecke[b].gruppe);
+    _verbunden = true;
+    if (erste == zweite) return;
+    for (Block& x : _bloecke)
+      if (x.gruppe == zweite) x.gruppe = erste;
+  }
+
+  void reihenSchreiben(Abschrift& aus, std::vector<size_t>& zeilen) const {
+    std::ranges::stable_sort(zeilen, std::ranges::greater(), [&](size_t i) { return _zeilen[i].hoehe; });
+    for (size_t i = 0, bis = 0; i < zeilen.size(); i = bis) {
+      std::vector<const Zeile*> reihe;
+      for (; bis < zeilen.size() && aufEinerZeile(_zeilen[zeilen[i]], _zeilen[zeilen[bis]]); ++bis)
+        reihe.push_back(&_zeilen[zeilen[bis]]);
+      aus.zeile(reihe);
+      aus.umbrechen();
+    }
   }
 
   const PdfPageRawText& _text;
   std::vector<Zeile> _zeilen{};
-  std::vector<std::pair<double, size_t>> _hoehen{};  // of all lines, from the lowest one
-  size_t _vergleiche = 50'000;                       // no table that people read needs as many
-  PdfPageRawText _aus{};
+  std::vector<bool> _werte{};
+  std::vector<Block> _bloecke{};
+  size_t _vergleiche = 2'000'000;
+  bool _verbunden = false;
 };
 
 }  // namespace
@@ -280,6 +568,12 @@ std::optional<PdfPageRawText> zellenEinordnen(const PdfPageRawText& text) {
   if (std::ranges::any_of(text.drehung, [](uint8_t d) { return d != 0; })) return {};
   Zellenfolge folge(text);
   return folge.einordnen() ? std::optional(folge.fertig()) : std::nullopt;
+}
+
+std::optional<PdfPageRawText> reihenOrdnen(const PdfPageRawText& text) {
+  if (std::ranges::any_of(text.fullText, [](char16_t c) { return buchstabeVonRechts(c); })) return {};
+  Wertspalten spalten(text);
+  return spalten.verbinden() ? std::optional(spalten.fertig()) : std::nullopt;
 }
 
 std::vector<SpaeteZelle> spaeteZellen(const PdfPageRawText& text) {

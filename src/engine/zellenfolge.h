@@ -10,6 +10,10 @@ namespace ostrel {
 // Horizontal text with such cells in their rows; nothing when all are there.
 std::optional<PdfPageRawText> zellenEinordnen(const PdfPageRawText& text);
 
+// The rows of tables that the file has column by column, cell by cell, or with their values behind all texts, each line
+// as one sees it. Nothing where there are none.
+std::optional<PdfPageRawText> reihenOrdnen(const PdfPageRawText& text);
+
 struct SpaeteZelle {  // a line of such a cell, and the one that its row begins with
   size_t von = 0, bis = 0;
   size_t reiheVon = 0, reiheBis = 0;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <optional>
+#include <span>
 
 #include "engine/zeilenmasse.h"
 #include "grund/seitenwechsel.h"
@@ -198,51 +199,72 @@ bool zahlGehtWeiter(std::u16string_view oben, std::u16string_view unten) {
          oben.find(u' ') == oben.npos && oben.find_first_of(u".,/-") != oben.npos;
 }
 
-}  // namespace
+// All lines of a cell as one text.
+struct Zellenkette {
+  struct Zeile {
+    size_t anfang, zelle;  // where it begins here
+    bool zahl;             // that began in the line above
+  };
+  std::u16string text{};
+  std::vector<Zeile> zeilen{};
+  bool verstreut = false;  // other cells stand between them
 
-std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
-                                    const std::function<Stellenliste(std::u16string_view)>& finden) {
+  std::vector<TextStelle> teile(const std::vector<Zelle>& zellen, size_t von, size_t bis) const {
+    std::vector<TextStelle> aus;
+    for (const Zeile& zeile : zeilen) {
+      const Zelle& z = zellen[zeile.zelle];
+      const size_t a = std::max(von, zeile.anfang), b = std::min(bis, zeile.anfang + z.bis - z.von);
+      if (a < b) aus.push_back({z.von + a - zeile.anfang, z.von + b - zeile.anfang});
+    }
+    return aus;
+  }
+};
+
+std::vector<Zellenkette> verketten(std::vector<Zelle>& zellen, std::u16string_view spalten) {
   constexpr size_t WEIT = 60;  // cells of a row
-  std::vector<Zelle> zellen = zellenVon(text, spalten);
   for (size_t i = 0; i < zellen.size(); ++i)
     for (size_t k = i + 1; k < std::min(zellen.size(), i + WEIT) && zellen[i].darunter == 0; ++k)
       if (!zellen[k].fortsetzung && gehtWeiter(zellen[i], zellen[k]))
         zellen[i].darunter = k, zellen[k].fortsetzung = true;
-  std::vector<Zellentreffer> aus;
+  std::vector<Zellenkette> aus;
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].fortsetzung) continue;
-    std::u16string ganz;
-    struct Zeile {
-      size_t anfang, zelle;  // where it begins here
-      bool zahl;             // that began in the line above
-    };
-    std::vector<Zeile> zeilen;
+    Zellenkette kette;
     std::u16string_view davor;
-    bool verstreut = false;
     size_t k = i;
     do {
       const std::u16string_view hier = spalten.substr(zellen[k].von, zellen[k].bis - zellen[k].von);
       const bool zahl = zahlGehtWeiter(davor, hier);
-      if (!ganz.empty() && ganz.back() != TRENNMARKE && !zahl) ganz += u'\n';
-      zeilen.push_back({ganz.size(), k, zahl});
-      ganz += davor = hier;
-      verstreut = verstreut || zahl || zellen[k].darunter > k + 1;
+      if (!kette.text.empty() && kette.text.back() != TRENNMARKE && !zahl) kette.text += u'\n';
+      kette.zeilen.push_back({kette.text.size(), k, zahl});
+      kette.text += davor = hier;
+      kette.verstreut = kette.verstreut || zahl || zellen[k].darunter > k + 1;
       k = zellen[k].darunter;
     } while (k != 0);
-    if (!verstreut) continue;
-    for (const auto& [von, bis] : finden(ganz)) {
-      Zellentreffer t{{}, ganz.substr(size_t(von), size_t(bis - von))};
+    aus.push_back(std::move(kette));
+  }
+  return aus;
+}
+
+}  // namespace
+
+std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
+                                    const std::function<Stellenliste(std::u16string_view)>& finden) {
+  std::vector<Zelle> zellen = zellenVon(text, spalten);
+  std::vector<Zellentreffer> aus;
+  for (const Zellenkette& kette : verketten(zellen, spalten)) {
+    if (!kette.verstreut) continue;
+    for (const auto& [von, bis] : finden(kette.text)) {
       bool getrennt = false;  // else it is found without cells, too
-      size_t letzte = 0;
-      for (const auto& [anfang, zelle, zahl] : zeilen) {
-        const Zelle& z = zellen[zelle];
-        const size_t a = std::max(size_t(von), anfang), b = std::min(size_t(bis), anfang + z.bis - z.von);
-        if (a >= b) continue;
-        getrennt = getrennt || (!t.teile.empty() && (zahl || zelle > letzte + 1));
-        t.teile.push_back({z.von + a - anfang, z.von + b - anfang});
+      std::optional<size_t> letzte;
+      for (const auto& [anfang, zelle, zahl] : kette.zeilen) {
+        if (anfang >= size_t(bis) || anfang + zellen[zelle].bis - zellen[zelle].von <= size_t(von)) continue;
+        getrennt = getrennt || (letzte && (zahl || zelle > *letzte + 1));
         letzte = zelle;
       }
-      if (getrennt) aus.push_back(std::move(t));
+      if (getrennt)
+        aus.push_back(
+            {kette.teile(zellen, size_t(von), size_t(bis)), kette.text.substr(size_t(von), size_t(bis - von))});
     }
   }
   for (const size_t i : spaltenwechsel(text))
@@ -285,6 +307,69 @@ std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_
       aus.back().darueber = k;
     }
   }
+  return aus;
+}
+
+namespace {
+
+// The cells that stand nearest to the upper or the lower edge of a page, each in its column.
+class Randzellen {
+ public:
+  Randzellen(const PdfPageText& text, std::u16string_view spalten, bool unten)
+      : _text(text), _spalten(spalten), _unten(unten) {
+    constexpr size_t NAH = 120;        // cells
+    constexpr int FUSS = 1, KOPF = 2;  // lines of its column that may stand between: a footer, headings
+    const size_t n = std::min(_ketten.size(), NAH), ab = unten ? _ketten.size() - n : 0;
+    const std::span nahe = std::span(_ketten).subspan(ab, n);
+    for (const Zellenkette& k : nahe) {
+      const Zelle& hier = rand(k);
+      const bool inTabelle =  // on the next page its lines may stand alone
+          !unten || endetZelle(text, spalten, hier.bis) || (hier.von > 0 && endetZelle(text, spalten, hier.von - 1));
+      const auto weiterAussen = [&](const Zellenkette& andere) {
+        const Zelle& z = rand(andere);
+        return buendig(z, hier) && (unten ? z.kasten.oben < hier.kasten.unten : z.kasten.unten > hier.kasten.oben);
+      };
+      if (inTabelle && std::ranges::count_if(nahe, weiterAussen) <= (unten ? FUSS : KOPF)) ketten.push_back(&k);
+    }
+  }
+
+  std::vector<const Zellenkette*> ketten{};
+  const Zelle& rand(const Zellenkette& k) const { return _zellen[(_unten ? k.zeilen.back() : k.zeilen.front()).zelle]; }
+  std::vector<TextStelle> teile(const Zellenkette& k, size_t von, size_t bis) const {
+    return k.teile(_zellen, von, bis);
+  }
+
+ private:
+  const PdfPageText& _text;
+  std::u16string_view _spalten;
+  bool _unten;
+  std::vector<Zelle> _zellen = zellenVon(_text, _spalten);
+  std::vector<Zellenkette> _ketten = verketten(_zellen, _spalten);
+};
+
+}  // namespace
+
+std::vector<Zellenwechsel> zellenUeberSeiten(const PdfPageText& erste, std::u16string_view ersteSpalten,
+                                             const PdfPageText& zweite, std::u16string_view zweiteSpalten,
+                                             const std::function<Stellenliste(std::u16string_view)>& finden) {
+  std::vector<Zellenwechsel> aus;
+  if (ersteSpalten.find(u'\t') == ersteSpalten.npos) return aus;
+  const Randzellen unten(erste, ersteSpalten, true);
+  if (unten.ketten.empty()) return aus;
+  const Randzellen oben(zweite, zweiteSpalten, false);
+  for (const Zellenkette* a : unten.ketten)
+    for (const Zellenkette* b : oben.ketten) {
+      if (!buendig(unten.rand(*a), oben.rand(*b))) continue;
+      const size_t ende = a->text.size();
+      const std::u16string ganz = a->text + u'\n' + b->text;
+      const Stellenliste stellen = finden(ganz);
+      const auto t = std::ranges::find_if(
+          stellen, [&](const auto& s) { return size_t(s.first) < ende && size_t(s.second) > ende + 1; });
+      if (t == stellen.end()) continue;
+      aus.push_back({unten.teile(*a, size_t(t->first), ende), oben.teile(*b, 0, size_t(t->second) - ende - 1),
+                     ganz.substr(size_t(t->first), size_t(t->second - t->first))});
+      break;
+    }
   return aus;
 }
 

@@ -34,6 +34,16 @@ struct Spaltenzelle {
 };
 std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten);
 
+// A row that begins on one page and ends on the next: what `finden` meets in a cell that goes on there, with its parts
+// on both.
+struct Zellenwechsel {
+  std::vector<TextStelle> erste{}, zweite{};
+  std::u16string text{};
+};
+std::vector<Zellenwechsel> zellenUeberSeiten(const PdfPageText& erste, std::u16string_view ersteSpalten,
+                                             const PdfPageText& zweite, std::u16string_view zweiteSpalten,
+                                             const std::function<Stellenliste(std::u16string_view)>& finden);
+
 // Whether the term stands there in another spelling, also in the lines of a cell.
 bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff);
 

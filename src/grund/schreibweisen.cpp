@@ -82,10 +82,11 @@ struct Lesbild {
   }
 };
 
-constexpr size_t LANG = 9;  // letters; dates are shorter: another one is another day
+constexpr size_t LANG = 9,  // letters; dates are shorter: another one is another day
+    LANG_GELESEN = 7;       // the same for names on scans: "Aumiüller"
 
 // In longer words and numbers one sign may be another one, missing or too much.
-bool verlesenIn(const Lesbild& l, const std::u16string& soll) {
+bool verlesenIn(const Lesbild& l, const std::u16string& soll, size_t lang) {
   constexpr size_t KURZ = 5;
   if (soll.size() < KURZ) return false;
   const auto rest = [&](size_t i, size_t k) {  // of the term, from its letter k on
@@ -98,7 +99,7 @@ bool verlesenIn(const Lesbild& l, const std::u16string& soll) {
     while (gleich < soll.size() && von + gleich < l.zeichen.size() && l.zeichen[von + gleich] == soll[gleich]) ++gleich;
     const size_t hier = von + gleich;
     if (rest(hier, gleich)) return true;
-    if (soll.size() < LANG || gleich < 2) continue;
+    if (soll.size() < lang || gleich < 2) continue;
     if (rest(hier + 1, gleich) || (gleich < soll.size() && (rest(hier, gleich + 1) || rest(hier + 1, gleich + 1))))
       return true;
   }
@@ -169,7 +170,8 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
   const Lesbild gelesen(rest, erkannt);
   return std::ranges::any_of(_namen, [&](const std::u16string& name) {
     const std::u16string soll = Lesbild(name, erkannt).zeichen;
-    return (erkannt || soll.size() >= LANG) && verlesenIn(gelesen, soll);
+    const bool nummer = std::ranges::any_of(name, [](char16_t c) { return u_isdigit(c); });
+    return (erkannt || soll.size() >= LANG) && verlesenIn(gelesen, soll, erkannt && !nummer ? LANG_GELESEN : LANG);
   });
 }
 

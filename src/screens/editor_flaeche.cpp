@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "data/dokument/verdecktes.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
 #include "engine/dokument.h"
@@ -92,6 +93,7 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
 
   Knoten haupt() {
     BetrachterArt b = gemeinsam(e().betrachter);
+    if (!a().kommentareAus) b.decke = [d = e().bearbeitung](int seite) { return deckeAuf(*d, seite); };
     if (a().transparenzgitter) b.ebenen.push_back(_gitter);
     for (const auto& t : e().teile())
       for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);

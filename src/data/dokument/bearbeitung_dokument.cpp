@@ -18,6 +18,7 @@
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
@@ -518,12 +519,13 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
     if (const auto& datei = _i->quellDaten.at(quelle).datei) dateien.push_back(datei);
   for (const auto& datei : dateien) {
     const PdfSpuren hier = co_await imHintergrund([datei] { return spurenFinden(*datei); });
-    spuren.angaben += hier.angaben;
+    spuren.angaben += hier.angaben + co_await imHintergrund([datei] { return int(hatAufbaumarken(*datei)); });
     spuren.skripte += hier.skripte;
     spuren.dateien += hier.dateien;
     if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
   }
-  spuren.angaben += _i->behieltAltes();
+  spuren.angaben += _i->behieltAltes() +
+                    std::ranges::any_of(eintraege(), [](const SeitenEintragPtr& e) { return !e->texte.empty(); });
   if (_i->ohneAngaben) spuren.angaben = 0;
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
   if (_i->ohneZuordnungen) spuren.dateien = 0;

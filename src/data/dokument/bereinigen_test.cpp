@@ -600,4 +600,27 @@ TEST(Barrierefreiheit, LanguagesAsPeopleWriteThem) {
   for (const auto& [eingabe, soll] : faelle) EXPECT_EQ(sprachkennung(eingabe), soll) << eingabe;
 }
 
+// Marks that keep the layout of changed pages tell which texts were changed, and how long they were. They stay with the
+// document alone.
+TEST(Bereinigen, WelcheTexteGeaendertWurdenErfaehrtNiemand) {
+  const auto markiert = [](const Bytes& pdf) {
+    return ausgabe("qpdf --qdf --object-streams=disable {} -", pdf).find("/OstrelText") != std::string::npos;
+  };
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Miete 900 Euro) Tj ET BT /F1 12 Tf 72 600 Td (Ort) Tj ET"}}));
+  EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 0);
+  abwarten(b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 1200 Euro"}));
+  EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 1) << "not saved yet";
+  const Bytes gespeichert = abwarten(b->speichern());
+  EXPECT_TRUE(markiert(gespeichert));
+  EXPECT_FALSE(markiert(abwarten(b->speichernAbgeflacht({}))));
+  const auto bereinigt = geoeffnet(gespeichert), geschwaerzt = geoeffnet(gespeichert);
+  EXPECT_GT(abwarten(bereinigt->bereinigen({})).metadaten, 0);
+  EXPECT_FALSE(markiert(abwarten(bereinigt->speichern())));
+  geschwaerzt->anmerkungenHinzufuegen(
+      {{0, {neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{70, 715}, {110, 695}}})}}});
+  abwarten(geschwaerzt->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  EXPECT_FALSE(markiert(abwarten(geschwaerzt->speichern())));
+}
+
 }  // namespace ostrel

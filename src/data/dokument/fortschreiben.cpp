@@ -404,7 +404,7 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   const bool fremdSigniert = s.fuerAndere && signiert;
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
-  f.sortieren = s.auszug || geschwaerzt || ohneAngaben;
+  f.sortieren = f.fuerAndere = s.auszug || geschwaerzt || ohneAngaben;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   if (!f.messbereiche.empty() && !f.ganz && !signaturenEntfernen && !signaturNamen(*f.datei).empty())
     std::erase_if(f.messbereiche, [&](const auto& m) { return ausMessungen(*seiten[size_t(m.first)]); });

@@ -19,6 +19,7 @@
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
@@ -338,6 +339,7 @@ Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (f.kuerzen) ressourcenKuerzen(roh);
   if (f.sortieren || !f.texte.empty()) buchstabenSortieren(roh, f.sortieren);
   if (f.auszug) ungenutzteEbenenEntfernen(roh);
+  if (f.fuerAndere) aufbaumarkenTilgen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }
 

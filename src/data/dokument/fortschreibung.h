@@ -65,11 +65,12 @@ struct Fortschreibung {
   std::set<int> entfernteAnhaenge;
   std::vector<NeueDatei> neueAnhaenge;
 
-  bool auszug = false;     // the pages become a file of their own
-  bool abgeloest = false;  // it is not what was signed
-  bool ganz = false;       // something has to vanish: only a new file is without it
-  bool kuerzen = false;    // from the pages: what they showed must not stay because others list it
-  bool sortieren = false;  // the letters of its fonts, whose order tells what stood on pages that are gone or redacted
+  bool auszug = false;      // the pages become a file of their own
+  bool abgeloest = false;   // it is not what was signed
+  bool ganz = false;        // something has to vanish: only a new file is without it
+  bool kuerzen = false;     // from the pages: what they showed must not stay because others list it
+  bool fuerAndere = false;  // nobody need know which texts were changed
+  bool sortieren = false;   // the letters of its fonts, whose order tells what stood on pages that are gone or redacted
   std::shared_ptr<const PdfSchutz> schutz;
 };
 

@@ -22,14 +22,15 @@ const std::string
         "grundstücks|flurstücks|zimmer|raum|haus|seiten|formular|leitweg|dokument(?:en)?|fabrik|typ|"
         "partner|stellen|punkt|lokations?|urkunden|umsatz|kenn|prüf|kontroll|lizenz|positions|zahlungs|"
         "auszugs?|karten|scheck|strich|liefer|spender|bau|laufende|"
-        "(?<!\\p{L})(?:kd|st|kto|ust|lfd|pos|los|ta|id|re|rg|kfz|sv))\\.?",
+        "(?<!\\p{L})(?:kd|reg|st|kto|ust|lfd|pos|los|ta|id|re|rg|kfz|sv))\\.?",
     SACHE =
         "(?:vertrag|auftrag|beleg|vorgang|police|schaden|z(?:ä|ae)hler|gerät|(?<!\\p{L})anlage|objekt|postfach|"
         "karton|kiste|charge|paket|sendung|terminal|formular|vordruck|artikel|mandat|referenz|"
         "z(?:ä|ae)hlpunkt|lokation|geschäftspartner|zeichen|rechnung|bestellung|verfahren|forderung|verwendungszweck|"
         "lieferschein|heizkostenverteiler|netzanschluss|fahrkarte|schlüssel|ticket|aktivierung|z(?:ä|ae)hlerstand|km-"
         "stand|"
-        "kilometerstand|(?:verbrauchs|abnahme|mess|liefer)stelle|"
+        "kilometerstand|spielerpass|signatur|(?<!\\p{L})sign|haushaltsstelle|hhst|(?:verbrauchs|abnahme|mess|liefer)"
+        "stelle|"
         "konto|kundenkarte|"
         "(?<!\\p{L})(?:miete|az|gz|pf|fn|rg|kd|gp|malo|melo|pzn|ean|gtin|isbn|issn|din|iec|iso|hrb|hra|"
         "gnr|vk|blz|ik|bsnr|lanr|zsr|gln|svnr|[emk]ref|cred|sku|lot|wkn|box|fach|regal|stnr|idnr))\\.?",
@@ -47,16 +48,18 @@ const std::string
         "(?:d['’aeiou]{1,2} ?)?(?:client|cliente|facture|factura|fattura|fatura|commande|pedido|ordine|"
         "encomenda|contrat|contrato|contratto|compte|cuenta|conto|conta|police|póliza|polizza|apólice|"
         "dossier|expediente|pratica|processo|série|serie|fiscal|chèque|colis|adhérent|abonné|allocataire|"
-        "sécurité sociale|siret|siren|tva)|"
+        "sécurité sociale|siret|siren|tva|licence|tessera)|"
         "(?<!\\p{L})(?:client|facture|commande|contrat|compte|police|dossier|chèque|colis|lot|mandat)"
-        " ?n[º°o]\\.?|(?<!\\p{L})(?:réf\\.?|matricule|compteur|siret|siren|pdl|prm|pce|bp|naf|ape|p\\. ?iva|partita "
+        " ?n[º°o]\\.?|(?<!\\p{L})(?:réf\\.?|matricule|compteur|siret|siren|licence|(?:tessera|matricola)(?: "
+        "n\\.)?|pdl|prm|pce|bp|naf|ape|p\\. ?iva|partita "
         "iva|"
         "nif))(?!\\p{L})",
     WEITERE =
         "(?:(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası)|"
         "(?<!\\p{L})(?:nip|regon|pesel))(?!\\p{L})",
     TELEFON =
-        "(?:telefon|fax|mobil|handy|natel|rufnummer|durchwahl|hotline|phone|téléphone|portable|teléfono|"
+        "(?:telefon|fernruf|fernsprecher|fax|mobil|handy|natel|rufnummer|durchwahl|hotline|phone|téléphone|portable|"
+        "teléfono|"
         "móvil|cellulare|telefone|telemóvel|celular|faks|whatsapp|(?<!\\p{L})(?:tel|fon|tél|cell|gsm|cep|"
         "kom))(?:[ \\-.]{0,2}(?:nummern?|nr\\.?))?(?!\\p{L})\\.?",
     KONTO =
@@ -77,7 +80,8 @@ bool nenntAndereNummer(std::u16string_view davor, bool wieTelefon) {
   constexpr size_t WEIT = 60;
   static const Muster ANDERS(ANDERE + DANACH, {.ohneGrossKlein = true}),
       // "Debitorennr.", "Urkundenrolle Nr."
-      IRGENDEINE("(?:\\p{L}{3,}-?(?:[Nn]ummer|[Nn]r\\.?)|\\p{Lu}\\p{L}{2,}[ \\n]Nr\\.|\\p{L}{3,} n[°º])" + DANACH),
+      IRGENDEINE("(?:\\p{L}{3,}-?(?:[Nn]ummer|[Nn]r\\.?)|\\p{Lu}\\p{L}{2,}[ \\n]Nr\\.|\\p{L}{3,} n[°º]|[Dd]epot)" +
+                 DANACH),
       // "Telefonrechnung", "Fragen zu Ihrem Vertrag:"
       DOCH(
           "(?:telefon|mobil|handy|fax)[^\\d:]{0,14}rechnung[ :\\t\\n]{0,3}$|"

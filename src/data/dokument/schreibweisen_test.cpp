@@ -64,6 +64,7 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {erkannt, "Breiten", "Frau Breit en", ""},
       {aehnlich, "Breitenbacher", "Frau Breitenbaeher", ""},
       {aehnlich, "Sabine Krause", "Frau Sabine Krauße", ""},
+      {erkannt, "Aumüller", "Aumiüller, Emma", ""},
       {erkannt, "Krause", "Frau Kr ause", ""},
       {erkannt, "Sabine Krause", "Frau Krau5e", ""},
       {anders, "Krause", "die Pause", ""},

@@ -198,7 +198,8 @@ Stellen konten(std::u16string_view text) {
                               "(\\d(?:(?:[ ./\\-]| ?\\n)?\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
                           {.ohneGrossKlein = true}),
       KONTO(
-          "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|P-|Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
+          "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|Darlehens|Tagesgeld|Festgeld|Verrechnungs|Gehalts|P-|"
+          "Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
           "(?:Bank|Konto)verbindung|"
           "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
               VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
@@ -207,12 +208,21 @@ Stellen konten(std::u16string_view text) {
   for (const MusterTreffer& t : BLZ.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
   static const Muster BEIDE("(?<![\\d/])(?:[1-8]\\d{7} ?/ ?\\d{6,10}|\\d{6,10} ?/ ?[1-8]\\d{7})(?![\\d/])");
   std::ranges::copy(alle(BEIDE, text), std::back_inserter(aus));
+  // "Postscheckkonto Leipzig 123 45"
+  static const Muster POST(
+      "Post(?:scheck|giro)-?(?:konto|kto\\.?|amt)(?:-?Nr\\.?)?:?(?: \\p{L}[\\p{L}./]+){0,3}[ \\n]{1,2}"
+      "(\\d(?:[ \\-]?\\d){3,10})(?!\\d|[.,]\\d)",
+      {.ohneGrossKlein = true}),
+      BEI_DER_BANK("^,? (?:bei|b\\.)[^\\d\\n]{1,40}(?:kasse|bank)(?!\\p{L})", {.ohneGrossKlein = true});
+  for (const MusterTreffer& t : POST.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
   const Stellen banken = aus;
   for (const MusterTreffer& t : KONTO.alle(text)) {
     constexpr auto LANG = 6;
     const TextStelle nummer{t.gruppen[0]->first, t.gruppen[0]->second};
-    const bool bankDabei = std::ranges::any_of(
-        banken, [&](const TextStelle& b) { return b.von < nummer.bis + NAH && nummer.von < b.bis + NAH; });
+    const bool bankDabei =
+        BEI_DER_BANK.suchen(text.substr(nummer.bis, NAH)) || std::ranges::any_of(banken, [&](const TextStelle& b) {
+          return b.von < nummer.bis + NAH && nummer.von < b.bis + NAH;
+        });
     if (bankDabei || std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer) >= LANG)
       aus.push_back(nummer);
   }
@@ -351,7 +361,11 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
   static const Muster GETEILT("^(?:\\+|\\(|0\\d{2,4}[ /\\-]+[1-9]\\d|0\\d(?:[ .]\\d\\d){4}$|01[567]\\d{8,9}$)"),
       KEINE(
           "^(?:\\d{2,3}/\\d{3,4}/\\d{4,5}|0\\d{2,5}/(?:19|20)?\\d\\d|0\\d+/(?:19|20)\\d\\d/.*)$|"
-          "^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0");
+          "^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0|"
+          // "0020-2024", "04103-17", "0113-0118", "04-12345-06"; "01 02 03 04 05 07", "03000 03040"
+          "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|"
+          "^(?:0\\d{4}-\\d\\d|0\\d{3}-0\\d{3}|0[2-9]-\\d{4,5}(?:-\\d\\d?)?)$|"
+          "^0\\d(?: \\d\\d){5,}$|^0\\d{4}(?: 0\\d{4})+$");
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
   // In a column all have the name of the first.
@@ -376,28 +390,37 @@ bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
   if (t.von > 2 && text[t.von - 1] == '\n' && (text[t.von - 2] == '-' || text[t.von - 2] == '/') &&
       wortzeichen(text[t.von - 3]))
     return true;
-  const bool davor = t.von > 1 && (text[t.von - 1] == ' ' || text[t.von - 1] == '\t') && ziffer(text[t.von - 2]);
+  if (t.von < 2 || !ziffer(text[t.von - 2])) return false;
+  if (text[t.von - 1] == '-') return true;  // "I/1-024-10/52"
+  const bool davor = text[t.von - 1] == ' ' || text[t.von - 1] == '\t' || text[t.von - 1] == '/';
   return davor && alle(GANZ, text.substr(t.von, t.bis - t.von)).empty();
 }
 
 // "Teléfono 912 345 678", "Tel. 55123": numbers without a code, where the text says what they are.
 void benannteTelefone(std::u16string_view text, Stellen& aus) {
-  constexpr size_t KUERZESTE = 5;
   static const Muster BENANNT(
-      "(?<!\\p{L})(?:Tel|Telefon|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|Handy|Fax|Ruf)nummer|Durchwahl|Hotline|"
+      "(?<!\\p{L})(?:Tel|Telefon|Fernruf|Fernspr(?:echer)?|Ruf(?=[.:])|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|"
+      "Handy|Fax|Ruf)"
+      "nummer|Durchwahl|Hotline|"
       "Phone|"
       "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
       "GSM|"
-      "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr)?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
-      "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d)",
+      "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr| \\p{L}+(?=: ?\\d{3}[ .]?\\d{6}))?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
+      "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
       {.ohneGrossKlein = true});
   for (const MusterTreffer& t : BENANNT.alle(text)) {
     const TextStelle nummer{t.gruppen[1]->first, t.gruppen[1]->second};
     const auto ziffern = size_t(std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer));
     const size_t vorher = aus.size();
     if (ziffern >= size_t(WENIGSTE)) reiheTeilen(text, nummer, aus);
-    // Also "0049 221", which a narrow cell cuts off.
-    if (aus.size() == vorher && ziffern >= KUERZESTE && text[t.gruppen[0]->first] != ' ') aus.push_back(nummer);
+    // Also "0049 221", which a narrow cell cuts off, "Fernruf 2 34" and "Tel. 4517"; but "Telefon 1200, Porto 300".
+    const std::u16string_view name = text.substr(t.von, 4);
+    const char16_t trenner = text[t.gruppen[0]->first];
+    const size_t kuerzeste = name == u"Fern" || name == u"FERN" ? 2
+                             : trenner == '.' || trenner == ':' ? 4
+                             : trenner == ' '                   ? 6
+                                                                : 5;
+    if (aus.size() == vorher && ziffern >= kuerzeste) aus.push_back(nummer);
   }
 }
 
@@ -463,8 +486,8 @@ Stellen daten(std::u16string_view text) {
                            NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
   static const std::array<Muster, 7> DATUM{
       Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4}) ?\\." + ENG + "\\d{4}(?!\\d)"),
-      Muster("(?<!Wohnung )(?<!WE )(?<!Version )(?<!Nr\\. )(?<!Ziffer )" + ANFANG + TAG + "\\.(?:(?:" + MONAT +
-             "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
+      Muster("(?<!Wohnung )(?<!WE )(?<!Version )(?<!Nr\\. )(?<!Ziffer )(?<!§ )" + ANFANG + TAG + "\\.(?:(?:" + MONAT +
+             "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ]|[ ][1-9]\\.)\\d{2}(?!\\.?\\d)"),
       Muster("(?<!\\d)\\d{4}([-/.])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),

@@ -516,4 +516,18 @@ TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {
   }
 }
 
+// Writer divides a table's row between two pages; the other cells stand between.
+TEST(SchwaerzMuster, CellsThatGoOnOnTheNextPage) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 58 80 Td (Frau Ada) Tj 120 0 Td (DE89 3704) Tj 120 0 Td (120,00) Tj 120 0 Td (FCM-) Tj ET"},
+       {"BT /F1 10 Tf 58 780 Td (Name) Tj 120 0 Td (IBAN) Tj 120 0 Td (Beitrag) Tj 120 0 Td (Mandat) Tj ET "
+        "BT /F1 10 Tf 58 760 Td (Lovelace) Tj 120 0 Td (0044 0532) Tj 240 0 Td (0020) Tj ET "
+        "BT /F1 10 Tf 178 748 Td (0130 00) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {iban}, .begriff = "Ada Lovelace"}));
+  EXPECT_EQ(funde.treffer, 2);
+  ASSERT_EQ(funde.flaechen.size(), 2u);
+  EXPECT_EQ(funde.flaechen.at(0).size(), 2u);
+  EXPECT_EQ(funde.flaechen.at(1).size(), 3u);
+}
+
 }  // namespace ostrel

@@ -418,6 +418,17 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
           const bool vorn = dazu(i - 1, *vorige.text, w.erste);
           aus.treffer += dazu(i, *hier.text, w.zweite) || vorn;
         }
+      if (vorige.text) {
+        MusterSuche ganze = suche;  // what is missing stands on the next page
+        ganze.ganze = true;
+        for (const Zellenwechsel& w :
+             zellenUeberSeiten(*vorige.text, vorige.spalten, *hier.text, hier.spalten,
+                               [&](std::u16string_view text) { return ueberZeilen(text, ganze); })) {
+          for (const TextStelle& s : w.erste) dazu(i - 1, *vorige.text, s);
+          for (const TextStelle& s : w.zweite) dazu(i, *hier.text, s);
+          ++aus.treffer;
+        }
+      }
       Stellen teile;
       if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
         for (const Zellentreffer& t : inZellen(*hier.text, hier.spalten, [](std::u16string_view text) {

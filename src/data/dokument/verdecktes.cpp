@@ -91,26 +91,34 @@ std::map<int, PdfRechteck> zugeschnittene(const PdfObjekte& roh) {
   return aus;
 }
 
+Vielecke formenAuf(const PdfBearbeitung& b, const SeitenEintrag& e, int seite, const Formenwahl& gemeint) {
+  Vielecke aus;
+  for (const AnmerkungPtr& a : e.anmerkungen)
+    if (b.ebeneSichtbar(a->ebene) && (!gemeint || gemeint(seite, a))) deckendes(*a, aus);
+  if (!gemeint || gemeint(seite, nullptr))
+    for (const FremdeAnmerkungPtr& f : e.fremde) deckendes(*f, aus);
+  return aus;
+}
+
+PdfRechteck blattVon(const PdfPagePtr& seite) {  // however it is turned
+  const double laenge = std::max(seite->width(), seite->height());
+  return {0, 0, laenge, laenge};
+}
+
 // Answers frage(page, what covers it) for each page on which such shapes lie; `alle`: for all pages.
 template <class F>
 auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, bool alle, F frage)
     -> Aufgabe<std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&>>> {
-  const SeitenStand seiten = b->stand();
   std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&>> aus;
+  const SeitenStand seiten = b->stand();
   for (int i = 0; i < int(seiten->size()); ++i) {
-    const SeitenEintragPtr& e = (*seiten)[size_t(i)];
-    Vielecke formen;
-    for (const AnmerkungPtr& a : e->anmerkungen)
-      if (b->ebeneSichtbar(a->ebene) && (!gemeint || gemeint(i, a))) deckendes(*a, formen);
-    if (!gemeint || gemeint(i, nullptr))
-      for (const FremdeAnmerkungPtr& f : e->fremde) deckendes(*f, formen);
+    const PdfPagePtr& seite = (*seiten)[size_t(i)]->seite;
+    Vielecke formen = formenAuf(*b, *(*seiten)[size_t(i)], i, gemeint);
     if (formen.empty() && !alle) continue;
-    const double laenge = std::max(e->seite->width(), e->seite->height());
-    const auto decke = co_await imHintergrund([formen = std::move(formen), laenge] {
-      return std::make_shared<const Decke>(formen, PdfRechteck{0, 0, laenge, laenge});
-    });
+    const auto decke = co_await imHintergrund(
+        [formen = std::move(formen), blatt = blattVon(seite)] { return std::make_shared<const Decke>(formen, blatt); });
     if (alle || decke->verbirgtWorte())
-      aus[i] = co_await aufSeite(e->seite, [decke, frage](FPDF_PAGE s) { return frage(s, *decke); });
+      aus[i] = co_await aufSeite(seite, [decke, frage](FPDF_PAGE s) { return frage(s, *decke); });
   }
   co_return aus;
 }
@@ -136,6 +144,15 @@ Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<
   });
   std::erase_if(aus, [](const auto& s) { return s.second.empty(); });
   co_return aus;
+}
+
+std::function<bool(const PdfRechteck&)> deckeAuf(const PdfBearbeitung& b, int seite) {
+  if (seite >= b.seitenzahl()) return nullptr;
+  const SeitenEintrag& e = *b.eintraege()[size_t(seite)];
+  const Vielecke formen = formenAuf(b, e, seite, {});
+  if (formen.empty()) return nullptr;
+  const auto decke = std::make_shared<const Decke>(formen, blattVon(e.seite));
+  return [decke](const PdfRechteck& buchstabe) { return decke->verbirgt(buchstabe); };
 }
 
 std::string verdecktesHinweis(const std::set<int>& seiten) {

@@ -21,6 +21,8 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
                                        bool auchBalken = false);
 // The words below all of these, by page.
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);
+// Whether shapes on the page hide a letter there; null: there are none.
+std::function<bool(const PdfRechteck& buchstabe)> deckeAuf(const PdfBearbeitung& b, int seite);
 // A sentence for the user; empty when there are none.
 std::string verdecktesHinweis(const std::set<int>& seiten);
 Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -69,8 +70,12 @@ class Lesefolge {
         aus.insert(aus.end(), folge.begin(), folge.end());
       }
     };
+    const std::set<size_t> werte = wertreihen(teil, *mitte);
     for (const size_t i : teil) {
-      if (kasten(i).rechts <= *mitte) {
+      if (werte.contains(i)) {
+        abschliessen();
+        aus.push_back(i);
+      } else if (kasten(i).rechts <= *mitte) {
         links.push_back(i);
         _spaltenenden[i] = std::min(_spaltenenden[i], *mitte);
       } else if (kasten(i).links >= *mitte) {
@@ -88,6 +93,35 @@ class Lesefolge {
   static constexpr size_t ZEICHEN = 20;  // of a line of running text, at least
 
   const PdfRechteck& kasten(size_t i) const { return _zeilen[i].rechteck; }
+
+  // Rows of a table across both columns: on the right they have nothing but values, again and again.
+  std::set<size_t> wertreihen(const Auswahl& teil, double mitte) const {
+    constexpr size_t WENIGSTE = 2;
+    std::set<size_t> aus;
+    std::vector<size_t> hier;
+    size_t anzahl = 0;
+    const auto abschliessen = [&] {
+      if (anzahl >= WENIGSTE) aus.insert(hier.begin(), hier.end());
+      hier.clear();
+      anzahl = 0;
+    };
+    for (const Auswahl& reihe : inReihen(_zeilen, teil)) {
+      const auto rechts = std::ranges::find_if(reihe, [&](size_t i) { return kasten(i).links >= mitte; });
+      const bool werte =
+          rechts != reihe.begin() && rechts != reihe.end() && std::all_of(rechts, reihe.end(), [&](size_t i) {
+            const std::string text = getrimmt(_zeilen[i].text);
+            return menge(text) || istDatum(text);
+          });
+      if (!werte) {
+        abschliessen();
+        continue;
+      }
+      hier.insert(hier.end(), reihe.begin(), reihe.end());
+      ++anzahl;
+    }
+    abschliessen();
+    return aus;
+  }
 
   // The right edge of a left column.
   std::optional<double> spaltenEnde(const Auswahl& teil) const {

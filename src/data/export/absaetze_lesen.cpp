@@ -242,6 +242,18 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   return aus;
 }
 
+// A number at the end of a cell and the one in the next cell would read as one.
+std::string verbundeneZellen(std::vector<TextZeile> reihe) {
+  std::ranges::stable_sort(reihe, {}, [](const TextZeile& z) { return z.rechteck.links; });
+  std::string aus;
+  for (size_t i = 0; i < reihe.size(); ++i) {
+    const PdfRechteck& hier = reihe[i].rechteck;
+    if (i > 0) aus += hier.links - reihe[i - 1].rechteck.rechts > 0.5 * hier.hoehe() ? "\t" : " ";
+    aus += getrimmt(mitTrennstrichen(reihe[i].text));
+  }
+  return aus;
+}
+
 // Totals below one another, each with its label.
 bool endetMitBetrag(const std::string& text) {
   static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
@@ -276,6 +288,36 @@ std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke)
   std::vector<TextZeile> aus;
   for (const int z : block.zeilen) aus.insert(aus.end(), stuecke[size_t(z)].begin(), stuecke[size_t(z)].end());
   return aus;
+}
+
+// Behind the blank on which it stands.
+void eintragen(std::vector<TextZeile>& linie, const TextZeile& wert) {
+  const double x = wert.rechteck.mitte().x;
+  const auto z = std::ranges::find_if(
+      linie, [&](const TextZeile& t) { return t.rechteck.links <= x && x <= t.rechteck.rechts; });
+  if (z == linie.end()) return linie.push_back(wert);
+  const auto ort = size_t(double(z->text.size()) * (x - z->rechteck.links) / z->rechteck.breite());  // roughly
+  size_t naechste = z->text.size(), weg = z->text.size();
+  for (size_t von = z->text.find('_'), bis = 0; von != std::string::npos; von = z->text.find('_', bis)) {
+    bis = std::min(z->text.find_first_not_of('_', von), z->text.size());
+    const size_t hier = ort < von ? von - ort : ort > bis ? ort - bis : 0;
+    if (hier < weg) weg = hier, naechste = bis;
+  }
+  z->text.insert(naechste, " " + getrimmt(wert.text));
+}
+
+// "Name: ________": what was written there belongs to this line.
+void ausgefuelltesEintragen(const std::vector<Seitenaufbau::Zeile>& zeilen, Stuecke& stuecke) {
+  const auto hatLinie = [](const Seitenaufbau::Zeile& z) { return z.text.find("___") != std::string::npos; };
+  for (size_t linie = 0; linie < zeilen.size(); ++linie) {
+    if (!hatLinie(zeilen[linie]) || stuecke[linie].empty()) continue;
+    std::vector<TextZeile> werte;
+    for (size_t i = 0; i < zeilen.size(); ++i)
+      if (zeilen[linie].box.enthaelt(zeilen[i].box.mitte()) && !hatLinie(zeilen[i]))
+        std::ranges::move(std::exchange(stuecke[i], {}), std::back_inserter(werte));
+    std::ranges::sort(werte, std::greater(), [](const TextZeile& w) { return w.rechteck.links; });
+    for (const TextZeile& w : werte) eintragen(stuecke[linie], w);
+  }
 }
 
 struct Tabellensuche {
@@ -349,6 +391,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
                                const std::vector<Seitentabelle>& tabellen) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
+  ausgefuelltesEintragen(zeilen, stuecke);
   for (size_t i = 0; i < zeilen.size(); ++i) {
     // The sign of a list stands before its entry, a raised one among the words of its line.
     const int ziel = zeilen[i].traeger >= 0                                                          ? zeilen[i].traeger
@@ -393,7 +436,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     }
     if (block.spalte < 0) {
       for (const std::vector<TextZeile>& reihe : reihenBilden(zellenVon(block, stuecke)))
-        aus.push_back({verbundeneStuecke(reihe)});
+        aus.push_back({verbundeneZellen(reihe)});
       davorige = nullptr;
       continue;
     }

@@ -531,14 +531,17 @@ class Zellumbrueche {
   std::optional<Tabellenreihe> erweitert(size_t von, size_t bis) const {
     constexpr size_t meiste = 7;
     const size_t anzahl = bis - von, alle = _reihen.size();
-    if (anzahl % 2 == 0 || anzahl > meiste || (anzahl == 1 && bis == alle)) return {};
+    const bool halb = anzahl == 2;  // one of two lines is gone, as after a redaction
+    if ((anzahl % 2 == 0 && !halb) || anzahl > meiste || (anzahl == 1 && bis == alle)) return {};
     for (size_t r = von + 1; r < bis; ++r)
       if (std::ranges::any_of(_reihen[r], [&](const TextZeile& z) { return beruehrt(_reihen[r - 1], z); })) return {};
-    const double zeile = anzahl > 1 ? abstand(_reihen, von, von + 2) : abstand(_reihen, von, bis);
+    const double zeile = halb         ? 2 * abstand(_reihen, von, von + 1)
+                         : anzahl > 1 ? abstand(_reihen, von, von + 2)
+                                      : abstand(_reihen, von, bis);
     const auto naechste = [&](size_t r, size_t danach) {
       return std::abs(abstand(_reihen, r, danach) - zeile) < gleich;
     };
-    while (von > _frei && bis < alle && naechste(von - 1, von) && naechste(bis - 1, bis) &&
+    while (!halb && von > _frei && bis < alle && naechste(von - 1, von) && naechste(bis - 1, bis) &&
            setztFort(_reihen[von - 1], _reihen[von]) && setztFort(_reihen[bis], _reihen[bis - 1])) {
       --von;
       ++bis;

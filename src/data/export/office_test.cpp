@@ -190,7 +190,9 @@ TEST(WordExport, AnschriftenUndTabellenEnden) {
 
 std::string absaetzeText(const Bytes& word) {
   std::string aus;
-  for (const std::string& absatz : geteilt(teil(word, "word/document.xml"), "</w:p>")) {
+  const std::string inhalt =
+      ersetzt(teil(word, "word/document.xml"), "</w:t><w:tab/><w:t xml:space=\"preserve\">", "\t");
+  for (const std::string& absatz : geteilt(inhalt, "</w:p>")) {
     for (const std::string& lauf : geteilt(absatz, "<w:t xml:space=\"preserve\">"))
       if (const size_t ende = lauf.find("</w:t>"); ende != std::string::npos) aus += lauf.substr(0, ende);
     aus += "\n";
@@ -213,7 +215,7 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
     text(310, 660 - i * 12, "rechts geht ein Satz nun in Zeile " + n + (i % 3 ? " fort" : " weiter"));
   }
   const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
-  EXPECT_NE(word.find("Wert 10 Wert 11 Wert 12 Wert 13\n"), std::string::npos) << word;
+  EXPECT_NE(word.find("Wert 10\tWert 11\tWert 12\tWert 13\n"), std::string::npos) << word;
   EXPECT_NE(word.find("in Zeile 1 fort links geht"), std::string::npos) << word;
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
@@ -408,6 +410,26 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
   }
 }
 
+// What was written on the lines of a paper form stands behind its label, once.
+TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
+        "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
+        "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
+    EXPECT_NE(word.find(wert), std::string::npos) << word;
+    EXPECT_EQ(word.find(wert), word.rfind(wert)) << word;
+    EXPECT_NE(blatt.find(wert), std::string::npos) << blatt;
+    EXPECT_EQ(blatt.find(wert), blatt.rfind(wert)) << blatt;
+  }
+  EXPECT_LT(word.find("Name:"), word.find("Ada")) << word;
+  EXPECT_LT(word.find("Telefon:"), word.find("0171")) << word;
+  EXPECT_LT(word.find("0171"), word.find("Ort:")) << word;
+  EXPECT_LT(word.find("Ort:"), word.find("Bautzen")) << word;
+}
+
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
 TEST(WordExport, TextQuerZumBlatt) {
   const Bytes pdf = testPdf(
@@ -416,8 +438,8 @@ TEST(WordExport, TextQuerZumBlatt) {
         "BT /F1 12 Tf 20 90 Td (Randnotiz) Tj ET"}});
   const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   const size_t absatz = text.find("Das ist der erste Absatz und er geht weiter.<"), notiz = text.find("Randnotiz<");
-  EXPECT_LT(absatz, text.find("Pos Preis<"));
-  EXPECT_LT(text.find("Pos Preis<"), notiz);
+  EXPECT_LT(absatz, text.find("Pos<"));
+  EXPECT_LT(text.find("Pos<"), notiz);
   EXPECT_NE(notiz, std::string::npos) << text;
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   EXPECT_NE(blatt.find("Preis"), std::string::npos);
@@ -644,6 +666,13 @@ TEST(WordExport, OhneVersteckteEbenen) {
   }
 }
 
+// Column by column in the file.
+TEST(SeitenAusgabe, BetraegeStehenBeiIhrenTexten) {
+  std::string inhalt = "BT /F1 12 Tf 15 TL 72 700 Td (Miete) Tj T* (Laden) Tj T* (Strom) Tj T* (Porto) Tj ET ";
+  inhalt += "BT /F1 12 Tf 200 700 Td (850,00) Tj 0 -30 Td (389,00) Tj 0 -15 Td (4,50) Tj ET";
+  EXPECT_EQ(abwarten(seitenTexte(testPdf({{inhalt}}))).at(0), "Miete 850,00\nLaden\nStrom 389,00\nPorto 4,50");
+}
+
 TEST(WordExport, MitKennwortGeschuetzt) {
   const auto dokument = geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Geheimes) Tj ET"}}));
   dokument->schutzSetzen(SchutzAngaben{.oeffnen = "geheim"});
@@ -735,6 +764,8 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"Musterau, den 12. Februar 1952"}, {"Kirchhoff", "24.12.21"}}));
+  EXPECT_TRUE(hatKurzeDaten({{"Stand 12.02.2024"}, {"24.12.23", "1850,00"}}));
   EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
   // Where no day is beyond 12, nobody knows whether this is March or December.
   EXPECT_EQ(zahlschrift({{"12/03/2026"}, {"12/31/2026"}}).monat, 1);
@@ -830,6 +861,27 @@ TEST(ExcelExport, UmbrocheneZellen) {
   const ZellenTabelle t = tabelleAusZeilen(alle);
   ASSERT_EQ(t.size(), 4u);
   EXPECT_EQ(t[2], (std::vector<std::string>{"003", "", "Tisch aus Eiche geölt", "80,00"}));
+}
+
+// Of a cell's two lines a redaction has taken one: the other one still stands half a line beside the amount.
+TEST(ExcelExport, HalbGeschwaerzteZellen) {
+  std::vector<TextZeile> alle;
+  const auto reihe = [&](double mitte, const char* tag, const char* oben, const char* unten, const char* betrag) {
+    if (*oben) alle.push_back(zeile(oben, 120, mitte + 5, 9, 90));
+    alle.push_back(zeile(tag, 50, mitte, 9, 45));
+    alle.push_back(zeile(betrag, 300, mitte, 9, 30));
+    if (*unten) alle.push_back(zeile(unten, 120, mitte - 5, 9, 110));
+  };
+  reihe(700, "01.03.2026", "Praxis am Markt", "Sitzung", "-96,50");
+  reihe(673, "02.03.2026", "", "Miete April", "-780,00");
+  reihe(646, "03.03.2026", "Stadtwerke", "Strom", "-64,00");
+  reihe(619, "04.03.2026", "Unterhalt", "", "912,00");
+  reihe(592, "05.03.2026", "Markthalle", "Karte", "-43,17");
+  EXPECT_EQ(tabelleAusZeilen(alle), (ZellenTabelle{{"01.03.2026", "Praxis am Markt Sitzung", "-96,50"},
+                                                   {"02.03.2026", "Miete April", "-780,00"},
+                                                   {"03.03.2026", "Stadtwerke Strom", "-64,00"},
+                                                   {"04.03.2026", "Unterhalt", "912,00"},
+                                                   {"05.03.2026", "Markthalle Karte", "-43,17"}}));
 }
 
 // A cell of the first row has a line above its numbers and one below them, too.
@@ -1038,13 +1090,13 @@ TEST(ExcelExport, EngeSpalten) {
 TEST(ExcelExport, GetipptesAufLinien) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 56 700 Td (Name: ________________     Datum: ________________) Tj ET "
-                "BT /F1 12 Tf 100 700.2 Td (Emil) Tj ET BT /F1 12 Tf 235 700.2 Td (4.1.27) Tj ET "
+                "BT /F1 12 Tf 100 700.2 Td (Emil) Tj ET BT /F1 12 Tf 235 700.2 Td (Montag) Tj ET "
                 "BT /F1 10 Tf 56 680 Td (Kind 1 von ____ ) Tj 130 0 Td (Klasse: ____) Tj ET BT /F1 12 Tf 115 680 Td "
                 "(1) Tj ET"}});
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
                     word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   for (const std::string& text : {blatt, word})
-    for (const std::string wort : {"Name:", "Emil", "Datum:", "4.1.27", "Kind 1", "Klasse:"}) {
+    for (const std::string wort : {"Name:", "Emil", "Datum:", "Montag", "Kind 1", "Klasse:"}) {
       const size_t ort = text.find(wort);
       EXPECT_NE(ort, text.npos) << wort << "\n" << text;
       EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;

@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
+#include "engine/zellenfolge.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -23,10 +24,16 @@ namespace ostrel {
 namespace {
 
 // With the engine's marks for hyphens.
-Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
+Aufgabe<PdfPageRawText> rohtext(PdfPagePtr seite) {
   return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    return seitentextLesen(s, {}, nutzung.native.get(), index, ungesehene(s, nutzung, index)).fullText;
+    return seitentextLesen(s, {}, nutzung.native.get(), index, ungesehene(s, nutzung, index));
   });
+}
+
+// Amounts beside what they are for, wherever the file has them.
+std::string reihenweise(const PdfPageRawText& roh) {
+  const auto geordnet = reihenOrdnen(roh);
+  return ohneTrennmarken(geordnet ? geordnet->fullText : roh.fullText);
 }
 
 // Dots and bars have no letters.
@@ -126,7 +133,8 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
         continue;
       }
     }
-    aus.push_back(co_await sichtbarerText(seite));
+    const PdfPageRawText roh = co_await rohtext(seite);
+    aus.push_back(co_await imHintergrund([&roh] { return reihenweise(roh); }));
   }
   co_await dokument->dispose();
   co_return aus;
@@ -142,13 +150,15 @@ std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
   return aus;
 }
 
-Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken(co_await rohtext(std::move(seite))); }
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
+  co_return ohneTrennmarken((co_await rohtext(std::move(seite))).fullText);
+}
 
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<TextZaehlung> aus;
   for (const PdfPagePtr& seite : dokument->pages()) {
-    const std::u16string text = co_await rohtext(seite);
+    const std::u16string text = (co_await rohtext(seite)).fullText;
     TextZaehlung z = textZaehlen(ohneTrennmarken(text));
     z.zeilen += int(std::ranges::count(text, TRENNMARKE));  // the line that a word goes on in begins without a break
     aus.push_back(z);

@@ -25,7 +25,6 @@
 #include "engine/dateitabellen.h"
 #include "engine/tabellenraster.h"
 #include "engine/textlesung.h"
-#include "engine/zellenfolge.h"
 #include "grund/betrag.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
@@ -451,7 +450,7 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
 class Tabellen {
  public:
   Tabellen(const PdfPageRawText& roh, FPDF_TEXTPAGE seite)
-      : _roh(roh), _text(seitentextAufbauen(zellenEinordnen(roh).value_or(roh), 1)), _zellen(tabellenzellen(*_text)) {
+      : _roh(roh), _text(seitentextAufbauen(tabellenOrdnen(roh).value_or(roh), 1)), _zellen(tabellenzellen(*_text)) {
     constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
     if (_zellen.size() * roh.fullText.size() > MEISTE) return;
     const auto grenze = [&](size_t davor, size_t danach) {

@@ -8,6 +8,7 @@
 
 #include "grund/lesetext.h"
 #include "grund/muster.h"
+#include "grund/nummern.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -222,17 +223,27 @@ std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schr
   return Zellwert{zahlText(gutschrift ? 0 - b->wert : b->wert), format(text, *b, schrift)};
 }
 
-// Days of a statement lie in one year or two; numbers of sections begin at 1.
+// Days of a statement lie in one year or two; numbers of sections begin at 1. In minutes of 1952 "24.12.21" is no day
+// of this century.
 bool hatKurzeDaten(const ZellenTabelle& tabelle) {
-  static const Muster muster("^\\d\\d\\.\\d\\d\\.(\\d\\d)$");
+  static const Muster muster("^\\d\\d?\\.\\d\\d?\\.(\\d\\d)$"),
+      ganzesDatum("(?:\\d\\.|" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") +
+                      ") ?((?:1[89]|20)\\d\\d)(?!\\d|[.,]\\d)",
+                  {.ohneGrossKlein = true});
   std::set<std::string> jahre;
+  int64_t neuestes = 0;
   for (const std::vector<std::string>& reihe : tabelle)
-    for (const std::string& text : reihe)
+    for (const std::string& text : reihe) {
       if (const auto t = muster.teile(text); !t.empty()) {
         if (!datum(text, true) || t[1] < "10") return false;
         jahre.insert(t[1]);
+      } else if (const auto ganz = ganzesDatum.teile(text); !ganz.empty()) {
+        neuestes = std::max<int64_t>(neuestes, *ganzLesen(ganz[1]));
       }
-  return jahre.size() == 1 || (jahre.size() == 2 && *ganzLesen(*jahre.rbegin()) - *ganzLesen(*jahre.begin()) == 1);
+    }
+  if (jahre.empty() || jahre.size() > 2) return false;
+  const auto erstes = *ganzLesen(*jahre.begin()), letztes = *ganzLesen(*jahre.rbegin());
+  return letztes - erstes <= 1 && (neuestes == 0 || 2000 + letztes <= neuestes + 1);
 }
 
 std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle) {

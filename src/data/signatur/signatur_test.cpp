@@ -134,6 +134,16 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
 
   // Who signs later changes no page. Who adds another price does.
   EXPECT_FALSE(gefunden[0].inhaltAnders);
+  EXPECT_TRUE(gefunden[0].nurSigniert);
+  PdfRoh gerade(gedrehteSeite());
+  gerade.setzen(gerade.seitenNummern()[0], "/Rotate", 0);
+  const SignaturAngaben ueberall{.seite = 1, .rechteck = PdfRechteck{0, 0, 100, 40}, .weitereSeiten = {0}};
+  EXPECT_TRUE(signaturenFinden(signiert(signiert(gerade.nachtragen(), id), id, ueberall))[0].nurSigniert);
+  PdfRoh kommentiert(zwei);
+  const PdfWert gelb = PdfWert::aus("<< /Type /Annot /Subtype /Square /Rect [0 0 9 9] >>");
+  kommentiert.setzen(kommentiert.seitenNummern()[0], "/Annots",
+                     PdfWert::liste({PdfWert::verweis(kommentiert.neu(gelb))}));
+  EXPECT_FALSE(signaturenFinden(kommentiert.nachtragen())[1].nurSigniert);
   PdfRoh roh(zwei);
   const int preis = roh.neu(PdfWert::strom(PdfWert::dict({}), Bytes(std::string("0 0 9 9 re f"))));
   roh.setzen(roh.seitenNummern()[0], "/Contents", PdfWert::verweis(preis));

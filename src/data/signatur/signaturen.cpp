@@ -7,6 +7,7 @@
 #include <set>
 
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/formular/signierter_stand.h"
 #include "data/signatur/ssl.h"
 #include "l10n/sprache.h"
 
@@ -72,17 +73,16 @@ std::map<std::string, std::string> feldwerte(const PdfDatei& datei) {
   return aus;
 }
 
-std::vector<std::string> neueWerte(const PdfDatei& datei, const GefundeneSignatur& g) {
-  if (!g.luckeIstContents || g.bisZumEnde || datei.schutz()) return {};
+void seitherPruefen(const PdfDatei& datei, GefundeneSignatur& g) {
+  if (!g.luckeIstContents || g.bisZumEnde || datei.schutz()) return;
   const PdfDatei damals(datei.bytes().teil(datei.anfang(), size_t(g.byteRange[2] + g.byteRange[3])));
-  if (damals.beschaedigt()) return {};
+  if (damals.beschaedigt()) return;
   const auto jetzt = feldwerte(datei);
-  std::vector<std::string> aus;
   for (const auto& [name, wert] : feldwerte(damals)) {
     const auto neu = jetzt.find(name);
-    if (!wert.empty() && neu != jetzt.end() && neu->second != wert) aus.push_back(name);
+    if (!wert.empty() && neu != jetzt.end() && neu->second != wert) g.neueWerte.push_back(name);
   }
-  return aus;
+  g.nurSigniert = !g.inhaltAnders && nurSigniert(damals, datei);
 }
 
 }  // namespace
@@ -108,7 +108,7 @@ std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei) {
     g.luckeIstContents = bereich.size() == 4 && nurContents(datei.bytes().text(), g.byteRange, inhalt);
     g.bisZumEnde = g.luckeIstContents && g.byteRange[2] + g.byteRange[3] == int64_t(datei.bytes().size());
     g.inhaltAnders = g.luckeIstContents && !g.bisZumEnde && signaturGebrochen(datei, s);
-    g.neueWerte = neueWerte(datei, g);
+    seitherPruefen(datei, g);
     aus.push_back(std::move(g));
   }
   std::ranges::stable_sort(aus, {}, [](const GefundeneSignatur& g) { return g.byteRange[1]; });

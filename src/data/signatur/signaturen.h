@@ -17,6 +17,7 @@ struct GefundeneSignatur {
   Bytes zertifikat;                    // … or, in old files, a bare signature by this certificate
   std::string name, zeit, grund;       // /Name, /M and /Reason as they stand there
   bool bisZumEnde = false;             // nothing was added to the file later
+  bool nurSigniert = false;            // nothing but signatures was added later
   bool inhaltAnders = false;           // the pages draw something else since
   std::vector<std::string> neueWerte;  // fields that were filled in, and have another value since
   // It signs the whole file as it was but for its own value. Anything else was made to deceive.

@@ -83,7 +83,7 @@ struct AnmerkungsEbene::Innen {
   void auswahlRahmenLoslassen();
   Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
   Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
-  Aufgabe<AnmerkungPtr> linkAufText(int seite, AnmerkungPtr entwurf);
+  Aufgabe<AnmerkungPtr> strichAufText(int seite, AnmerkungPtr entwurf);
   Aufgabe<std::optional<PdfRechteck>> nurFuerBild(int seite, const Anmerkung& strecke);
 
   // --- taps (tippen.cpp)

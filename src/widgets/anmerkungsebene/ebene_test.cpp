@@ -97,8 +97,8 @@ TEST_F(AnmerkungenAufSeiten, DrawnByPointerLooksLikeTheSavedFile) {
   }
 }
 
-// Along a line as well as around it: the text can be clicked on.
-TEST_F(AnmerkungenAufSeiten, ALinkDrawnAlongALineCoversItsText) {
+// Along a line as well as around it: the text can be clicked on, or goes.
+TEST_F(AnmerkungenAufSeiten, ALinkOrARedactionDrawnAlongALineCoversItsText) {
   for (const auto& [index, links, grundlinie] : {std::tuple{0, 120.0, 560.0}, {2, 60.0, 480.0}}) {
     zeigen(index);
     for (const double y : {grundlinie + 5, 300.0}) {
@@ -111,6 +111,9 @@ TEST_F(AnmerkungenAufSeiten, ALinkDrawnAlongALineCoversItsText) {
     const PdfRechteck r = da()[0]->rahmen();
     EXPECT_TRUE(r.unten <= grundlinie + 1 && r.oben >= grundlinie + 8) << index;
     EXPECT_LT(da()[1]->rahmen().hoehe(), 2) << "there is no text";
+    zeichne(Art::schwaerzung, {links + 2, grundlinie + 5}, {links + 85, grundlinie + 5});
+    ASSERT_EQ(da().size(), 3u);
+    EXPECT_NEAR(da()[2]->rahmen().hoehe(), r.hoehe(), 0.1) << "a stroke would leave the ends of letters";
   }
 }
 

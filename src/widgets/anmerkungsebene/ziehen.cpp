@@ -341,8 +341,9 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
   co_return a;
 }
 
-// A link that was drawn as a stroke along a line of text covers that text: nobody could click on the stroke.
-Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::linkAufText(int seite, AnmerkungPtr a) {
+// A link or a redaction that was drawn as a stroke along a line of text covers that text: nobody could click on the
+// stroke, and it would leave the lower ends of words.
+Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::strichAufText(int seite, AnmerkungPtr a) {
   const auto ansicht = e.ansicht(seite);
   const auto text = ansicht ? co_await seitenZeichenLaden(ansicht->seite) : std::nullopt;
   if (!text) co_return a;
@@ -392,8 +393,9 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     const auto text = co_await erfragen(tr("Ersetzen durch"));
     fertig = text ? fertig->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*text); }) : nullptr;
   }
+  if (a->art == AnmerkungsArt::schwaerzung) fertig = a = entwurf = co_await strichAufText(seite, a);
   if (a->art == AnmerkungsArt::link) {
-    a = entwurf = co_await linkAufText(seite, a);
+    a = entwurf = co_await strichAufText(seite, a);
     const auto ziel = co_await linkZielErfragen(e.editor);
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }

@@ -49,6 +49,8 @@ std::string angaben(const SignaturBefund& b) {
   if (b.pruefung.zeitstempel) zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung.zeitstempel)}));
   if (s.inhaltAnders)
     zeilen.push_back(tr("Nach dem Signieren wurde der Inhalt der Seiten geändert"));
+  else if (s.nurSigniert)
+    zeilen.push_back(tr("Danach kamen nur weitere Signaturen hinzu"));
   else if (!s.bisZumEnde)
     zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
   if (!s.neueWerte.empty()) zeilen.back() += ": " + verbunden(s.neueWerte, ", ");
@@ -57,12 +59,12 @@ std::string angaben(const SignaturBefund& b) {
   return verbunden(zeilen, "\n");
 }
 
-// Valid speaks of what was signed. Whoever added something later may have signed it himself: that is no forgery, but
-// worth a look.
+// Valid speaks of what was signed. What somebody added later is no forgery, but worth a look.
 Knoten zeichen(const SignaturBefund& b) {
   const bool offen = !b.pruefung.pruefbar;
   if ((!b.pruefung.gueltig && !offen) || b.signatur.inhaltAnders) return Symbol("schild_x", 32).klasse("fehler");
-  return Symbol(b.signatur.bisZumEnde && !offen ? "siegel_haken" : "warnung", 32).klasse("warnung");
+  const bool ganz = b.signatur.bisZumEnde || b.signatur.nurSigniert;
+  return Symbol(ganz && !offen ? "siegel_haken" : "warnung", 32).klasse("warnung");
 }
 
 Knoten eintrag(const SignaturBefund& b) {

@@ -7,6 +7,8 @@
 #include <set>
 
 #include "grund/akzente.h"
+#include "grund/muster.h"
+#include "grund/nummern.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -45,10 +47,20 @@ size_t ziffern(const std::u16string& wort) {
   return size_t(std::ranges::count_if(wort, [](char16_t c) { return u_isdigit(c) != 0; }));
 }
 
+// "12. Februar 1952" tells a day, but its month and its year tell nothing.
+bool teilEinesDatums(const std::vector<std::string>& worte, size_t i) {
+  static const Muster MONAT("^(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")\\.?,?$",
+                            {.ohneGrossKlein = true}),
+      ZAHL("^\\d{1,2}(?:st|nd|rd|th|er)?\\.?,?$"), JAHR("^(?:1[89]|20)\\d\\d[.,;:)]?$");
+  const auto ist = [&](const Muster& m, size_t k) { return k < worte.size() && !m.teile(worte[k]).empty(); };
+  return ist(JAHR, i) || (ist(MONAT, i) && (ist(ZAHL, i - 1) || ist(ZAHL, i + 1) || ist(JAHR, i + 1)));
+}
+
 std::vector<std::u16string> einzelne(const std::vector<std::string>& worte) {
   std::vector<std::u16string> aus;
-  for (const std::string& w : worte)
-    if (std::u16string wort = ohneSatzzeichen(w); istName(wort) && !istAnrede(wort) && !stehtUnter(BEGLEITER, wort))
+  for (size_t i = 0; i < worte.size(); ++i)
+    if (std::u16string wort = ohneSatzzeichen(worte[i]);
+        istName(wort) && !istAnrede(wort) && !stehtUnter(BEGLEITER, wort) && !teilEinesDatums(worte, i))
       aus.push_back(std::move(wort));
   return aus;
 }

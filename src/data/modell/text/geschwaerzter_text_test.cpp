@@ -21,6 +21,7 @@ TEST(GeschwaerzterText, NamenInZeilen) {
             "Schwindel der Patientin"},
            {"Überweisung an DE02 1203 0000 0000 2020 51, Kontrolle Ende Mai", "DE02120300000000202051", "im Mai"},
            {"Frau Huber", "Huber", "Frau Meier"},
+           {"12. Februar 1952", "Sitzung 12.2.1952", "Protokolle Februar 1952"},
            {"Die Eheleute Huber", "An Huber", "die Lage"},
            {"Sabine Schön", "mailto:s.schoen@example.org", "schon erledigt"},
            {"Frau Müller-Lanz", "Vollmacht_Mueller-Lanz.pdf", "Muell"},

@@ -6,6 +6,8 @@
 #include <set>
 #include <utility>
 
+#include "data/pdf_roh/formular/pdf_felder.h"
+
 namespace ostrel {
 namespace {
 
@@ -23,12 +25,17 @@ class Vergleich {
     for (const auto& [art, namen] : alle.eintraege())  // names that were added draw nothing
       for (const auto& [name, wert] : _damals.dict(namen).eintraege())
         if (art != "/Properties") _offen.push_back({wert, _jetzt.dict(da[art])[name]});
-    while (!_offen.empty()) {
-      const Paar p = std::move(_offen.back());
-      _offen.pop_back();
-      if (!gleich(p)) return false;
-    }
-    return true;
+    return allesGleich();
+  }
+
+  // The whole file, without what a signature adds to it.
+  bool gleichBisAufSignaturen() {
+    _ganz = true;
+    for (const UnterschriebenesFeld& f : unterschriebeneFelder(_jetzt))
+      if (neuSigniert(PdfWert::verweis(f.nummer))) _bilder.insert(bild(f.feld));
+    _bilder.erase(0);
+    _offen = {{_damals.wurzel(), _jetzt.wurzel()}};
+    return allesGleich();
   }
 
   // Values may change, and signatures may be added. But a price beside another label says something else.
@@ -67,6 +74,51 @@ class Vergleich {
     return s.dict[s.dict.hat("/CropBox") ? "/CropBox" : "/MediaBox"];
   }
 
+  bool allesGleich() {
+    while (!_offen.empty()) {
+      const Paar p = std::move(_offen.back());
+      _offen.pop_back();
+      if (!gleich(p)) return false;
+    }
+    return true;
+  }
+
+  // A field that was signed since. What was a field of another kind, or signed before, stays to be compared.
+  bool neuSigniert(const PdfWert& feld) const {
+    const auto unterschrieben = [&](const PdfDatei& datei) {
+      const PdfWert f = datei.dict(feld);
+      return datei.geerbt(f, "/FT").istName("/Sig") && datei.dict(datei.geerbt(f, "/V")).hat("/Contents");
+    };
+    const PdfWert vorher = _damals.dict(feld);
+    return feld.istVerweis() && unterschrieben(_jetzt) && !unterschrieben(_damals) &&
+           (vorher.istNull() || _damals.geerbt(vorher, "/FT").istName("/Sig"));
+  }
+
+  int bild(const PdfWert& annotation) const { return _jetzt.dict(annotation["/AP"])["/N"].verweis(); }
+
+  // Signatures can be shown on further pages, too: by the very picture that their field has.
+  bool zeigtNeueSignatur(const PdfWert& annotation) const {
+    const PdfWert a = _jetzt.dict(annotation);
+    return annotation.istVerweis() && _damals.dict(annotation).istNull() && a["/Subtype"].istName("/Stamp") &&
+           _bilder.contains(bild(a));
+  }
+
+  PdfWert ohneNeueSignaturen(const PdfDatei& datei, const PdfWert& felder) const {
+    std::vector<PdfWert> aus = datei.array(felder).liste();
+    std::erase_if(aus, [&](const PdfWert& f) { return neuSigniert(f) || zeigtNeueSignatur(f); });
+    return aus.empty() ? PdfWert() : PdfWert::liste(std::move(aus));
+  }
+
+  // An entry as it is compared with that of the other state.
+  PdfWert eintrag(const PdfDatei& datei, std::string_view schluessel, const PdfWert& wert) const {
+    if (!_ganz) return wert;
+    if (schluessel == "/Perms" || schluessel == "/DSS" || schluessel == "/Extensions") return {};
+    if (schluessel == "/Annots" || schluessel == "/Kids") return ohneNeueSignaturen(datei, wert);
+    if (schluessel != "/AcroForm") return wert;
+    const PdfWert form = datei.dict(wert);
+    return PdfWert::liste({ohneNeueSignaturen(datei, form["/Fields"]), form["/XFA"]});
+  }
+
   // What they consist of is left in `_offen`: files may nest it deeper than functions can.
   bool gleich(const Paar& p) {
     const int n = p.damals.verweis(), m = p.jetzt.verweis();
@@ -82,9 +134,14 @@ class Vergleich {
     if (!stroeme && !(a.istDict() && b.istDict())) return a == b;
     const bool hierGeblieben = n && n == m && _damals.ort(n) == _jetzt.ort(m);
     if (stroeme && !hierGeblieben && !datenGleich(a, b)) return false;
-    for (const auto& [schluessel, wert] : a.eintraege())
-      if (!unwichtig(schluessel)) _offen.push_back({wert, b[schluessel]});
-    return std::ranges::all_of(b.eintraege(), [&](const auto& e) { return unwichtig(e.first) || a.hat(e.first); });
+    const auto vergleichen = [&](const std::string& schluessel) {
+      if (unwichtig(schluessel)) return;
+      _offen.push_back({eintrag(_damals, schluessel, a[schluessel]), eintrag(_jetzt, schluessel, b[schluessel])});
+    };
+    for (const auto& e : a.eintraege()) vergleichen(e.first);
+    for (const auto& e : b.eintraege())
+      if (!a.hat(e.first)) vergleichen(e.first);
+    return true;
   }
 
   bool datenGleich(const PdfWert& a, const PdfWert& b) const {
@@ -103,6 +160,8 @@ class Vergleich {
 
   const PdfDatei& _damals;
   const PdfDatei& _jetzt;
+  bool _ganz = false;
+  std::set<int> _bilder{};  // of new signatures
   std::vector<Paar> _offen{};
   std::set<std::pair<int, int>> _gesehen{};
 };
@@ -114,6 +173,10 @@ bool zeichnetDasselbe(const PdfDatei& damals, const PdfDatei& jetzt) {
   return std::ranges::equal(damals.seiten(), jetzt.seiten(), [&](const PdfSeite& a, const PdfSeite& b) {
     return v.gleich(a, b) && v.felderAmPlatz(a, b);
   });
+}
+
+bool nurSigniert(const PdfDatei& damals, const PdfDatei& jetzt) {
+  return Vergleich(damals, jetzt).gleichBisAufSignaturen();
 }
 
 }  // namespace ostrel

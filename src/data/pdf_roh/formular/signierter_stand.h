@@ -7,4 +7,7 @@ namespace ostrel {
 // pictures and forms that these name. Their fields stand where they stood.
 bool zeichnetDasselbe(const PdfDatei& damals, const PdfDatei& jetzt);
 
+// Whether a later state of a file has nothing new but signatures.
+bool nurSigniert(const PdfDatei& damals, const PdfDatei& jetzt);
+
 }  // namespace ostrel

@@ -13,21 +13,6 @@ namespace {
 constexpr size_t GROESSTER_INHALT = size_t{1} << 28;
 constexpr int TIEFE = 40;
 
-struct Seiteninhalt {
-  std::string text{};
-  bool ganz = true;
-};
-Seiteninhalt seiteninhalt(const PdfObjekte& roh, const PdfWert& seite) {
-  const PdfWert stroeme = roh.aufloesen(seite["/Contents"]);
-  Seiteninhalt aus;
-  for (const PdfWert& teil : stroeme.istStrom() ? std::vector{stroeme} : stroeme.liste()) {
-    const PdfInhalt inhalt = roh.dekodiert(teil, GROESSTER_INHALT);
-    aus.text.append(inhalt.bytes.text()) += ' ';
-    aus.ganz = aus.ganz && inhalt.ganz;
-  }
-  return aus;
-}
-
 bool nennt(std::string_view inhalt, std::string_view name) {
   constexpr std::string_view enden("\0\t\n\f\r ()<>[]{}/%", 16);
   for (size_t i = inhalt.find(name); i != inhalt.npos; i = inhalt.find(name, i + 1))
@@ -42,6 +27,17 @@ bool traegtInhalt(const PdfObjekte& roh, std::string_view art, const PdfWert& ei
 }
 }  // namespace
 
+Inhaltstext inhaltstext(const PdfObjekte& roh, const PdfWert& seite) {
+  const PdfWert stroeme = roh.aufloesen(seite["/Contents"]);
+  Inhaltstext aus;
+  for (const PdfWert& teil : stroeme.istStrom() ? std::vector{stroeme} : stroeme.liste()) {
+    const PdfInhalt inhalt = roh.dekodiert(teil, GROESSTER_INHALT);
+    aus.text.append(inhalt.bytes.text()) += ' ';
+    aus.ganz = aus.ganz && inhalt.ganz;
+  }
+  return aus;
+}
+
 bool traegtText(const PdfWert& eigenschaften) {
   return eigenschaften.hat("/ActualText") || eigenschaften.hat("/Alt") || eigenschaften.hat("/E");
 }
@@ -53,7 +49,7 @@ bool InhaltNutzung::neu(const PdfWert& verweis) {
 std::optional<std::set<int64_t>> gefuellteMarken(const PdfObjekte& roh, const PdfWert& seite) {
   static const std::set<std::string> malt{"Tj", "'",  "\"", "Do", "BI", "ID", "EI", "sh", "f",
                                           "F",  "f*", "B",  "B*", "b",  "b*", "S",  "s"};
-  const Seiteninhalt inhalt = seiteninhalt(roh, seite);
+  const Inhaltstext inhalt = inhaltstext(roh, seite);
   if (!inhalt.ganz) return std::nullopt;
   const PdfWert benannte = roh.dict(roh.dict(seite["/Resources"])["/Properties"]);
   std::set<int64_t> aus;
@@ -79,7 +75,7 @@ std::optional<std::set<int64_t>> gefuellteMarken(const PdfObjekte& roh, const Pd
 void InhaltNutzung::seite(const PdfWert& s) {
   const PdfWert ressourcen = _roh.dict(s["/Resources"]);
   const Umgebung u{ressourcen, ressourcen};
-  inhalt(seiteninhalt(_roh, s).text, u, 0);
+  inhalt(inhaltstext(_roh, s).text, u, 0);
   for (const PdfWert& a : _roh.array(s["/Annots"]).liste()) {
     for (const auto& [art, bild] : _roh.dict(_roh.dict(a)["/AP"]).eintraege()) {
       const PdfWert w = _roh.aufloesen(bild);
@@ -186,11 +182,11 @@ bool ressourcenKuerzen(PdfRoh& roh) {
   for (const PdfSeite& s : roh.seiten()) {
     PdfWert ressourcen = roh.dict(s.dict["/Resources"]);
     std::vector<InhaltNutzung::Name> fragliche;
-    std::optional<Seiteninhalt> inhalt;
+    std::optional<Inhaltstext> inhalt;
     for (const char* art : {"/XObject", "/Pattern", "/Properties", "/ExtGState"}) {
       for (const auto& [name, eintrag] : roh.dict(ressourcen[art]).eintraege()) {
         if (!traegtInhalt(roh, art, eintrag)) continue;
-        if (!inhalt) inhalt = seiteninhalt(roh, s.dict);
+        if (!inhalt) inhalt = inhaltstext(roh, s.dict);
         if (!nennt(inhalt->text, name)) fragliche.emplace_back(art, name);  // most are found there at once
       }
     }

@@ -12,6 +12,12 @@
 
 namespace ostrel {
 
+struct Inhaltstext {  // the streams of a page, joined
+  std::string text{};
+  bool ganz = true;  // all of it could be decoded
+};
+Inhaltstext inhaltstext(const PdfObjekte& roh, const PdfWert& seite);
+
 bool traegtText(const PdfWert& eigenschaften);  // marked content with a text of its own
 
 class InhaltNutzung {

@@ -290,7 +290,7 @@ const std::unordered_map<std::string_view, Gang::Handlung>& Gang::handlungen() {
       {"BMC", &Gang::marke},
       {"BDC", &Gang::markeMitEigenschaften},
       {"EMC", &Gang::markeEndet},
-};
+  };
   return alle;
 }
 

@@ -97,9 +97,36 @@ TEST(Inhalt, DerZustandBleibtKurz) {
   const Malobjekt& letztes = p.strom->objekte[499];
   for (int i = letztes.glied; i >= 0; i = p.strom->kette[size_t(i)].davor) ++glieder;
   EXPECT_LT(glieder, 100);
-  EXPECT_TRUE(
-      stueck(*p.strom, letztes).starts_with("q 3 w 1 0 0 1 5 5 cm 1 0 0 rg /F1 9 Tf q 0 0 1 RG 0 499 0 rg /F1 10 Tf "));
+  EXPECT_TRUE(stueck(*p.strom, letztes).starts_with("q 3 w 1 0 0 1 5 5 cm 0 0 1 RG 0 499 0 rg /F1 10 Tf "));
   EXPECT_TRUE(stueck(*p.strom, p.strom->objekte[500]).starts_with("q 3 w 1 0 0 1 5 5 cm 1 0 0 rg /F1 9 Tf "));
+}
+
+// A page that is changed each week must not nest deeper and deeper.
+TEST(Inhalt, ImmerWiederVerlegtesBleibtKurz) {
+  Probe p("0 0 1 rg BT /F1 9 Tf 20 20 Td (A) Tj ET 1 0 0 rg 1 1 5 5 re f BT /F1 9 Tf 20 9 Td (B) Tj ET");
+  size_t lang = 0;
+  for (int i = 0; i < 40; ++i) {
+    InhaltSchriften schriften;
+    const auto strom = seiteninhaltLesen(p.roh, p.roh.seiten()[0].dict, schriften);
+    ASSERT_EQ(strom->objekte.size(), 3U);
+    for (const Malobjekt& o : strom->objekte) EXPECT_LT(o.tiefe, 4);
+    if (i == 2) lang = strom->inhalt.size();
+    if (i > 2) EXPECT_LT(strom->inhalt.size(), 2 * lang);
+    const std::string weg = i % 2 ? "1 0 0 1 0 -5 cm" : "1 0 0 1 0 5 cm";
+    InhaltUmbau umbau;
+    for (const int k : {0, 1}) {
+      umbau.weg.insert(k);
+      umbau.stuecke[k] = {stueck(*strom, strom->objekte[size_t(k)], {.davor = weg})};
+    }
+    seiteninhaltSetzen(p.roh, 3, umgebaut(*strom, umbau), {});
+  }
+  InhaltSchriften schriften;
+  const auto danach = seiteninhaltLesen(p.roh, p.roh.seiten()[0].dict, schriften);
+  for (size_t k = 0; k < 3; ++k) {
+    EXPECT_NEAR(danach->objekte[k].grenzen.unten, p.strom->objekte[k].grenzen.unten, 0.001);
+    EXPECT_EQ(danach->farben.at(size_t(danach->objekte[k].farbeFuellung)).befehl.werte,
+              p.strom->farben.at(size_t(p.strom->objekte[k].farbeFuellung)).befehl.werte);
+  }
 }
 
 TEST(Inhalt, PfadeSchneiden) {

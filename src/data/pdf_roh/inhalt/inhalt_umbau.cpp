@@ -35,11 +35,13 @@ Seite farbseite(std::string_view klasse) {
   return Seite::keine;
 }
 
-// Tells, going back from the newest operator, which ones still matter.
+// Tells, going back from the newest operator, which ones still matter. `allein`: no Q follows.
 class Geltend {
  public:
+  explicit Geltend(bool allein) : _allein(allein) {}
   bool nochOffen(const std::string& klasse) {
     if (klasse == "cm" || klasse == "clip") return true;
+    if (klasse == "q" && _allein) return false;
     if (klasse == "q") {  // what stands before it comes back at its Q
       _gesehen.clear();
       return true;
@@ -53,12 +55,13 @@ class Geltend {
   }
 
  private:
+  const bool _allein;
   std::set<std::string> _gesehen;
 };
 
-std::vector<const Zustandsglied*> geltendeGlieder(const Inhaltsstrom& e, int letztes) {
+std::vector<const Zustandsglied*> geltendeGlieder(const Inhaltsstrom& e, int letztes, bool allein) {
   std::vector<const Zustandsglied*> aus;
-  Geltend geltend;
+  Geltend geltend(allein);
   for (int i = letztes; i >= 0; i = e.kette[size_t(i)].davor) {
     const Zustandsglied& g = e.kette[size_t(i)];
     if (geltend.nochOffen(g.klasse)) aus.push_back(&g);
@@ -74,9 +77,11 @@ PdfMatrix matrixAus(std::string_view text) {
   return {z(0), z(1), z(2), z(3), z(4), z(5)};
 }
 
-std::string zustandText(const Inhaltsstrom& e, const Malobjekt& o, bool ohneSchnitt = false) {
-  std::vector<const Zustandsglied*> glieder = geltendeGlieder(e, o.glied);
-  if (ohneSchnitt) std::erase_if(glieder, [](const Zustandsglied* g) { return g->klasse == "clip"; });
+enum class Zustand { mitEbenen, allein, ohneSchnitt };  // with each q; for a piece of its own; … that nothing clips
+
+std::string zustandText(const Inhaltsstrom& e, const Malobjekt& o, Zustand was) {
+  std::vector<const Zustandsglied*> glieder = geltendeGlieder(e, o.glied, was != Zustand::mitEbenen);
+  if (was == Zustand::ohneSchnitt) std::erase_if(glieder, [](const Zustandsglied* g) { return g->klasse == "clip"; });
   std::string t;
   const auto dazu = [&](const Zustandsglied& g) {
     for (const InhaltOrt& ort : g.orte) t.append(e.text(ort)) += ' ';
@@ -84,10 +89,10 @@ std::string zustandText(const Inhaltsstrom& e, const Malobjekt& o, bool ohneSchn
     if (g.klasse == "clip") t += "n ";
   };
   for (size_t i = 0; i < glieder.size(); ++i) {
-    // Some programs move on with one cm after the other: hundreds become one.
+    // Some programs move on with one cm after the other, and so do texts that move each week: they become one.
     size_t bis = i;
     while (bis < glieder.size() && glieder[bis]->klasse == "cm") ++bis;
-    if (bis < i + 4) {
+    if (bis < i + 2) {
       dazu(*glieder[i]);
       continue;
     }
@@ -117,8 +122,8 @@ std::string textortText(const Malobjekt& o) {
   return t;
 }
 
-std::string oeffnen(const Inhaltsstrom& e, const Malobjekt& o, bool ohneSchnitt = false) {
-  return zustandText(e, o, ohneSchnitt) + textortText(o);
+std::string oeffnen(const Inhaltsstrom& e, const Malobjekt& o, Zustand was = Zustand::mitEbenen) {
+  return zustandText(e, o, was) + textortText(o);
 }
 
 std::string schliessen(const Malobjekt& o) {
@@ -229,12 +234,12 @@ std::string nurGlyphen(const Malobjekt& o, const std::vector<bool>& behalten) {
 
 std::string stueck(const Inhaltsstrom& e, const Malobjekt& o, const StueckWunsch& wunsch) {
   std::string t = wunsch.davor.empty() ? "q " : "q " + wunsch.davor + " ";
-  t += oeffnen(e, o, wunsch.ohneSchnitt);
+  t += oeffnen(e, o, wunsch.ohneSchnitt ? Zustand::ohneSchnitt : Zustand::allein);
   if (!wunsch.eigen.empty()) t += wunsch.eigen + " ";
   for (const InhaltOrt& ort : o.bau)
     if (e.inhalt[ort.von] != 'W') t.append(e.text(ort)) += ' ';
   t.append(wunsch.befehl.empty() ? e.text({o.befehl.von, o.befehl.bis}) : wunsch.befehl);
-  return inEbenen(ebenenUm(e, o), t + " " + schliessen(o) + "Q\n");
+  return inEbenen(ebenenUm(e, o), t + (o.imText ? " ET Q\n" : " Q\n"));
 }
 
 std::string inMarkenVon(const Inhaltsstrom& e, const Malobjekt& quelle, const Malobjekt* dort, std::string stueck) {
@@ -283,6 +288,52 @@ InhaltErsatz ohneEigenenText(const PdfObjekte& roh, const Inhaltsstrom& strom, c
   return {{marke.von, marke.bis}, art + " " + pdfWertText(eigenschaften) + " BDC"};
 }
 
+namespace {
+
+// What has moved leaves a state for nothing behind, and each change puts another q around all. Without this, a page
+// that is changed each week would soon have more of them than programs can follow.
+std::string ohneHuellen(std::string inhalt) {
+  static const std::set<std::string, std::less<>> MALT{"Tj", "TJ", "'",  "\"", "Do", "sh", "f", "F",
+                                                       "f*", "B",  "B*", "b",  "b*", "S",  "s"};
+  struct Ebene {
+    InhaltOrt q{};
+    bool malt = false, eigenes = false;  // it sets a state or paints beside the levels in it
+    std::string marken{};
+  };
+  std::vector<Ebene> offen(1);
+  std::vector<InhaltErsatz> ersatz;
+  PdfParser parser(inhalt);
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "BI") return inhalt;  // where its data ends only resources tell
+    if (b.name == "q") {
+      offen.push_back({{b.von, b.bis}});
+      continue;
+    }
+    Ebene& hier = offen.back();
+    if (b.name != "Q") {
+      const bool marke = b.name == "BMC" || b.name == "BDC" || b.name == "EMC" || b.name == "MP" || b.name == "DP";
+      if (marke) (hier.marken += inhalt.substr(b.von, b.bis - b.von)) += ' ';
+      hier.malt = hier.malt || MALT.contains(b.name);
+      hier.eigenes = hier.eigenes || !marke;
+      continue;
+    }
+    if (offen.size() == 1) return inhalt;
+    const Ebene innen = std::move(hier);
+    offen.pop_back();
+    if (!innen.malt) {
+      ersatz.push_back({{innen.q.von, b.bis}, innen.marken});
+    } else if (!innen.eigenes) {
+      ersatz.push_back({innen.q, ""});
+      ersatz.push_back({{b.von, b.bis}, ""});
+    }
+    offen.back().malt = offen.back().malt || innen.malt;
+    offen.back().marken += innen.marken;
+  }
+  return offen.size() > 1 || ersatz.empty() ? inhalt : ersetzt(inhalt, std::move(ersatz));
+}
+
+}  // namespace
+
 std::string umgebaut(const Inhaltsstrom& e, const InhaltUmbau& umbau) {
   const int anzahl = int(e.objekte.size());
   std::vector<InhaltErsatz> ersatz = umbau.ersatz;
@@ -312,7 +363,7 @@ std::string umgebaut(const Inhaltsstrom& e, const InhaltUmbau& umbau) {
   for (const InhaltOrt& q : e.befund.ueberzaehligeQ) ersatz.push_back({q, ""});
   std::string t = unten + "q\n" + ersetzt(e.inhalt, std::move(ersatz)) + "\n" + (e.befund.offenerText ? "ET " : "");
   for (int i = 0; i <= e.befund.offeneQ; ++i) t += "Q ";
-  return t + "\n" + oben;
+  return ohneHuellen(std::move(t)) + "\n" + oben;
 }
 
 std::string farbbefehle(const Inhaltsstrom& e, int farbe) {

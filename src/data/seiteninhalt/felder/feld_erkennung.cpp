@@ -117,16 +117,23 @@ constexpr double UNTERLAENGE = 0.3;  // of a letter's height: commas and gaps li
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
   std::ranges::sort(zeichen, {}, [](const Zeichen& z) { return -z.rechteck.mitte().y; });
   std::vector<Zeichenreihe> zeilen;
+  Rechtecke groesste;  // letter of each: the first one may be a small raised sign
+  const auto neben = [](const PdfRechteck& gross, const PdfRechteck& klein) {
+    const double y = klein.mitte().y;
+    return gross.unten - UNTERLAENGE * gross.hoehe() <= y && y <= gross.oben;
+  };
   for (const Zeichen& z : zeichen) {
-    const double y = z.rechteck.mitte().y;
-    const auto ort = std::ranges::find_if(zeilen, [&](const Zeichenreihe& r) {
-      const PdfRechteck& erstes = r[0].rechteck;
-      return erstes.unten - UNTERLAENGE * erstes.hoehe() <= y && y <= erstes.oben;
+    const auto ort = std::ranges::find_if(groesste, [&](const PdfRechteck& g) {
+      return neben(g, z.rechteck) || (z.rechteck.hoehe() > g.hoehe() && neben(z.rechteck, g));
     });
-    if (ort == zeilen.end())
+    const auto nummer = size_t(ort - groesste.begin());
+    if (ort == groesste.end()) {
       zeilen.push_back({z});
-    else
-      ort->push_back(z);
+      groesste.push_back(z.rechteck);
+    } else {
+      zeilen[nummer].push_back(z);
+      if (z.rechteck.hoehe() > ort->hoehe()) *ort = z.rechteck;
+    }
   }
   for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
   return zeilen;

@@ -119,6 +119,11 @@ TEST(FelderErkennen, LabelsKeepTheirBlanks) {
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
 }
 
+// The uppermost letter may be a small sign, and no measure for the others.
+TEST(FelderErkennen, LabelsWithRaisedSignsAreOneLine) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (\"Typ g\" ____________) Tj ET").back().substr(0, 9), "T \"Typ g\"");
+}
+
 TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
   std::string tabelle;
   const std::string texte[3][3] = {{"Tag", "Beginn", "Ende"}, {"Montag", "", ""}, {"Dienstag", "", ""}};

@@ -7,6 +7,7 @@
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
@@ -310,7 +311,9 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   for (const int n : weg) roh.loeschen(n);
   if (roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).size() == 0) roh.katalogSetzen("/AcroForm", {});
   seitenmasseZurueck(roh, alt);
-  return weg.empty() ? roh.nachtragen() : roh.schreiben();
+  const bool marken = hatAufbaumarken(roh);
+  if (marken) aufbaumarkenTilgen(roh);
+  return weg.empty() && !marken ? roh.nachtragen() : roh.schreiben();
 }
 
 }  // namespace

@@ -4,8 +4,10 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
@@ -275,9 +277,9 @@ class Entferner {
     return -1;
   }
 
-  // Neither does any list show what a pattern is made of, or a glyph of a Type 3 font.
+  // Neither does any list show what a pattern is made of, or how far a glyph of a Type 3 font reaches over a cut.
   bool hatMuster(const Inhaltsstrom& strom, const Malobjekt& o) const {
-    if (o.art == Malart::text && o.schrift->typ3) return true;
+    if (_teilung && o.art == Malart::text && o.schrift->typ3) return true;
     return (o.art == Malart::pfad || o.art == Malart::text) &&
            std::ranges::any_of(farben(o), [&](int farbe) { return istMuster(strom, farbe); });
   }
@@ -340,10 +342,26 @@ class Entferner {
     if (const auto glyphen = sichtbare(b, o))
       for (size_t i = 0; i < behalten.size(); ++i) behalten[i] = behalten[i] && (*glyphen)[i];
     if (std::ranges::find(behalten, false) == behalten.end()) return;
+    if (o.schrift->typ3 && !nurBuchstaben(o, behalten)) throw NichtSchneidbar();
     const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
     const bool nichts = std::ranges::find(behalten, true) == behalten.end();
     _geleert = nichts;
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
+  }
+
+  // The glyphs of a Type 3 font are pictures that stay in the file with it. Browsers write letters so, which tell
+  // nothing without their text; others may show a word or a signature.
+  bool nurBuchstaben(const Malobjekt& o, const std::vector<bool>& behalten) const {
+    constexpr size_t LIGATUR = 3 * sizeof(char16_t);
+    const auto karte = _roh.stromDaten(o.schrift->dict["/ToUnicode"]);
+    if (!karte || cmapUeberlang(karte->text())) return false;
+    const auto texte = cmapLesen(karte->text());
+    for (size_t i = 0; i < o.glyphen.size(); ++i) {
+      if (behalten[i]) continue;
+      const auto text = texte.find(o.glyphen[i].code);
+      if (text == texte.end() || text->second.size() > LIGATUR) return false;
+    }
+    return true;
   }
 
   // For fonts without widths in the file: the distances that PDFium keeps between the glyphs.
@@ -487,6 +505,8 @@ class Schwaerzung {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
       Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen, {roh, *s.strom}};
       std::vector<InhaltErsatz> ersatz = Entferner(roh, flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
+      std::ranges::move(ohneAufbaumarken(s.strom->inhalt),
+                        std::back_inserter(ersatz));  // they tell how long a text was
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);

@@ -109,6 +109,38 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
   EXPECT_EQ(ausgabe("pdftotext -layout {} -", strich).find("neun"), std::string::npos);
 }
 
+// Browsers write the letters of many fonts, and emoji, as little pictures (Type 3): a page of these stays text.
+TEST(Schwaerzen, GemalteBuchstabenBleibenText) {
+  const auto seite = [](const std::string& karte) {
+    const std::string maler = strom("600 0 50 0 550 700 d1 50 0 500 700 re f");
+    return testPdf(
+        {{"BT /T 10 Tf 100 200 Td (abcab) Tj /E 10 Tf (a) Tj /F1 10 Tf (hier) Tj ET",
+          "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /T 6 0 R /E 7 0 R >> >>"}},
+        {"<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] /FirstChar 97 "
+         "/LastChar 99 /Widths [600 600 600] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a 8 0 R /b 8 0 R "
+         "/c 8 0 R >> /Resources << >> /ToUnicode 9 0 R >>",
+         "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] /FirstChar 97 "
+         "/LastChar 97 /Widths [600] /Encoding << /Differences [97 /a] >> /CharProcs << /a 8 0 R >> /Resources << >> >>",
+         maler, strom("1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar " + karte + " endbfchar")});
+  };
+  const PdfRechteck wort{112, 199, 130, 208};  // the third, fourth and fifth letter, up to the emoji
+  const Bytes pdf = seite("<61> <0058> <62> <0059> <63> <005A>");
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {wort}}}}));
+  EXPECT_EQ(e.hinweise, std::vector<std::string>());
+  const std::string text = ausgabe("pdftotext -layout {} -", e.pdf);
+  EXPECT_NE(text.find("XY"), std::string::npos) << text;
+  EXPECT_NE(text.find("hier"), std::string::npos) << text;
+  EXPECT_EQ(text.find('Z'), std::string::npos) << text;
+  const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(e.pdf).at(0);
+  int neue = 0;
+  for (int y = 0; y < 300; ++y)
+    for (int x = 0; x < 300; ++x) neue += (x < 111 || x > 131) && anders(vorher, nachher, x, y);
+  EXPECT_EQ(neue, 0);
+  // A glyph that is a whole word stays in its font.
+  const Bytes worte = seite("<61> <0058> <62> <0059> <63> <00510075006100730074>");
+  EXPECT_NE(abwarten(seitenInhaltSchreiben(worte, {.schwaerzung = {{0, {wort}}}})).hinweise.size(), 0U);
+}
+
 // A badge that lies askew: the upright frame around the area is far larger in its own coordinates.
 TEST(Schwaerzen, GedrehteGruppenVerlierenNurWasGetroffenIst) {
   const Bytes pdf = testPdf({{"q 0.9659 0.2588 -0.2588 0.9659 100 100 cm /Fm Do Q",

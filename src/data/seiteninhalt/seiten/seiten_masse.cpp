@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
-#include "data/pdf_roh/inhalt/inhalt_umbau.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
@@ -138,7 +138,9 @@ void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegu
   musterVerlegen(roh, ressourcen, matrix);
   formenBehalten(roh, ressourcen, strom->ressourcen);
   // The empty piece makes it end in the state in which it began.
-  seiteninhaltSetzen(roh, nummer, rahmen + umgebaut(*strom, {.stuecke = {{0, {""}}}}) + "Q\n", std::move(ressourcen));
+  InhaltUmbau umbau{.stuecke = {{0, {""}}}};
+  if (v.faktor != 1) umbau.ersatz = ohneAufbaumarken(strom->inhalt);  // they measure in points
+  seiteninhaltSetzen(roh, nummer, rahmen + umgebaut(*strom, umbau) + "Q\n", std::move(ressourcen));
 }
 
 // ---------------------------------------------------------------- destinations of links and bookmarks

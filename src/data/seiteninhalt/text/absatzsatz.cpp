@@ -10,7 +10,6 @@
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/verlegen.h"
-#include "engine/seitenstruktur.h"
 #include "engine/von_rechts.h"
 #include "grund/text.h"
 
@@ -430,12 +429,18 @@ int Absatzsatz::teil(size_t nummer) const {
                   : 0;
 }
 
-std::vector<std::string> Absatzsatz::textmarke(int teil, const Malobjekt& quelle) const {
-  if (teil == 0 || !_w.neuerText) return {};
-  int reihe = 0;
-  for (const Malobjekt::Marke& m : quelle.offen)
-    if (const auto ort = Seitenstruktur::gemerkt(_w.seite.strom->text(m.ort))) reihe = ort->reihe;
-  return {Seitenstruktur::marke(_neuerText + teil - 1, reihe)};
+// What these words tell the next reader (aufbaumarken.h), the innermost mark first.
+std::vector<std::string> Absatzsatz::marken(int teil, const Malobjekt& quelle) const {
+  std::vector<std::string> aus;
+  if (_hoehe) aus.push_back(_hoehe->anfang());
+  const std::optional<Lesemarke> alt = lesemarke(*_w.seite.strom, quelle);
+  if (!alt && teil == 0) return aus;
+  Lesemarke neu = alt.value_or(Lesemarke());
+  if (teil > 0) neu.absatz = _neuerText + teil - 1;
+  neu.ausrichtung = int(_a.ausrichtung.value_or(_w.raum.ausrichtung));
+  neu.breite = _rand - _links;
+  if (neu != alt) aus.push_back(neu.anfang());
+  return aus;
 }
 
 // Whether the line holds the same words in the same place as the old one.
@@ -507,9 +512,9 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
     std::vector<std::string_view> aus;
     for (const Malobjekt::Marke& m : objekte[size_t(i)].offen)
       if (const std::string_view text = _w.seite.strom->text(m.ort);
-          !istPlatzmarke(text) && !Seitenstruktur::gemerkt(text) &&
-          std::ranges::none_of(objekte[size_t(i)].textmarken,
-                               [&](int t) { return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von; }))
+          !istAufbaumarke(text) && std::ranges::none_of(objekte[size_t(i)].textmarken, [&](int t) {
+            return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von;
+          }))
         aus.push_back(text);
     return aus;
   };
@@ -795,12 +800,11 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
                 .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
                 .befehl = std::move(befehl),
                 .ohneSchnitt = true});
-    for (const Platzmarke& m : _marken) gesetzt = m.um(gesetzt);
     const int ort = stelle(*erste.quelle);
     const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];
     _w.lauf.umbau(_w.seite.index)
         .stuecke[ort]
-        .push_back(inMarkenVon(strom, o, dort, inEbenen(textmarke(teil(_nummer), o), std::move(gesetzt))));
+        .push_back(inMarkenVon(strom, o, dort, inEbenen(marken(teil(_nummer), o), std::move(gesetzt))));
   }
 }
 
@@ -831,10 +835,9 @@ void Absatzsatz::neuesEinfuegen() {
   std::vector<InhaltLauf::Blattteil> teile;
   for (const Neues& n : _neue) {
     const Malobjekt& o = strom->objekte[size_t(n.quelle->index)];
-    const auto huelle = [strom, &o, ort = n.stelle, marken = _marken, text = textmarke(n.teil, o)](std::string neu) {
-      for (const Platzmarke& m : marken) neu = m.um(neu);
+    const auto huelle = [strom, &o, ort = n.stelle, marken = marken(n.teil, o)](std::string neu) {
       const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom->objekte[size_t(ort)];
-      return inMarkenVon(*strom, o, dort, inEbenen(text, inEbenen(ebenenUm(*strom, o), std::move(neu))));
+      return inMarkenVon(*strom, o, dort, inEbenen(marken, inEbenen(ebenenUm(*strom, o), std::move(neu))));
     };
     const std::string farbe = _a.farbe ? "" : farbbefehle(*strom, o.farbeFuellung);  // as it stands in the content
     teile.push_back({n.stelle, n.platz, int(n.objekte.size()), farbe, huelle});
@@ -871,17 +874,20 @@ void Absatzsatz::verschieben(const Absatzzeile& zeile, double hoch) {
   const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
   for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})
     for (const Textstueck& s : *stuecke)
-      verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y), _marken);
+      verlegen(_w.lauf, _w.seite, s.index, PdfMatrix::verschiebung(weg.x, weg.y),
+               _hoehe ? std::vector{*_hoehe} : std::vector<Platzmarke>());
 }
 
 // Lines that stay as they are tell it, too: the others may go one day.
 void Absatzsatz::hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte) {
   InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
-  for (size_t k = 0; k < _danach && !_marken.empty(); ++k) {
+  for (size_t k = 0; k < _danach && _hoehe; ++k) {
     if (k >= _ab && !bleibende.contains(k)) continue;
     for (const Textstueck& s : _alte[k].stuecke) {
-      const PdfBefehl& b = _w.seite.strom->objekte[size_t(s.index)].befehl;
-      umbau.ersatz.push_back({{b.von, b.bis}, _marken[0].um(std::string(_w.seite.strom->text({b.von, b.bis})))});
+      const Malobjekt& o = _w.seite.strom->objekte[size_t(s.index)];
+      if (!o.textmarken.empty()) continue;  // the innermost mark has to tell what such letters say
+      const InhaltOrt ort{o.befehl.von, o.befehl.bis};
+      umbau.ersatz.push_back({ort, inEbenen({_hoehe->anfang()}, std::string(_w.seite.strom->text(ort)) + " ")});
       beruehrte.insert(s.index);
     }
   }
@@ -890,7 +896,7 @@ void Absatzsatz::hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& b
 std::set<int> Absatzsatz::eintragen() {
   std::set<int> beruehrte;
   if (_alte.size() > 1 || _zeilen.size() > 1)
-    _marken = {{.weg = wachstum(), .breite = _rand - _box.links, .richtung = _alte[0].stuecke[0].richtung}};
+    _hoehe = Platzmarke{.weg = wachstum(), .richtung = _alte[0].stuecke[0].richtung};
   InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
   const auto merken = [&](const Absatzzeile& zeile) {
     for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})

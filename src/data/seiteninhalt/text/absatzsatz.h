@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "data/seiteninhalt/text/platzmarken.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/seiteninhalt/text/satzwoerter.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/wortwege.h"
@@ -27,7 +27,7 @@ class Absatzsatz {
     double fuss = -1e9;                // the page has no room below
     Wortwege* wege = nullptr;          // learns where the words go
     bool laufend = false;              // the lines are running text
-    int* neuerText = nullptr;          // the next free number of a text: see Seitenstruktur::marke
+    int* neuerText = nullptr;          // the next free number of a text: see Lesemarke
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -83,7 +83,7 @@ class Absatzsatz {
   void draengen();
   bool bleibt(size_t nummer) const;
   int teil(size_t nummer) const;
-  std::vector<std::string> textmarke(int teil, const Malobjekt& quelle) const;
+  std::vector<std::string> marken(int teil, const Malobjekt& quelle) const;
   void hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& beruehrte);
 
   void stellenFinden();
@@ -129,8 +129,8 @@ class Absatzsatz {
   size_t _ab = 0;
   std::vector<Satzwort> _woerter{};
   std::vector<Zeile> _zeilen{};
-  size_t _danach = 0;                 // the old lines from here on keep their words
-  std::vector<Platzmarke> _marken{};  // what the text tells when it ends higher or lower now
+  size_t _danach = 0;                  // the old lines from here on keep their words
+  std::optional<Platzmarke> _hoehe{};  // what the text tells when it ends higher or lower now
   std::vector<Neues> _neue{};
   int _ueber = -1;                           // a picture or background that would hide what is painted before it
   size_t _nummer = 0;                        // the line that is being written

@@ -109,6 +109,7 @@ class Seitenaufbau::Verschieber {
   bool inReihe(const Zeile& a, const Zeile& b) const {
     if (a.traeger >= 0 || b.traeger >= 0) return false;
     if (a.reihe || b.reihe) return a.reihe == b.reihe;
+    if (_a._gleiche.contains(std::minmax(int(&a - _a._zeilen.data()), int(&b - _a._zeilen.data())))) return true;
     if (a.spalte == b.spalte || _a.ohneReihe(a, b)) return false;
     const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
     return _a.reihenweise(a.spalte, b.spalte)

@@ -93,8 +93,8 @@ class Seitenaufbau::Rueckkehr {
       _orte[size_t(*_eigene.begin())] = {neu.links, text.unten + kuerzer, neu.rechts, text.oben};
   }
 
-  // Whether the text itself went then, or some cells of a row did and others did not, though what is below them did:
-  // another program may have written them anew.
+  // Whether the text itself went then, or a cell may have gone with others of its row that tells nothing of it: another
+  // program has written it anew.
   bool zerrissen(const Verlegung& v) const {
     const std::vector<Zeile>& zeilen = _a._zeilen;
     const auto ging = [&](size_t i) { return weg(v, int(i)) > 0; };
@@ -107,7 +107,9 @@ class Seitenaufbau::Rueckkehr {
     for (size_t i = 0; i < zeilen.size(); ++i)
       for (size_t k = i + 1; k < zeilen.size(); ++k) {
         if (zeilen[i].grundlinie - zeilen[k].grundlinie > REIHE * zeilen[i].groesse) break;
-        if (ging(i) != ging(k) && _a.reihenweise(zeilen[i].spalte, zeilen[k].spalte) && darunterGing(ging(i) ? k : i))
+        const size_t blieb = ging(i) ? k : i;
+        if (ging(i) != ging(k) && zeilen[blieb].verbund >= 0 && _a.reihenweise(zeilen[i].spalte, zeilen[k].spalte) &&
+            darunterGing(blieb))
           return true;
       }
     return false;

@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "data/modell/text/absatz.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
@@ -182,6 +183,18 @@ struct Malteile {
 
 }  // namespace
 
+// How the page was read before its first change.
+static std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
+  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
+    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
+    std::array<char16_t, 50> name{};
+    unsigned long bytes = 0;
+    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
+    if (const auto aus = Lesemarke::aus(zuUtf8(name.data()))) return aus;
+  }
+  return {};
+}
+
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
   return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
@@ -198,8 +211,10 @@ class Seitenaufbau::Leser {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
-      if (const auto ort = Seitenstruktur::gemerkt(s.objekt)) {
-        if (ort->absatz > 0) _orte[s.index] = {*ort, true};
+      if (const std::optional<Lesemarke> m = lesemarke(s.objekt)) {
+        if (m->absatz > 0)
+          _orte[s.index] = {{.absatz = m->absatz, .tabelle = m->reihe > 0 ? 0 : -1, .reihe = m->reihe, .benannt = true},
+                            m};
       } else if (const Seitenstruktur::Ort* tag = struktur.von(s.objekt); tag && tag->benannt) {
         _orte[s.index] = {*tag};
       }
@@ -221,6 +236,7 @@ class Seitenaufbau::Leser {
   void spalten();
   void seitenspaltenFinden();
   void tabellen();
+  void gleicheNummern();
   void absaetze();
   void spaltenVergleichen();
   void reihen();
@@ -298,6 +314,7 @@ class Seitenaufbau::Leser {
   int gewollteUmbrueche(const std::vector<int>& nummern) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
+  bool wieGemerkt(Absatz& a, const std::vector<int>& zeilen, const PdfRechteck& box) const;
   const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
   bool inRaum(const Zeile& z) const;
@@ -307,7 +324,7 @@ class Seitenaufbau::Leser {
   const Objekttexte& _texte;
 
   struct Angabe : Seitenstruktur::Ort {
-    bool gemerkt = false;  // as it was read before the page changed
+    std::optional<Lesemarke> gemerkt{};  // as it was read before the page changed
   };
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
@@ -332,7 +349,8 @@ class Seitenaufbau::Leser {
 std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Textstueck& b) const {
   const auto hier = _orte.find(a.index), dort = _orte.find(b.index);
   if (hier == _orte.end() || dort == _orte.end()) return {};
-  return hier->second.absatz == dort->second.absatz && hier->second.gemerkt == dort->second.gemerkt;
+  return hier->second.absatz == dort->second.absatz &&
+         hier->second.gemerkt.has_value() == dort->second.gemerkt.has_value();
 }
 
 // Whether another line begins before the text `bis`, behind those from `von` on.
@@ -1519,6 +1537,29 @@ void Seitenaufbau::Leser::seitenspaltenFinden() {
   }
 }
 
+// Clauses stand beside their translation: both begin with the same number, on one baseline.
+void Seitenaufbau::Leser::gleicheNummern() {
+  constexpr size_t VORN = 2;  // words: "§ 5", "Art. 5"
+  const auto nummer = [&](size_t i) -> std::string {
+    const std::vector<std::string> worte = woerter(_a._zeilen[i].text);
+    for (size_t k = 0; k < std::min(VORN, worte.size()) && worte.size() > 1; ++k) {
+      if (worte[k].find_first_of("0123456789") == std::string::npos) continue;
+      const std::string& zahl = worte[k];
+      return zahl.find_first_not_of("0123456789.)(") == std::string::npos && !istPreis(zahl) ? zahl : "";
+    }
+    return "";
+  };
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::string hier = zeilen[i].traeger >= 0 ? "" : nummer(i);
+    for (size_t k = i + 1; !hier.empty() && k < zeilen.size(); ++k) {
+      if (zeilen[i].grundlinie - zeilen[k].grundlinie > REIHE * zeilen[i].groesse) break;
+      if (zeilen[k].traeger < 0 && zeilen[k].spalte != zeilen[i].spalte && nummer(k) == hier)
+        _a._gleiche.emplace(int(i), int(k));
+    }
+  }
+}
+
 void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
@@ -2189,6 +2230,35 @@ bool Seitenaufbau::Leser::blockVonRechts(const std::vector<int>& nummern, const 
          std::ranges::count_if(andere, [&](int i) { return gleich(i, &PdfRechteck::links, nummern[0]); }) > 1;
 }
 
+// A text keeps the room and the side at which it was set, whatever the lines around it say by now, as far as nothing
+// else has grown there.
+bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern, const PdfRechteck& box) const {
+  double breite = 1e9, links = -1e9, rechts = 1e9;
+  for (const int i : nummern) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    links = std::max(links, z.links);
+    rechts = std::min(rechts, z.rechts + (VOR_TEXT - VOR_SPALTE) * z.groesse);
+    const std::optional<Lesemarke> m = _zeilenorte.empty() ? std::nullopt : _zeilenorte[size_t(i)].gemerkt;
+    if (!m || m->breite <= 0) continue;
+    breite = std::min(breite, m->breite);
+    a.ausrichtung = TextAusrichtung(m->ausrichtung);
+  }
+  if (breite > 1e8 || wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts) return false;
+  const double mitte = box.mitte().x, mehr = std::max(0.0, breite - box.breite());
+  a.links = box.links;
+  a.rechts = box.rechts;
+  if (a.ausrichtung == TextAusrichtung::rechts) {
+    a.links = std::min(box.links, std::max(links, box.links - mehr));
+  } else if (a.ausrichtung == TextAusrichtung::zentriert) {
+    const double halb = std::max(box.breite() / 2, std::min({mitte - links, rechts - mitte, breite / 2}));
+    a.links = mitte - halb;
+    a.rechts = mitte + halb;
+  } else {
+    a.rechts = std::max(box.rechts, std::min(rechts, box.rechts + mehr));
+  }
+  return true;
+}
+
 void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
   Absatz a;
   std::vector<PdfRechteck> boxen;
@@ -2202,6 +2272,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
+  if (wieGemerkt(a, nummern, box)) {
+    a.zeilen = std::move(nummern);
+    _a._absaetze.push_back(std::move(a));
+    return;
+  }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
@@ -2254,6 +2329,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
+  // Its column ends where the next one begins, whatever that leaves free in this row.
+  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, spalte.grenze));
   a.zeilen = std::move(nummern);
   _a._absaetze.push_back(std::move(a));
 }
@@ -2279,6 +2356,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();
+  leser.gleicheNummern();
   leser.spaltenVergleichen();
   leser.absaetze();
 }

@@ -32,7 +32,7 @@ class Seitenaufbau {
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;
-    int verbund = 0;               // lines with the same are one text: so the file says. 0: it says nothing
+    int verbund = 0;               // lines with the same are one text: so the file says, or our marks (negative)
     int reihe = 0;                 // the same of the row of a table
     int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
     int seitenspalte = -1;         // where the whole page is set in columns
@@ -92,7 +92,7 @@ class Seitenaufbau {
                       const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
                       const std::vector<std::vector<int>>& verbuende) const;
 
-  struct Verlegung {  // what one change moved down, as the page remembers it (platzmarken.h)
+  struct Verlegung {  // what one change moved down, as the page remembers it (aufbaumarken.h)
     int nummer = 0;
     double naht = 0;                // how close it stood below what stayed
     std::map<int, double> wege{};   // by object
@@ -149,6 +149,7 @@ class Seitenaufbau {
   std::set<std::pair<int, int>> _tabellen{};
   std::set<std::pair<int, int>> _nebenText{};        // columns of which one is text that runs on beside the other
   std::map<std::pair<int, int>, int> _gemeinsame{};  // by columns: on how many baselines both have a line
+  std::set<std::pair<int, int>> _gleiche{};          // lines side by side that begin with the same number
   std::set<std::pair<int, int>> _versetzte{};        // columns with lines that stand half beside each other
   std::vector<int> _zeileVon{};                      // by object; -1: none of these texts
 };

@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/text/absatzsatz.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
@@ -27,10 +28,11 @@ namespace {
 
 using Wartende = std::deque<const TextAenderung*>;  // the changes of a page
 
-// What a mark goes around.
-struct Textbereich {
+using Marken = std::vector<std::string>;  // their beginnings, the outermost first
+
+struct Textbereich {  // what they go around
   InhaltOrt ort{};
-  std::string marke{};
+  Marken marken{};
 };
 
 // Where the marked content ends in which this place is; nothing when more is painted there.
@@ -47,8 +49,8 @@ std::optional<size_t> markenende(const std::string& inhalt, size_t von) {
 // One goes around several texts, as long as it ends in the text object and the state in which it began. Programs find
 // words that stand in for others by the innermost mark around these: ours goes around that.
 void textbereichDazu(std::vector<Textbereich>& alle, const Inhaltsstrom& strom, const Malobjekt& o,
-                     const std::string& marke) {
-  Textbereich neu{{o.befehl.von, o.befehl.bis}, marke};
+                     const Marken& marken) {
+  Textbereich neu{{o.befehl.von, o.befehl.bis}, marken};
   if (!o.textmarken.empty()) {
     const std::optional<size_t> ende = markenende(strom.inhalt, o.befehl.bis);
     neu.ort.von = strom.textmarken[size_t(o.textmarken.back())].von;
@@ -58,7 +60,7 @@ void textbereichDazu(std::vector<Textbereich>& alle, const Inhaltsstrom& strom, 
     neu.ort.bis = *ende;
   }
   const auto schliesstAn = [&](const Textbereich& davor) {
-    if (davor.marke != marke || davor.ort.bis > neu.ort.von) return false;
+    if (davor.marken != marken || davor.ort.bis > neu.ort.von) return false;
     PdfParser dazwischen(std::string_view(strom.inhalt).substr(davor.ort.bis, neu.ort.von - davor.ort.bis));
     for (PdfBefehl b; dazwischen.befehl(b);)
       if (b.name[0] != 'T' || b.name == "Tj" || b.name == "TJ") return false;
@@ -95,6 +97,7 @@ class Seitentext {
   void allesZerlegen();
   void ebenenWieBei(const TextAenderung& a);
   std::vector<Textumzug::Gruppe> versteckte() const;  // and where the last change moved them
+  int ueberdruckte() const;                           // letters that are printed on others
 
   enum class Ergebnis { fertig, nichtGefunden, nichtLesbar, ohneSchrift, keinPlatz };
   // `umzug` learns what moves, if anybody asks.
@@ -130,7 +133,6 @@ class Seitentext {
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
   double freiDarunter(const Textstuecke& zeile) const;
-  void breiteMerken(const Textstuecke& zeile, double ende);
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
@@ -142,8 +144,8 @@ class Seitentext {
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
-  using Marken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
-  void umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Marken& marken, Textumzug* umzug);
+  using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
+  void umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Wegmarken& marken, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
   InhaltLauf& _lauf;
@@ -214,6 +216,49 @@ void Seitentext::versteckteFolgen(const Wortwege& wege, const Zeilensystem& syst
 Textstuecke Seitentext::sichtbare() const {
   Textstuecke aus = _alle;
   std::erase_if(aus, [&](const Textstueck& s) { return _versteckt.contains(s.objekt); });
+  return aus;
+}
+
+// Shadows and bold letters that are painted twice lie on their like, and watermarks are larger than what they lie on.
+int Seitentext::ueberdruckte() const {
+  constexpr double RAND = 0.1;        // of a letter, where the next one may reach in …
+  constexpr double HOEHENRAND = 0.3;  // … and the next line
+  constexpr double ANTEIL = 0.25;     // of the smaller one that the other covers
+  constexpr double NAH = 1.5;         // points from a letter to its shadow
+  constexpr double GROESSER = 1.6;
+  constexpr size_t MEISTE = 30'000;  // letters: a plan
+  struct Letter {
+    PdfRechteck kern{};
+    unsigned zeichen = 0;
+  };
+  std::vector<Letter> alle;
+  const FPDF_TEXTPAGE text = _texte.seite();
+  for (int i = 0, n = FPDFText_CountChars(text); i < n && alle.size() < MEISTE; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
+    FS_RECTF r{};
+    const unsigned zeichen = FPDFText_GetUnicode(text, i);
+    if (!o || istLeerraum(zeichen) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r))
+      continue;
+    const double breite = r.right - r.left, hoehe = r.top - r.bottom;
+    if (breite > 0 && hoehe > 0)
+      alle.push_back(
+          {{r.left + RAND * breite, r.bottom + HOEHENRAND * hoehe, r.right - RAND * breite, r.top - HOEHENRAND * hoehe},
+           zeichen});
+  }
+  std::ranges::sort(alle, {}, [](const Letter& l) { return l.kern.links; });
+  int aus = 0;
+  for (auto a = alle.begin(); a != alle.end(); ++a)
+    aus += std::any_of(
+        a + 1,
+        std::ranges::lower_bound(a + 1, alle.end(), a->kern.rechts, {}, [](const Letter& l) { return l.kern.links; }),
+        [&](const Letter& b) {
+          const double kleinere = std::min(a->kern.flaeche(), b.kern.flaeche()),
+                       groessere = std::max(a->kern.flaeche(), b.kern.flaeche());
+          const bool schatten = a->zeichen == b.zeichen && abstand(a->kern.mitte(), b.kern.mitte()) < NAH;
+          return !schatten && groessere < GROESSER * GROESSER * GROESSER * kleinere &&
+                 gemeinsam(a->kern, b.kern).flaeche() > ANTEIL * kleinere;
+        });
   return aus;
 }
 
@@ -338,43 +383,77 @@ std::string Seitentext::zellen(const Textstueck& s) {
 }
 
 // What changes, and what moves for it, would be read otherwise afterwards: cells as a paragraph, a paragraph as lines.
-// So it is noted before the first change.
+// So it is noted before the first change. Later ones find marks within marks: they are written anew, one for each thing
+// that there is to tell.
 void Seitentext::lesungMerken() {
+  constexpr size_t WENIGE = 4;     // marks around an object that may stay as they are
+  constexpr int LETZTE_WEGE = 20;  // changes that can still be taken back
   if (!_s.unpassend.empty()) return;
   const std::vector<Malobjekt>& objekte = _s.strom->objekte;
-  int letzte = 0;  // number of a text
+  std::map<int, Lesemarke> lesung;  // by object
+  std::map<int, std::vector<Platzmarke>> wege;
+  std::set<int> nummern;  // of changes
+  int letzte = 0;         // number of a text
+  bool viele = false;
+  for (size_t i = 0; i < objekte.size(); ++i) {
+    if (const auto m = lesemarke(*_s.strom, objekte[i])) {
+      lesung[int(i)] = *m;
+      letzte = std::max(letzte, m->absatz);
+    }
+    for (const Platzmarke& m : wege[int(i)] = platzmarken(*_s.strom, objekte[i])) nummern.insert(m.nummer);
+    viele = viele || std::ranges::count_if(objekte[i].offen, [&](const Malobjekt::Marke& m) {
+                       return istAufbaumarke(_s.strom->text(m.ort));
+                     }) > std::ptrdiff_t(WENIGE);
+  }
   std::set<int> offene, richtungen;
   for (const Textstueck& s : sichtbare()) {
-    bool gemerkt = false;
-    for (const Malobjekt::Marke& m : objekte[size_t(s.index)].offen)
-      if (const auto ort = Seitenstruktur::gemerkt(_s.strom->text(m.ort))) {
-        letzte = std::max(letzte, ort->absatz);
-        gemerkt = true;
-      }
-    if (gemerkt) continue;
+    if (lesung.contains(s.index)) continue;
     offene.insert(s.index);
     if (!s.leer()) richtungen.insert(s.richtung);
   }
-  std::map<int, std::string> marken;  // by object
   for (const int richtung : richtungen) {
     const Seitenaufbau& seite = aufbau(richtung);
-    std::map<int, int> nummern;  // of texts
+    std::map<int, int> neue;  // numbers of texts
     for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
-      const int absatz =
-          z.traeger >= 0 ? 0 : nummern.try_emplace(z.absatz, letzte + int(nummern.size()) + 1).first->second;
+      Lesemarke m{.reihe = z.reihe};
+      if (z.traeger < 0 && z.absatz >= 0) {
+        const Seitenaufbau::Absatz& a = seite.absaetze()[size_t(z.absatz)];
+        m.absatz = neue.try_emplace(z.absatz, letzte + int(neue.size()) + 1).first->second;
+        m.ausrichtung = int(a.ausrichtung);
+        m.breite = a.rechts - a.links;
+      }
       for (const Textstueck& s : z.stuecke)
-        if (offene.contains(s.index)) marken[s.index] = Seitenstruktur::marke(absatz, z.reihe);
+        if (offene.contains(s.index)) lesung[s.index] = m;
     }
-    letzte += int(nummern.size());
+    letzte += int(neue.size());
   }
   _neuerText = letzte + 1;
-  if (marken.empty()) return;
+  if (richtungen.empty() && !viele) return;
+
   std::vector<Textbereich> bereiche;
-  for (const auto& [index, marke] : marken) textbereichDazu(bereiche, *_s.strom, objekte[size_t(index)], marke);
+  std::shared_ptr<const Inhaltsstrom> strom = _s.strom;
+  if (std::vector<InhaltErsatz> alte = ohneAufbaumarken(strom->inhalt); !alte.empty())
+    strom = _lauf.markieren(_s.index, std::move(alte));
+  for (size_t i = 0; i < strom->objekte.size(); ++i) {
+    const Malobjekt& o = strom->objekte[i];
+    Marken marken;
+    if (const auto m = lesung.find(int(i)); m != lesung.end()) marken.push_back(m->second.anfang());
+    for (const Platzmarke& m : wege[int(i)])
+      if (m.nummer == 0 ||
+          (std::fabs(m.weg) > 0.01 && std::distance(nummern.find(m.nummer), nummern.end()) <= LETZTE_WEGE))
+        marken.push_back(m.anfang());
+    if (marken.empty()) continue;
+    if (o.art == Malart::text)
+      textbereichDazu(bereiche, *strom, o, marken);
+    else
+      bereiche.push_back({{o.bau.empty() ? o.befehl.von : o.bau[0].von, o.befehl.bis}, marken});
+  }
   std::vector<InhaltErsatz> ersatz;
   for (const Textbereich& b : bereiche) {
-    ersatz.push_back({{b.ort.von, b.ort.von}, b.marke});
-    ersatz.push_back({{b.ort.bis, b.ort.bis}, "EMC"});
+    std::string anfang, ende;
+    for (const std::string& m : b.marken) (anfang += m) += ' ', ende += "EMC ";
+    ersatz.push_back({{b.ort.von, b.ort.von}, std::move(anfang)});
+    ersatz.push_back({{b.ort.bis, b.ort.bis}, std::move(ende)});
   }
   _ungemerkt = std::exchange(_s.strom, _lauf.markieren(_s.index, std::move(ersatz)));
 }
@@ -577,7 +656,6 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     _neueZeilen.push_back(
         PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
   }
-  if (zeilen.size() == 1) breiteMerken(zeilen[0].stuecke, aenderung.ende());
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -590,19 +668,6 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
     if (!istLeerraum(alt[k]))
       if (const auto& ort = (*orte)[n++]) auftrag.wege->zeichen(k, ort->von, ort->bis, grundlinie);
   return {};
-}
-
-// A cell that is shorter now no longer tells how wide its column is.
-void Seitentext::breiteMerken(const Textstuecke& zeile, double ende) {
-  const PdfRechteck alt = kasten(zeile);
-  if (zeile[0].richtung != 0 || zeile[0].senkrecht() || ende > alt.rechts - 1) return;
-  for (const Textstueck& s : zeile) {
-    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
-    if (!ebenenUm(*_s.strom, o).empty() || !platzmarken(*_s.strom, o).empty()) continue;
-    std::vector<InhaltErsatz>& ersatz = _lauf.umbau(_s.index).ersatz;
-    ersatz.push_back({{o.befehl.von, o.befehl.von}, Platzmarke{.breite = alt.breite()}.anfang()});
-    ersatz.push_back({{o.befehl.bis, o.befehl.bis}, "EMC"});
-  }
 }
 
 // How much the line may grow and shrink before words would have to change lines.
@@ -676,19 +741,7 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   for (const Absatzzeile& z : zeilen) text = text.vereint(kasten(z.stuecke));
   const Seitenaufbau::Absatz* absatz = aufbau(erstes.richtung).absatzVon(erstes.index);
   Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
-  // Its column ends where the next one begins, whatever that leaves free in this row.
-  if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(erstes.index); hier && hier->spalte >= 0)
-    if (const Seitenaufbau::Spalte& s = aufbau(erstes.richtung).spalten()[size_t(hier->spalte)]; !hier->luecken)
-      aus.rechts = std::min(aus.rechts, std::max(text.rechts, s.grenze));
   const double em = erstes.groesse;
-  if (aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block) {
-    double frei = 1e9;  // up to what stands beside it now
-    for (const Absatzzeile& z : zeilen)
-      if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
-        frei = std::min(frei, hier->rechts + (mass::VOR_TEXT - mass::VOR_SPALTE) * em);
-    for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
-      if (m.breite > 0) aus.rechts = std::max(text.rechts, std::min(frei, text.links + m.breite));
-  }
   std::vector<PdfRechteck> daneben = felder;
   for (const Absatzzeile& z : zeilen)
     if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
@@ -875,7 +928,7 @@ void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, do
   umziehen(wege, richtung, marken, umzug);
 }
 
-void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Marken& marken, Textumzug* umzug) {
+void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Wegmarken& marken, Textumzug* umzug) {
   Textstueck muster;
   muster.richtung = richtung;
   const Zeilensystem system = Zeilensystem::von(muster);
@@ -949,8 +1002,10 @@ void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Erg
 
 // Carries out what it can without reading the page anew.
 void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende& wartende,
-                  std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege) {
+                  std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege,
+                  std::optional<int>& ueberdruckte) {
   Seitentext seite(lauf, schriften, index);
+  if (umzuege && !ueberdruckte) ueberdruckte = seite.ueberdruckte();
   if (seite.zerlegen(wartende, zerlegte)) return;
   seite.lesungMerken();
   for (; !wartende.empty(); wartende.pop_front()) {
@@ -983,14 +1038,27 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
     if (seite >= 0 && seite < lauf.seitenzahl())
       for (const TextAenderung& a : liste) wartende[seite].push_back(&a);
   std::set<const TextAenderung*> zerlegte;
+  std::map<int, std::optional<int>> ueberdruckte;  // before the changes
   while (!wartende.empty()) {
     {
       Schriftwahl schriften(lauf.dokument(), alleZeichen(wartende));
       for (auto& [seite, liste] : wartende)
-        seiteAendern(lauf, schriften, seite, liste, zerlegte, umzuege ? &(*umzuege)[seite] : nullptr);
+        seiteAendern(lauf, schriften, seite, liste, zerlegte, umzuege ? &(*umzuege)[seite] : nullptr,
+                     ueberdruckte[seite]);
     }
     std::erase_if(wartende, [](const auto& w) { return w.second.empty(); });
     if (!wartende.empty()) lauf.abschliessen();
+  }
+  if (!umzuege) return;
+  // However the page was read: who is asked before a change is written looks at what it leaves.
+  lauf.abschliessen();
+  Schriftwahl schriften(lauf.dokument(), U"");
+  for (auto& [seite, hier] : *umzuege) {
+    if (hier.empty() || hier.back().verworfen || std::ranges::any_of(hier, &Textumzug::ohnePlatz) ||
+        Seitentext(lauf, schriften, seite).ueberdruckte() <= ueberdruckte[seite].value_or(0) + 1)
+      continue;
+    hier.back().ohnePlatz = true;
+    melden(lauf, seite, aenderungen.at(seite).back(), Seitentext::Ergebnis::keinPlatz);
   }
 }
 

@@ -836,6 +836,48 @@ TEST(TexteAendern, WasserzeichenBleibtUndStoertNicht) {
   EXPECT_LT(unterschiede(pdf, e.pdf).breite(), 8) << "more than the sign has changed";
 }
 
+// A list of products is changed each week for months: once the old words are back, all stands where it stood, and the
+// page has not become longer and longer.
+TEST(TexteAendern, WasWuchsKommtZurueck) {
+  const std::vector<std::string> waren{"Tisch", "Stuhl",   "Bank",   "Regal", "Hocker", "Truhe",
+                                       "Lampe", "Spiegel", "Kissen", "Decke", "Korb",   "Vase"};
+  std::string seite;
+  for (size_t i = 0; i < waren.size(); ++i)
+    seite += "BT /F1 12 Tf " + std::to_string(40 + 110 * (i % 3)) + " " + std::to_string(260 - 20 * (i / 3)) + " Td (" +
+             waren[i] + ") Tj ET ";
+  const auto orte = [](const Bytes& pdf) {
+    std::string alles = ausgabe("pdftotext -bbox {} -", pdf);
+    alles.erase(0, alles.find("<word"));
+    for (size_t i = alles.find('.'); i != alles.npos; i = alles.find('.', i + 1))
+      alles.erase(i + 2, alles.find_first_not_of("0123456789", i + 1) - i - 2);  // a tenth of a point is the same place
+    return alles;
+  };
+  const auto ersetzen = [](const Bytes& pdf, const std::string& alt, const std::string& neu) {
+    const auto dokument = abwarten(PdfDocument::openData(pdf));
+    for (const TextObjektInfo& t : abwarten(textObjekteLesen(dokument->pages()[0])))
+      if (t.bearbeitungsText() == alt) {
+        const InhaltErgebnis e = geaendert(pdf, {{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = alt, .neu = neu}});
+        EXPECT_TRUE(e.hinweise.empty()) << neu;
+        return e.pdf;
+      }
+    ADD_FAILURE() << alt << " does not open";
+    return pdf;
+  };
+  const std::string mehr = " aus Eiche mit Rollen und Griff";
+  const Bytes anfang = testPdf({{seite, "/MediaBox [0 0 400 300]"}});
+  Bytes pdf = anfang;
+  size_t lang = 0;
+  for (int woche = 0; woche < 8; ++woche) {
+    for (const char* ware : {"Tisch", "Regal", "Truhe"}) pdf = ersetzen(pdf, ware, ware + mehr);
+    EXPECT_NE(orte(pdf), orte(anfang));
+    for (const char* ware : {"Regal", "Tisch", "Truhe"}) pdf = ersetzen(pdf, ware + mehr, ware);
+    EXPECT_EQ(orte(pdf), orte(anfang)) << woche;
+    const size_t jetzt = ausgabe("qpdf --qdf --object-streams=disable {} -", pdf).size();
+    if (woche == 1) lang = jetzt;
+    if (woche > 1) EXPECT_LT(double(jetzt), 1.5 * double(lang)) << woche;
+  }
+}
+
 // Some programs set a wide letter spacing and take it back behind each glyph; others leave texts for readers alone.
 TEST(TexteAendern, NeueBuchstabenStehenWieDieAlten) {
   const Bytes pdf =

@@ -26,8 +26,9 @@ void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfM
     wunsch.befehl = mitTextmarke(lauf, seite, o, mitGlyphen(o, o.glyphen, 0));
   std::string neu = stueck(strom, o, wunsch);
   if (!ebenenUm(strom, o).empty())  // in layers a piece stands outside of all other marks
-    for (const Platzmarke& m : platzmarken(strom, o)) neu = m.um(neu);
-  for (const Platzmarke& m : marken) neu = m.um(neu);
+    for (auto m = o.offen.rbegin(); m != o.offen.rend(); ++m)
+      if (istAufbaumarke(strom.text(m->ort))) neu = inEbenen({std::string(strom.text(m->ort))}, std::move(neu));
+  for (const Platzmarke& m : marken) neu = inEbenen({m.anfang()}, std::move(neu));
   umbau.stuecke[index].push_back(std::move(neu));
 }
 
@@ -46,7 +47,7 @@ void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const std:
   InhaltUmbau& umbau = lauf.umbau(seite.index);
   for (const InhaltOrt& ort : o.bau) umbau.ersatz.push_back({ort, ""});
   pfad.append(seite.strom->text({o.befehl.von, o.befehl.bis}));
-  for (const Platzmarke& m : marken) pfad = m.um(pfad);
+  for (const Platzmarke& m : marken) pfad = inEbenen({m.anfang()}, pfad + " ");
   umbau.ersatz.push_back({{o.befehl.von, o.befehl.bis}, std::move(pfad)});
 }
 

@@ -3,8 +3,8 @@
 #include <functional>
 #include <vector>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
-#include "data/seiteninhalt/text/platzmarken.h"
 #include "grund/matrix.h"
 
 namespace ostrel {
@@ -13,7 +13,7 @@ namespace ostrel {
 // Other programs find that text where the mark ends, so it has to go along. Unchanged when others share the mark.
 std::string mitTextmarke(InhaltLauf& lauf, const Inhaltsseite& seite, const Malobjekt& text, std::string befehl);
 
-// `index` is the object's among those of the page. `marken` tell of the move (platzmarken.h).
+// `index` is the object's among those of the page. `marken` tell of the move (aufbaumarken.h).
 void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg,
               const std::vector<Platzmarke>& marken = {});
 // A path of straight lines, each corner of which finds its own new place on the page.
