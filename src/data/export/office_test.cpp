@@ -412,10 +412,10 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
 
 // What was written on the lines of a paper form stands behind its label, once.
 TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
-  const Bytes pdf = testPdf(
-      {{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
-        "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
-        "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
+                "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
+                "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
   const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
@@ -1114,6 +1114,25 @@ TEST(ExcelExport, GetipptesNebenBetraegen) {
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"<v>90<", "<v>54<", "<v>36<", ">ok<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// In a calendar it stands below the day, beside the second lines of other cells.
+TEST(WordExport, GetipptesImKalender) {
+  std::string inhalt;
+  const auto text = [&](int x, int y, const std::string& t) {
+    inhalt += "BT /F1 9 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (int tag = 1; tag <= 28; ++tag) {
+    const int x = 58 + 69 * ((tag - 1) % 7), y = 700 - 40 * ((tag - 1) / 7);
+    text(x, y, std::to_string(tag) + (tag % 5 == 0 ? " Probe" : ""));
+    if (tag % 5 == 0) text(x, y - 11, "18:00");
+  }
+  for (const char* ort : {"196 620", "265 620", "334 659", "403 659"}) {
+    const Bytes pdf = mitBreiten(inhalt + "BT /F1 12 Tf " + ort + " Td (Nachtrag) Tj ET");
+    const std::string word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+    for (const char* wort : {"15 Probe", "20 Probe", "18:00", "Nachtrag"})
+      EXPECT_NE(word.find(wort), word.npos) << ort << " " << wort << "\n" << word;
+  }
 }
 
 // A note beside the last rows, in larger letters and half a line lower, joins none of them.

@@ -374,6 +374,14 @@ bool fehltZweiter(const std::string& text, const std::string& gelesen) {
   return hier.size() < dort.size() && einfach(hier) == einfach(dort);
 }
 
+// All letters and digits, whatever their order.
+std::u32string buchstaben(const std::string& text) {
+  std::u32string aus = zuUtf32(text);
+  std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
+  std::ranges::sort(aus);
+  return aus;
+}
+
 // Whether these letters follow one another there; others may stand between them.
 bool hatBuchstaben(const std::string& text, std::string_view buchstaben) {
   for (const char c : text)
@@ -665,21 +673,25 @@ class Tabellen {
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
       for (const GanzeZelle& zelle : reihe.zellen) {
-        Zeile* anfang = nullptr;
+        std::vector<Zeile*> teile;
         for (const auto& [von, bis] : zelle.zeilen)
-          for (size_t i = von; i < bis; ++i) {
-            Zeile* teil = i == von || _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
-            if (!teil || teil == anfang) continue;
-            if (std::exchange(anfang, anfang ? anfang : teil)) {
-              anfang->von = std::min(anfang->von, teil->von);
-              anfang->bis = std::max(anfang->bis, teil->bis);
-              teil->text.clear();
-              teil->bis = teil->von;
-            }
-          }
-        if (!anfang || std::ranges::find(ganze, anfang) != ganze.end()) continue;
-        anfang->text = zuUtf8(zelle.text);
-        ganze.push_back(anfang);
+          for (size_t i = von; i < bis; ++i)
+            if (Zeile* teil = i == von || _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
+                teil && std::ranges::find(teile, teil) == teile.end())
+              teile.push_back(teil);
+        std::string text;
+        for (const Zeile* z : teile) text += z->text;
+        if (teile.empty() || buchstaben(text) != buchstaben(zuUtf8(zelle.text))) continue;  // nothing may be lost
+        Zeile& anfang = *teile.front();
+        for (Zeile* teil : teile) {
+          anfang.von = std::min(anfang.von, teil->von);
+          anfang.bis = std::max(anfang.bis, teil->bis);
+          if (teil == &anfang) continue;
+          teil->text.clear();
+          teil->bis = teil->von;
+        }
+        anfang.text = zuUtf8(zelle.text);
+        ganze.push_back(&anfang);
       }
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
