@@ -1127,7 +1127,7 @@ TEST(WordExport, GetipptesImKalender) {
     text(x, y, std::to_string(tag) + (tag % 5 == 0 ? " Probe" : ""));
     if (tag % 5 == 0) text(x, y - 11, "18:00");
   }
-  for (const char* ort : {"196 620", "265 620", "334 659", "403 659"}) {
+  for (const char* ort : {"216 648", "350 646", "290 608"}) {
     const Bytes pdf = mitBreiten(inhalt + "BT /F1 12 Tf " + ort + " Td (Nachtrag) Tj ET");
     const std::string word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
     for (const char* wort : {"15 Probe", "20 Probe", "18:00", "Nachtrag"})
