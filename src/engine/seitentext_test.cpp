@@ -549,6 +549,19 @@ TEST(Seitentext, LeereZellenUnterWorten) {
   EXPECT_EQ(kopiert(plan), soll());
 }
 
+// Text processors write cell by cell, and browsers centre the amount beside the lines of its text.
+TEST(Seitentext, TheLastRowOfASmallTableIsWhole) {
+  std::string inhalt;
+  for (const char* zelle : {"50 700 Td (Arbeit", "300 700 Td (Zeit", "400 700 Td (Preis", "50 680 Td (Kette wechseln",
+                            "300 680 Td (0,5 h", "403 680 Td (29,90", "50 660 Td (Bremsen vorn und hinten ersetzen und",
+                            "50 648 Td (danach Probefahrt", "403 654 Td (89,00", "50 620 Td (Bis bald."})
+    inhalt += std::string("BT /F1 10 Tf ") + zelle + ") Tj ET ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Arbeit\tZeit\tPreis\nKette wechseln\t0,5 h\t29,90\n"
+            "Bremsen vorn und hinten ersetzen und danach Probefahrt\t\t89,00\nBis bald.");
+}
+
 // As the text layout of many programs writes texts that have their accents apart.
 TEST(Seitentext, ErsatztextMitAkzenten) {
   EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "
@@ -718,6 +731,47 @@ TEST(Seitentext, UmbruchInDerErstenReihe) {
   const std::string werte = "\t850,00\t1.240,10";
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "1\tFarbe Farbe Farbe" + werte + "\n2\tFarbe" + werte + "\n3\tFarbe" + werte + "\n4\tFarbe" + werte);
+}
+
+// A cell over two rows stands in the middle of them.
+TEST(Seitentext, ZellenUeberMehrereReihen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, double y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  double y = 700;
+  for (const char* laden : {"Bahnhof", "Nord"}) {
+    zelle(50, y - 6.4, laden);
+    for (const char* name : {"Ada", "Ben"}) {
+      zelle(110, y, name);
+      zelle(200, y, "F");
+      zelle(230, y, "-");
+      zelle(280, y, "524,25");
+      y -= 12.8;
+    }
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Bahnhof\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25\nNord\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25");
+}
+
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(Seitentext, WorteZwischenBetraegen) {
+  std::string inhalt, soll = "Kind\tOffen\tNotiz";
+  const auto reihe = [&](int y, double x, const std::vector<std::string>& zellen) {
+    const double orte[] = {50, x, 276};
+    for (size_t i = 0; i < zellen.size(); ++i)
+      inhalt += "BT /F1 10 Tf " + std::to_string(orte[i]) + " " + std::to_string(y) + " Td (" + zellen[i] + ") Tj ET ";
+  };
+  reihe(700, 200, {"Kind", "Offen", "Notiz"});
+  for (int y = 686; y > 560; y -= 42) {
+    reihe(y, 200, {"Ada Kern", "bezahlt"});
+    reihe(y - 14, 252.76, {"Ben Vogt", "4,50", "kommt morgen"});
+    reihe(y - 28, 252.76, {"Can Kara", "7,25"});
+    soll += "\nAda Kern\tbezahlt\nBen Vogt\t4,50\tkommt morgen\nCan Kara\t7,25";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
 }
 
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.

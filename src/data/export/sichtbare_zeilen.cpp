@@ -425,6 +425,40 @@ std::string gelesenBei(const PdfPageRawText& roh, const std::vector<Zeile>& zeil
   return zuUtf8(text);
 }
 
+// A line as its cells and what stands between them, each with its own letters: on ruled lines others may lie, too.
+// Nothing when the page does not have the letters like that.
+std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
+                            const std::vector<std::pair<double, double>>& luecken) {
+  std::vector<double> schnitte;
+  for (const auto& [ende, anfang] : luecken)
+    for (const double x : {ende, anfang}) schnitte.push_back(schnitte.empty() ? x : std::max(x, schnitte.back()));
+  std::vector<Zeile> aus(schnitte.size() + 1, z);
+  for (size_t i = 0; i < aus.size(); ++i) {
+    aus[i].text.clear();
+    if (i > 0) aus[i].von = schnitte[i - 1];
+    if (i < schnitte.size()) aus[i].bis = schnitte[i];
+  }
+  const PdfMatrix matrix = aufrecht(z.viertel);
+  std::vector<std::pair<double, char16_t>> hier;
+  for (size_t i = 0; i < roh.fullText.size(); ++i) {
+    const PdfPunkt mitte = matrix.punkt(roh.charRects[i].mitte());
+    if (!roh.charRects[i].leer() && z.kasten().enthaelt(mitte)) hier.emplace_back(mitte.x, roh.fullText[i]);
+  }
+  std::ranges::sort(hier);
+  double ort = z.von;
+  for (const char16_t c : zuUtf16(z.text)) {
+    if (c != u' ') {
+      const auto da = std::ranges::find_if(  // a tick may begin before the end of its box
+          hier, [&](const auto& h) { return h.second == c && h.first > ort - z.groesse; });
+      if (da == hier.end()) return {};
+      ort = da->first;
+      hier.erase(da);
+    }
+    aus[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())].text += zuUtf8(std::u16string(1, c));
+  }
+  return aus;
+}
+
 // The mark of a footnote stands behind the end of an amount.
 std::string mitFussnote(const PdfPageRawText& roh, const std::vector<Zeile>& zeilen, Zeile z, std::string text) {
   constexpr double BREIT = 0.8;  // font sizes
@@ -479,17 +513,23 @@ class Tabellen {
   void trennen(std::vector<Zeile>& zeilen) const {
     std::vector<Zeile> aus;
     for (const Zeile& z : zeilen) {
+      constexpr double BERUEHRT = 1;                   // points
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
           if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
-                                                   z.von < luecke.first && luecke.second < z.bis &&
+                                                   z.von < luecke.first && luecke.first < luecke.second + BERUEHRT &&
+                                                   luecke.second < z.bis &&
                                                    !vonAnderer(zeilen, z, g.letzter, g.davor.mitte()) &&
                                                    !vonAnderer(zeilen, z, g.erster, g.danach.mitte()))
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
         aus.push_back(z);
+        continue;
+      }
+      if (std::vector<Zeile> teile = zerteilt(_roh, z, luecken); !teile.empty()) {
+        std::ranges::move(teile, std::back_inserter(aus));
         continue;
       }
       const auto zelle = [&](double von, double bis) {
@@ -515,6 +555,7 @@ class Tabellen {
     koepfeRuecken(zeilen);
     zellenVerbinden(zeilen);
     reihenVerbinden(zeilen);
+    worteStrecken(zeilen);
   }
 
   // Where rows of numbers stand below one another: what two of their cells say is not one sentence.
@@ -633,17 +674,20 @@ class Tabellen {
     std::erase_if(koepfe, [&](const auto& k) {
       return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
     });
-    // In forms, what was filled in stands there beside its label.
-    const auto istKopf = [&](const Zeile& z) {
-      return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
+    // In forms, what was filled in stands there beside its label, or would go there, too.
+    const auto dort = [&](const Zeile& z) {
+      Zeile aus = z;
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      if (kopf != koepfe.end()) std::tie(aus.von, aus.bis) = kopf->second;
+      return aus.kasten();
     };
-    std::erase_if(koepfe, [&](const auto& k) {
-      Zeile dort = *k.first;
-      std::tie(dort.von, dort.bis) = k.second;
-      return std::ranges::any_of(zeilen, [&](const Zeile& z) {
-        return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
-      });
-    });
+    std::vector<const Zeile*> ohnePlatz;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return &z != kopf && z.viertel == kopf->viertel && dort(z).schneidet(dort(*kopf).erweitert(-1));
+          }))
+        ohnePlatz.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) { return std::ranges::count(ohnePlatz, k.first) > 0; });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 
@@ -696,6 +740,18 @@ class Tabellen {
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+  }
+
+  // "bezahlt" at the left of a column of amounts reaches as far as these.
+  void worteStrecken(std::vector<Zeile>& zeilen) const {
+    for (const Tabellenzelle& kopf : _zellen) {
+      if (!kopf.darunter) continue;
+      const auto [anfang, ende] = *kopf.darunter;
+      for (const Tabellenzelle& z : _zellen) {
+        if (z.tabelle != kopf.tabelle || z.spalte != kopf.spalte) continue;
+        if (Zeile* wort = inZelle(zeilen, z); wort && wort->bis < anfang) wort->bis = ende;
+      }
+    }
   }
 
   size_t ersterBuchstabe(const Tabellenzelle& zelle) const { return zelle.ort + (_text->fullText[zelle.ort] == u' '); }

@@ -7,7 +7,6 @@
 #include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
-#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
@@ -137,8 +136,9 @@ struct Blick {
 
 class Entferner {
  public:
-  Entferner(PdfRoh& roh, const Flaechen& flaechen, const Zeichensicht& sicht, bool teilung, Bildgeduld& geduld)
-      : _roh(roh), _flaechen(flaechen), _sicht(sicht), _teilung(teilung), _geduld(geduld) {}
+  Entferner(PdfRoh& roh, const PdfRechteck& blatt, const Flaechen& flaechen, const Zeichensicht& sicht, bool teilung,
+            Bildgeduld& geduld)
+      : _roh(roh), _blatt(blatt), _flaechen(flaechen), _sicht(sicht), _teilung(teilung), _geduld(geduld) {}
 
   std::vector<InhaltErsatz> entfernen(Blick& b) {
     std::vector<InhaltErsatz> ersatz;
@@ -171,6 +171,8 @@ class Entferner {
     unbenutzteMuster(b.strom, verwaist, ersatz);
     return ersatz;
   }
+
+  const std::set<std::string>& gemalteBuchstaben() const { return _gemalte; }
 
  private:
   // A mask stays in the file as long as the content names it.
@@ -227,7 +229,7 @@ class Entferner {
         ersatz.push_back({{o.befehl.von, o.befehl.bis}, nurGlyphen(o, *glyphen)});
       return;
     }
-    if (const int maske = weicheMaske(b.strom, o); maske >= 0 || hatMuster(b.strom, o)) {
+    if (const int maske = weicheMaske(b.strom, o); maske >= 0 || (hatMuster(b.strom, o) && !istTapete(b, o))) {
       // Masks and patterns stay in the file as long as the content names them: they may spell what was redacted.
       if (!_teilung || !verdeckt(_flaechen, ort)) throw NichtSchneidbar();
       _geleert = o.art == Malart::text;
@@ -283,11 +285,37 @@ class Entferner {
     return (o.art == Malart::pfad || o.art == Malart::text) &&
            std::ranges::any_of(farben(o), [&](int farbe) { return istMuster(strom, farbe); });
   }
-  bool istMuster(const Inhaltsstrom& strom, int farbe) const {
-    if (farbe < 0) return false;
+  bool istMuster(const Inhaltsstrom& strom, int farbe) const { return muster(strom, farbe).istStrom(); }
+  PdfWert muster(const Inhaltsstrom& strom, int farbe) const {
+    if (farbe < 0) return {};
     const PdfBefehl& b = strom.farben[size_t(farbe)].befehl;
-    if (b.werte.empty() || !b.werte.back().istName() || (b.name != "scn" && b.name != "SCN")) return false;
-    return _roh.aufloesen(ressource(_roh, strom, "/Pattern", b.werte.back().name())).istStrom();
+    if (b.werte.empty() || !b.werte.back().istName() || (b.name != "scn" && b.name != "SCN")) return {};
+    return _roh.aufloesen(ressource(_roh, strom, "/Pattern", b.werte.back().name()));
+  }
+
+  // As behind the bubbles of a chat: what lies below the areas can be seen again beside them, and hides nothing.
+  bool istTapete(const Blick& b, const Malobjekt& o) const {
+    constexpr int WEIT = 20;  // tiles
+    if (_teilung || o.art != Malart::pfad || o.strich || !istRechteck(o)) return false;
+    const PdfWert kachel = muster(b.strom, o.farbeFuellung), m = _roh.array(kachel["/Matrix"]);
+    const auto zahl = [&](const PdfWert& w, double sonst) { return _roh.zahl(w).value_or(sonst); };
+    const PdfMatrix lage =
+        PdfMatrix{zahl(m[0], 1), zahl(m[1], 0), zahl(m[2], 0), zahl(m[3], 1), zahl(m[4], 0), zahl(m[5], 0)}.dann(
+            b.zurSeite);
+    const PdfRechteck gemalt = o.rahmen ? gemeinsam(o.grenzen, *o.rahmen) : o.grenzen,
+                      ganz = gemeinsam(b.zurSeite.rahmen(gemalt), _blatt).erweitert(0.01);
+    const PdfPunkt hier = lage.punkt({0, 0}), rechts = lage.punkt({zahl(kachel["/XStep"], 0), 0}),
+                   oben = lage.punkt({0, zahl(kachel["/YStep"], 0)});
+    return std::ranges::all_of(_flaechen, [&](const PdfRechteck& f) {
+      const PdfRechteck teil = gemeinsam(f, ganz);
+      if (teil.leer()) return true;
+      for (const PdfPunkt& naechste : {rechts, oben})
+        for (int n = -WEIT; n <= WEIT; ++n) {
+          const PdfRechteck dort = teil.verschoben(n * (naechste.x - hier.x), n * (naechste.y - hier.y));
+          if (!getroffen(_flaechen, dort) && verdeckt({ganz}, dort)) return true;
+        }
+      return false;
+    });
   }
 
   void pfad(const Blick& b, Malobjekt o, std::vector<InhaltErsatz>& ersatz) const {
@@ -342,26 +370,21 @@ class Entferner {
     if (const auto glyphen = sichtbare(b, o))
       for (size_t i = 0; i < behalten.size(); ++i) behalten[i] = behalten[i] && (*glyphen)[i];
     if (std::ranges::find(behalten, false) == behalten.end()) return;
-    if (o.schrift->typ3 && !nurBuchstaben(o, behalten)) throw NichtSchneidbar();
+    if (o.schrift->typ3) buchstabenMerken(o, behalten);
     const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
     const bool nichts = std::ranges::find(behalten, true) == behalten.end();
     _geleert = nichts;
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
   }
 
-  // The glyphs of a Type 3 font are pictures that stay in the file with it. Browsers write letters so, which tell
-  // nothing without their text; others may show a word or a signature.
-  bool nurBuchstaben(const Malobjekt& o, const std::vector<bool>& behalten) const {
-    constexpr size_t LIGATUR = 3 * sizeof(char16_t);
-    const auto karte = _roh.stromDaten(o.schrift->dict["/ToUnicode"]);
-    if (!karte || cmapUeberlang(karte->text())) return false;
-    const auto texte = cmapLesen(karte->text());
-    for (size_t i = 0; i < o.glyphen.size(); ++i) {
-      if (behalten[i]) continue;
-      const auto text = texte.find(o.glyphen[i].code);
-      if (text == texte.end() || text->second.size() > LIGATUR) return false;
-    }
-    return true;
+  // The glyphs of a Type 3 font are pictures, as browsers and insurers write letters: they go where nothing else shows
+  // them, if their font can be changed.
+  void buchstabenMerken(const Malobjekt& o, const std::vector<bool>& behalten) {
+    if (std::ranges::none_of(_roh.mitSchluessel("/CharProcs"),
+                             [&](int n) { return _roh.objekt(n) == o.schrift->dict; }))
+      throw NichtSchneidbar();
+    for (size_t i = 0; i < o.glyphen.size(); ++i)
+      if (!behalten[i]) _gemalte.insert(o.glyphen[i].code);
   }
 
   // For fonts without widths in the file: the distances that PDFium keeps between the glyphs.
@@ -410,13 +433,15 @@ class Entferner {
   };
 
   PdfRoh& _roh;
+  const PdfRechteck _blatt;  // what is to be seen of the page
   const Flaechen& _flaechen;
   const Zeichensicht& _sicht;
   const bool _teilung;
   Bildgeduld& _geduld;
-  bool _geleert = false;  // the last object was a text of which nothing is left
-  bool _ganz = false;     // the last object went as a whole, with its pattern
-  int _maske = -1;        // the mask of the last object, when that went as a whole
+  std::set<std::string> _gemalte{};  // codes of letters that were pictures
+  bool _geleert = false;             // the last object was a text of which nothing is left
+  bool _ganz = false;                // the last object went as a whole, with its pattern
+  int _maske = -1;                   // the mask of the last object, when that went as a whole
   std::vector<Schnittbild> _bilder{};
 };
 
@@ -504,7 +529,9 @@ class Schwaerzung {
     try {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
       Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen, {roh, *s.strom}};
-      std::vector<InhaltErsatz> ersatz = Entferner(roh, flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
+      Entferner entferner(roh, sichtbareBox(roh, s.dict), flaechen, sicht, _stil.teilung, _geduld);
+      std::vector<InhaltErsatz> ersatz = entferner.entfernen(blick);
+      _gemalte.insert(entferner.gemalteBuchstaben().begin(), entferner.gemalteBuchstaben().end());
       std::ranges::move(ohneAufbaumarken(s.strom->inhalt),
                         std::back_inserter(ersatz));  // they tell how long a text was
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
@@ -551,6 +578,39 @@ class Schwaerzung {
     for (const PdfSeite& s : roh.seiten()) jetzt.seite(s.dict);
     for (const int n : vorher)
       if (!jetzt.objekte().contains(n) && !roh.objekt(n).istNull()) roh.loeschen(n);
+    if (!_gemalte.empty()) gemalteBuchstabenTilgen();
+  }
+
+  // A font of pictures keeps those that no text shows any more: they may be parts of a signature.
+  void gemalteBuchstabenTilgen() {
+    PdfRoh& roh = _lauf.roh();
+    InhaltSchriften schriften;
+    std::map<const InhaltSchrift*, std::set<std::string>> gezeigt;
+    const std::function<void(const Inhaltsstrom&)> sammeln = [&](const Inhaltsstrom& strom) {
+      for (const Malobjekt& o : strom.objekte) {
+        if (o.art == Malart::text && o.schrift->typ3)
+          for (const Glyphe& g : o.glyphen) gezeigt[o.schrift.get()].insert(g.code);
+        if (o.kinder) sammeln(*o.kinder);
+      }
+    };
+    for (const PdfSeite& s : roh.seiten()) sammeln(*seiteninhaltLesen(roh, s.dict, schriften));
+    for (const auto& [nummer, schrift] : schriften.gelesen) {
+      if (!schrift->typ3) continue;
+      std::set<std::string> weg, bleiben;
+      int64_t code = 0;
+      for (const PdfWert& w : roh.array(roh.dict(schrift->dict["/Encoding"])["/Differences"]).liste()) {
+        if (w.istZahl()) {
+          code = w.ganz(0);
+          continue;
+        }
+        const std::string hier(1, char(code++));
+        (_gemalte.contains(hier) && !gezeigt[schrift.get()].contains(hier) ? weg : bleiben).insert(w.name());
+      }
+      PdfWert bilder = roh.dict(schrift->dict["/CharProcs"]);
+      for (const std::string& name : weg)
+        if (!bleiben.contains(name)) bilder.entfernen(name);
+      roh.setzen(nummer, "/CharProcs", std::move(bilder));
+    }
   }
 
   void abdecken(int index, const Flaechen& flaechen) {
@@ -600,6 +660,7 @@ class Schwaerzung {
   Bildgeduld _geduld{};
   std::map<int, Flaechen> _flaechen{};
   std::set<int> _ohneBild{};
+  std::set<std::string> _gemalte{};
 };
 
 }  // namespace

@@ -112,16 +112,20 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
 // Browsers write the letters of many fonts, and emoji, as little pictures (Type 3): a page of these stays text.
 TEST(Schwaerzen, GemalteBuchstabenBleibenText) {
   const auto seite = [](const std::string& karte) {
-    const std::string maler = strom("600 0 50 0 550 700 d1 50 0 500 700 re f");
+    const std::string maler = strom("600 0 50 0 550 700 d1 50 0 500 700 re f"),
+                      nurHier = strom("600 0 50 0 550 700 d1 50 0 444 700 re f");
     return testPdf(
         {{"BT /T 10 Tf 100 200 Td (abcab) Tj /E 10 Tf (a) Tj /F1 10 Tf (hier) Tj ET",
           "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /T 6 0 R /E 7 0 R >> >>"}},
         {"<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] /FirstChar 97 "
-         "/LastChar 99 /Widths [600 600 600] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a 8 0 R /b 8 0 R "
-         "/c 8 0 R >> /Resources << >> /ToUnicode 9 0 R >>",
+         "/LastChar 99 /Widths [600 600 600] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a 8 0 R /b 8 0 "
+         "R "
+         "/c 10 0 R >> /Resources << >> /ToUnicode 9 0 R >>",
          "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 600 700] /FontMatrix [0.001 0 0 0.001 0 0] /FirstChar 97 "
-         "/LastChar 97 /Widths [600] /Encoding << /Differences [97 /a] >> /CharProcs << /a 8 0 R >> /Resources << >> >>",
-         maler, strom("1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar " + karte + " endbfchar")});
+         "/LastChar 97 /Widths [600] /Encoding << /Differences [97 /a] >> /CharProcs << /a 8 0 R >> /Resources << >> "
+         ">>",
+         maler, strom("1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar " + karte + " endbfchar"),
+         nurHier});
   };
   const PdfRechteck wort{112, 199, 130, 208};  // the third, fourth and fifth letter, up to the emoji
   const Bytes pdf = seite("<61> <0058> <62> <0059> <63> <005A>");
@@ -131,14 +135,19 @@ TEST(Schwaerzen, GemalteBuchstabenBleibenText) {
   EXPECT_NE(text.find("XY"), std::string::npos) << text;
   EXPECT_NE(text.find("hier"), std::string::npos) << text;
   EXPECT_EQ(text.find('Z'), std::string::npos) << text;
+  const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+  EXPECT_EQ(klar.find("444 700 re"), std::string::npos) << "the picture of a letter that is gone";
+  EXPECT_NE(klar.find("500 700 re"), std::string::npos);
   const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(e.pdf).at(0);
   int neue = 0;
   for (int y = 0; y < 300; ++y)
     for (int x = 0; x < 300; ++x) neue += (x < 111 || x > 131) && anders(vorher, nachher, x, y);
   EXPECT_EQ(neue, 0);
-  // A glyph that is a whole word stays in its font.
-  const Bytes worte = seite("<61> <0058> <62> <0059> <63> <00510075006100730074>");
-  EXPECT_NE(abwarten(seitenInhaltSchreiben(worte, {.schwaerzung = {{0, {wort}}}})).hinweise.size(), 0U);
+  // Insurers do not say which letters these are.
+  const Bytes ohneKarte = seite("<64> <0058> <65> <0059> <66> <005A>");
+  const InhaltErgebnis stumm = abwarten(seitenInhaltSchreiben(ohneKarte, {.schwaerzung = {{0, {wort}}}}));
+  EXPECT_EQ(stumm.hinweise, std::vector<std::string>());
+  EXPECT_EQ(ausgabe("qpdf --qdf --object-streams=disable {} -", stumm.pdf).find("444 700 re"), std::string::npos);
 }
 
 // A badge that lies askew: the upright frame around the area is far larger in its own coordinates.
@@ -215,6 +224,34 @@ TEST(Schwaerzen, GeteilteSeitenVergessenDieMusterDerAnderen) {
     int neue = 0;
     for (int y = 0; y < 200; ++y)
       for (int x = links ? 0 : 152; x < (links ? 148 : 300); ++x) neue += anders(vorher, nachher, x, y);
+    EXPECT_EQ(neue, 0);
+  }
+}
+
+// Browsers print the wallpaper of a chat as one shape below all its texts: the page stays text. A pattern that shows
+// its tile once may be the very thing to be taken out.
+TEST(Schwaerzen, TapetenMachenKeinBild) {
+  const std::string alles = "0 0 300 200 re", eineKachel = "70 90 45 25 re";
+  for (const auto& [schritt, ausschnitt] : {std::pair("40", alles), {"400", alles}, {"40", eineKachel}}) {
+    const Bytes pdf =
+        testPdf({{"q " + ausschnitt +
+                      " W n /Pattern cs /M scn 0 0 300 200 re f Q BT /F1 12 Tf 50 100 Td (Frau neun hier) Tj ET",
+                  "/MediaBox [0 0 300 200] /Resources << /Font << /F1 3 0 R >> /Pattern << /M 6 0 R >> >>"}},
+                {strom("0.8 g 5 5 20 10 re f",
+                       std::string("/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 300 200] /XStep ") + schritt +
+                           " /YStep " + schritt + " /Resources << >>")});
+    const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{81, 97, 107, 110}}}}}));
+    const bool tapete = schritt == std::string("40") && ausschnitt == alles;
+    EXPECT_EQ(e.hinweise.empty(), tapete);
+    if (!tapete) continue;
+    const std::string text = ausgabe("pdftotext -layout {} -", e.pdf);
+    EXPECT_EQ(text.find("neun"), std::string::npos) << text;
+    EXPECT_NE(text.find("hier"), std::string::npos) << text;
+    const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(e.pdf).at(0);
+    int neue = 0;
+    for (int y = 0; y < 200; ++y)
+      for (int x = 0; x < 300; ++x)
+        neue += !(x >= 79 && x <= 109 && y >= 88 && y <= 105) && anders(vorher, nachher, x, y);
     EXPECT_EQ(neue, 0);
   }
 }

@@ -302,9 +302,17 @@ class Seitenaufbau::Leser {
   bool satzGehtWeiter(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
+  bool untenBuendig(const Spalte& spalte) const;
+  std::vector<std::vector<int>> zellen(const std::vector<int>& nummern) const;
   bool eigeneReihe(int oben, int unten) const;
+  bool eherDarunter(int oben, int unten) const;
   bool fett(const Zeile& z) const;
   std::vector<int> zellenSpalten(int zeile) const;
+  struct Zellzeilen {
+    double abstand = 0;     // from line to line in a cell
+    std::set<int> volle{};  // lines beside which each column has one
+  };
+  std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
   std::map<std::pair<int, int>, int> mittige() const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -332,12 +340,13 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
-  std::vector<std::pair<double, double>> _seitenspalten{};            // from left to right of each
-  std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
-  std::vector<Wortlaut> _wortlaute{};                                 // of the lines
-  std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
-  std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
-  mutable std::map<int, std::vector<double>> _reihenabstaende{};      // by column: from row to row of its table
+  std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
+  std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
+  std::vector<Wortlaut> _wortlaute{};                             // of the lines
+  std::vector<bool> _mitZeichen{};                                // lines that the sign of a list belongs to
+  std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
+  mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
+  std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -1847,6 +1856,36 @@ bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
          std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
 }
 
+// Spreadsheets set cells at the bottom of their rows. There each line of a column that has no neighbours goes on in the
+// one below it, but not always the one above in it.
+bool Seitenaufbau::Leser::untenBuendig(const Spalte& spalte) const {
+  const std::vector<int>& nummern = spalte.zeilen;
+  const auto zeile = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  double breiteste = 0;
+  for (const int z : nummern) breiteste = std::max(breiteste, _a._zeilen[size_t(z)].box.breite());
+  const auto passt = [&](size_t i) { return i + 1 < nummern.size() && anschluss(zeile(i), zeile(i + 1)); };
+  const auto gehtWeiter = [&](size_t i) {  // the next word had no room
+    return passt(i) && zeile(i).box.breite() + wortlaut(zeile(i + 1)).wort > breiteste;
+  };
+  bool unten = false;
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    if (!reihe(nummern[i]).empty() || !(passt(i) || (i > 0 && passt(i - 1)))) continue;
+    if (!gehtWeiter(i)) return false;
+    unten |= i == 0 || !gehtWeiter(i - 1);
+  }
+  return unten;
+}
+
+// Each ends with the line that has neighbours.
+std::vector<std::vector<int>> Seitenaufbau::Leser::zellen(const std::vector<int>& nummern) const {
+  std::vector<std::vector<int>> aus(1);
+  for (const int z : nummern) {
+    if (!aus.back().empty() && !reihe(aus.back().back()).empty()) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
 // Whether an entry on the left begins beside the lower line: then that begins one, too. But numbers count lines.
 bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
   const std::set<int> davor = reihe(oben);
@@ -1881,6 +1920,21 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
          std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
 }
 
+// Whether the lower line has nothing beside it and is as near to the next row: where cells end at the bottom, their
+// first lines stand so. Who types over one text must not take those of another row.
+bool Seitenaufbau::Leser::eherDarunter(int oben, int unten) const {
+  constexpr double GLEICH = 0.01;  // font sizes
+  const Zeile& z = _a._zeilen[size_t(unten)];
+  const std::vector<int>& zeilen = _a._spalten[size_t(z.spalte)].zeilen;
+  const auto hier = std::ranges::find(zeilen, unten);
+  if (hier == zeilen.end() || std::next(hier) == zeilen.end() || wortlaut(z).mitten || !reihe(unten).empty() ||
+      reihe(oben).empty() || reihe(*std::next(hier)).empty())
+    return false;
+  const double davor = _a._zeilen[size_t(oben)].grundlinie - z.grundlinie,
+               danach = z.grundlinie - _a._zeilen[size_t(*std::next(hier))].grundlinie;
+  return danach > 0 && danach < davor + GLEICH * z.groesse;
+}
+
 bool Seitenaufbau::Leser::fett(const Zeile& z) const {
   return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
     const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
@@ -1905,6 +1959,33 @@ std::vector<int> Seitenaufbau::Leser::zellenSpalten(int zeile) const {
   std::vector<int> aus;
   for (const auto& [links, spalte] : zellen) aus.push_back(spalte);
   return aus;
+}
+
+// Spreadsheets set cells at the foot of their rows, or in the middle, with hardly more white between rows than between
+// the lines of a cell. But that is always the same. Nothing: rows stand as close, or no cell has several lines.
+std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(const Spalte& spalte) const {
+  constexpr double ENG = 1.6;     // font sizes from line to line in a cell
+  constexpr size_t SPALTEN = 3;   // at least: text beside text has rows of its own
+  constexpr size_t MEISTE = 200;  // lines
+  if (spalte.zeilen.size() > MEISTE) return {};
+  std::map<int, size_t> zellen;
+  size_t meiste = 0;
+  for (const int i : spalte.zeilen) meiste = std::max(meiste, zellen[i] = zellenSpalten(i).size());
+  if (meiste < SPALTEN) return {};
+  Zellzeilen aus{.abstand = 1e9};
+  for (const auto& [i, anzahl] : zellen)
+    if (anzahl == meiste) aus.volle.insert(i);
+  double reihe = 1e9;
+  for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
+    const int oben = spalte.zeilen[i - 1], unten = spalte.zeilen[i];
+    const Zeile &a = _a._zeilen[size_t(oben)], &b = _a._zeilen[size_t(unten)];
+    const double d = a.grundlinie - b.grundlinie;
+    if (std::fabs(a.groesse - b.groesse) > GLEICH * a.groesse || d < ENGSTE * a.groesse || d > ENG * a.groesse)
+      continue;
+    double& kleinster = aus.volle.contains(oben) && aus.volle.contains(unten) ? reihe : aus.abstand;
+    kleinster = std::min(kleinster, d);
+  }
+  return reihe < 1e8 && reihe > aus.abstand + MEHR_WEISS ? std::optional(std::move(aus)) : std::nullopt;
 }
 
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
@@ -1951,6 +2032,7 @@ void Seitenaufbau::Leser::absaetze() {
       folge, {}, [&](const Spalte* s) { return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links); });
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
+    const bool unten = untenBuendig(s);
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
                          [&](int i) { return _a._zeilen[size_t(i)].verbund == 0; });
@@ -2008,7 +2090,8 @@ void Seitenaufbau::Leser::absaetze() {
       if (zwei(l) || vers(l) || zweiVerse(l))
         for (const int z : l.zeilen) lauf({z}, s);
       else
-        lauf(l.zeilen, s);
+        for (const std::vector<int>& zelle : unten ? zellen(l.zeilen) : std::vector<std::vector<int>>{l.zeilen})
+          lauf(zelle, s);
   }
 }
 
@@ -2083,6 +2166,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   for (const int i : nummern) adresse = adresse && !wortlaut(_a._zeilen[size_t(i)]).mitten;
   if (spalte.zellen || adresse) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
+  const auto [bekannte, neu] = _zellzeilen.try_emplace(&spalte);
+  if (neu) bekannte->second = zellzeilen(spalte);
+  const std::optional<Zellzeilen>& zellen = bekannte->second;
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -2117,6 +2203,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
+    if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
@@ -2136,6 +2223,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
+    if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
+      ende = true;
+    else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])))
+      ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

@@ -65,6 +65,30 @@ Bytes nacheinander(const Bytes& pdf, const std::vector<std::pair<std::string, st
   return aus;
 }
 
+Bytes tabellenblatt() {
+  std::string inhalt;
+  for (const auto& [x, y, text] : std::vector<std::tuple<int, double, const char*>>{{50, 350, "1000"},
+                                                                                    {90, 350, "Schlauch"},
+                                                                                    {200, 350, "20 Meter"},
+                                                                                    {330, 350, "32,50"},
+                                                                                    {90, 337.9, "M\\344her Modell"},
+                                                                                    {200, 337.9, "mit Fangkorb"},
+                                                                                    {50, 326.2, "1007"},
+                                                                                    {90, 326.2, "Komfort"},
+                                                                                    {200, 326.2, "und Griff"},
+                                                                                    {330, 326.2, "38,40"},
+                                                                                    {50, 313.4, "1014"},
+                                                                                    {90, 313.4, "Astschere"},
+                                                                                    {200, 313.4, "bis 3 cm"},
+                                                                                    {330, 313.4, "35,90"},
+                                                                                    {50, 300.6, "1021"},
+                                                                                    {90, 300.6, "Schubkarre"},
+                                                                                    {200, 300.6, "Luftreifen"},
+                                                                                    {330, 300.6, "33,80"}})
+    inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  return testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+}
+
 // Where the line with this text stands.
 PdfRechteck ort(const Bytes& pdf, const std::string& text) {
   const auto dokument = abwarten(PdfDocument::openData(pdf));
@@ -1038,6 +1062,32 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
       EXPECT_NEAR(weg(text + std::to_string(i + 1)), weg(tage[i]), 0.1) << text << i + 1;
 }
 
+// Spreadsheets leave hardly any room between rows, and number each beside the last line of its text.
+TEST(Seitenaufbau, CellsAtTheBottomOfTheirRows) {
+  const std::vector<std::vector<std::string>> artikel{
+      {"Lenker Trekking", "2,0 x 47"}, {"Speiche E-Bike"}, {"Kassette Sport 28"}, {"Ritzel Trekking", "2,0 x 47"},
+      {"Felge Sport 28"}, {"Schaltzug", "Standardteil"}, {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
+  std::string inhalt;
+  double y = 380;
+  const auto text = [&](double x, const std::string& t) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (size_t i = 0; i < artikel.size(); ++i) {
+    y -= artikel[i].size() > 1 ? 12.1 : 12.8;
+    for (size_t k = 0; k < artikel[i].size(); ++k) {
+      if (k > 0) y -= 11.7;
+      text(100, artikel[i][k]);
+    }
+    text(50, "300" + std::to_string(i));
+    text(190, "8" + std::to_string(i) + ",50");
+  }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  for (const TextObjektInfo& t : texte(pdf)) {
+    const std::string hier = t.bearbeitungsText();
+    EXPECT_FALSE(hier.find("Standard") != hier.npos && hier.find("Speiche") != hier.npos) << alle(pdf);
+  }
+}
+
 // One cell of three lines and one of two, in a table without space between its rows: each row goes down as a whole.
 TEST(Seitenaufbau, HoheZellenInEngenReihen) {
   std::vector<Satz> liste{{50, 340, "Montag"},      {120, 340, "Halle"},     {200, 340, "Turnen"},
@@ -1343,6 +1393,16 @@ TEST(Seitenaufbau, AngabenSindEigeneTexte) {
             "Name: K. B.|Frei ab: 1. Juni 2026|Satz: 95,00 Euro");
 }
 
+// Spreadsheets set cells at the foot of their rows: the first line of a name stands in the row above as much as in its
+// own. A little more white tells.
+TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
+  const Bytes pdf = tabellenblatt();
+  EXPECT_EQ(
+      alle(pdf),
+      "1000|Schlauch|20 Meter|32,50|M\303\244her Modell Komfort|mit Fangkorb und Griff|1007|38,40|1014|Astschere|bis "
+      "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
+}
+
 // ---------------------------------------------------------------- what the file says
 
 // Each group of lines is one "P".
@@ -1409,6 +1469,27 @@ TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
   std::ranges::sort(vorher);
   std::ranges::sort(nachher);
   EXPECT_EQ(nachher, vorher);
+}
+
+// Telephones that their cells broke, at the bottom of tight rows: half of one and half of the next are no text.
+TEST(Seitenaufbau, ZwischenZweiReihenBeginntDieNaechste) {
+  std::string inhalt;
+  const auto zelle = [&](double x, double y, const std::string& text) {
+    inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  const std::array<const char*, 8> namen{"Anna", "Fritz", "Nils", "Petra", "Tabea", "Ulrike", "Xenia", "Yusuf"};
+  for (size_t i = 0; i < namen.size(); ++i) {
+    const double y = 340 - 23.8 * double(i);
+    zelle(30, y, namen[i]);
+    zelle(90, y, i % 2 ? "Sopran 1" : "Bass");
+    zelle(150, y, "0" + std::to_string(i + 1) + ".05.1958");
+    zelle(220, y, "234567" + std::to_string(i));
+    if (i % 3 == 0) zelle(290, y, "vegetarisch");
+  }
+  for (size_t i = 0; i < namen.size(); ++i) zelle(220, 340 - 23.8 * double(i) + 11.8, "0171");
+  const std::string text = alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}}));
+  for (size_t i = 0; i + 1 < namen.size(); ++i)
+    EXPECT_EQ(text.find("234567" + std::to_string(i) + " 0171"), std::string::npos) << text;
 }
 
 // Browsers set small capitals letter by letter, each with a mark that says what it stands for. The notes on how a page
