@@ -1113,10 +1113,19 @@ TEST(ExcelExport, VolleSpalten) {
   for (const char* zelle : {">Handschuh<", ">gelb<"}) EXPECT_NE(blatt.find(zelle), std::string::npos) << blatt;
 }
 
+// A page whose font has these widths everywhere: digits 0.556, blanks and marks 0.278 of its size.
+Bytes mitBreiten(const std::string& inhalt) {
+  std::string breiten;
+  for (int z = ' '; z <= 128; ++z) breiten += z < '0' ? "278 " : "556 ";
+  return testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>"}},
+                 {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /FirstChar 32 "
+                  "/LastChar 128 /Widths [" +
+                  breiten + "] >>"});
+}
+
 // Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
 TEST(ExcelExport, EngeSpalten) {
-  std::string inhalt, breiten;  // which the places below rest on
-  for (int z = ' '; z <= 128; ++z) breiten += z < '0' ? "278 " : "556 ";
+  std::string inhalt;
   const auto text = [&](double x, int reihe, const std::string& t) {
     inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";
   };
@@ -1129,11 +1138,7 @@ TEST(ExcelExport, EngeSpalten) {
     text(300, i, "20" + std::to_string(i) + ",50 \\200");  // 38.92 wide
     text(342, i, "Personen");
   }
-  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>"}},
-                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
-                             "/FirstChar 32 /LastChar 128 /Widths [" +
-                             breiten + "] >>"});
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(pdfAlsExcel(mitBreiten(inhalt))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
@@ -1154,6 +1159,38 @@ TEST(ExcelExport, GetipptesAufLinien) {
       EXPECT_NE(ort, text.npos) << wort << "\n" << text;
       EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
     }
+}
+
+// Close beside an amount, it leaves it one: sums would lack a text.
+TEST(ExcelExport, GetipptesNebenBetraegen) {
+  std::string inhalt;
+  int y = 713;
+  for (const char* zeile : {"Schule) Tj 170 0 Td (30) Tj 80 0 Td (90,00", "Verein) Tj 170 0 Td (18) Tj 80 0 Td (54,00",
+                            "Familie) Tj 170 0 Td (12) Tj 80 0 Td (36,00"})
+    inhalt += "BT /F1 9 Tf 58 " + std::to_string(y -= 13) + " Td (" + zeile + ") Tj ET ";  // ends at 330.5
+  const Bytes pdf = mitBreiten(inhalt + "BT /F1 12 Tf 334 686 Td (ok) Tj ET");
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"<v>90<", "<v>54<", "<v>36<", ">ok<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// In a calendar it stands below the day, beside the second lines of other cells.
+TEST(WordExport, GetipptesImKalender) {
+  std::string inhalt;
+  const auto text = [&](int x, int y, const std::string& t) {
+    inhalt += "BT /F1 9 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (int tag = 1; tag <= 28; ++tag) {
+    const int x = 58 + 69 * ((tag - 1) % 7), y = 700 - 40 * ((tag - 1) / 7);
+    text(x, y, std::to_string(tag) + (tag % 5 == 0 ? " Probe" : ""));
+    if (tag % 5 == 0) text(x, y - 11, "18:00");
+  }
+  for (const char* ort : {"216 648", "350 646", "290 608"}) {
+    const Bytes pdf = mitBreiten(inhalt + "BT /F1 12 Tf " + ort + " Td (Nachtrag) Tj ET");
+    const std::string word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+    for (const char* wort : {"15 Probe", "20 Probe", "18:00", "Nachtrag"})
+      EXPECT_NE(word.find(wort), word.npos) << ort << " " << wort << "\n" << word;
+  }
 }
 
 // A note beside the last rows, in larger letters and half a line lower, joins none of them.

@@ -80,11 +80,51 @@ std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile
   return aus;
 }
 
+// A line cut where a word in another size stands beside an amount: as a part of its cell it would make a text of it,
+// and sums would lack it. Units belong to it, and the marks of footnotes touch it.
+std::vector<Textstuecke> nebenBetraegen(const Textstuecke& stuecke, const Objekttexte& texte) {
+  constexpr double ANDERS = 1.15, LUECKE = 0.2;  // font sizes
+  std::vector<Textstuecke> aus{{stuecke.front()}};
+  const auto betrag = [&](const Textstuecke& teil) { return betragLesen(getrimmt(texte.zeile(teil))).has_value(); };
+  for (size_t i = 1; i < stuecke.size(); ++i) {
+    const Textstueck &davor = stuecke[i - 1], &hier = stuecke[i];
+    const double gross = std::max(davor.groesse, hier.groesse), klein = std::min(davor.groesse, hier.groesse);
+    if (davor.richtung == 0 && gross > ANDERS * klein && hier.kasten.links - davor.kasten.rechts > LUECKE * gross &&
+        betrag({davor}) != betrag({hier}) && !betrag({davor, hier}))
+      aus.emplace_back();
+    aus.back().push_back(hier);
+  }
+  return aus;
+}
+
+Zeile zeileAus(const Textstuecke& stuecke, std::string text) {
+  constexpr int rechter = 360;  // quarters of a degree
+  const Textstueck& erstes = stuecke.front();
+  Zeile z{.erstes = erstes.objekt,
+          .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
+          .text = std::move(text),
+          .grundlinie = erstes.lage.f,
+          .anfang = erstes.matrix.punkt(0, 0)};
+  PdfRechteck r = kasten(stuecke);
+  for (const Textstueck& s : stuecke) {
+    z.groesse = std::max(z.groesse, s.groesse);
+    z.objekte.push_back(s.objekt);
+  }
+  if (!(z.groesse > 0)) z.groesse = r.hoehe();
+  if (erstes.senkrecht()) {  // signs below one another: their columns follow from right to left
+    z.viertel = 3;
+    r = aufrecht(3).rahmen(r);
+    z.grundlinie = r.unten;
+  }
+  z.von = r.links;
+  z.bis = r.rechts;
+  return z;
+}
+
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table. Those in the
 // cells of the file's own tables count there.
 std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, const Objekte& inZellen,
                                Objekte& fertig) {
-  constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
   const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen(), inZellen);
   for (const auto& [zeile, stuecke] : zeichen)
@@ -93,35 +133,19 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& te
     const Textstuecke& stuecke = zeile.stuecke;
     if (gehoertZu(inZellen, zeile)) continue;
     if (zeile.traeger >= 0 && fertig.contains(stuecke.front().objekt)) continue;
-    const Textstueck& erstes = stuecke.front();
-    if (!erstes.senkrecht() && zeile.luecken && !hatVonRechts(zeile.text)) continue;
+    if (!stuecke.front().senkrecht() && zeile.luecken && !hatVonRechts(zeile.text)) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
-    Zeile z{.erstes = erstes.objekt,
-            .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
-            .text = zeile.text,
-            .anfang = erstes.matrix.punkt(0, 0)};
     if (const auto ort = zeichen.find(int(&zeile - aufbau.zeilen().data())); ort != zeichen.end()) {
       Textstuecke alle = stuecke;
       alle.insert(alle.end(), ort->second.begin(), ort->second.end());
       std::ranges::stable_sort(alle, {}, [](const Textstueck& s) { return s.kasten.links; });
-      z.text = texte.zeile(alle);
-      for (const Textstueck& s : ort->second) z.objekte.push_back(s.objekt);
+      aus.push_back(zeileAus(stuecke, texte.zeile(alle)));
+      for (const Textstueck& s : ort->second) aus.back().objekte.push_back(s.objekt);
+      continue;
     }
-    PdfRechteck r = kasten(stuecke);
-    for (const Textstueck& s : stuecke) {
-      z.groesse = std::max(z.groesse, s.groesse);
-      z.objekte.push_back(s.objekt);
-    }
-    if (!(z.groesse > 0)) z.groesse = r.hoehe();
-    z.grundlinie = erstes.lage.f;
-    if (erstes.senkrecht()) {  // signs below one another: their columns follow from right to left
-      z.viertel = 3;
-      r = aufrecht(3).rahmen(r);
-      z.grundlinie = r.unten;
-    }
-    z.von = r.links;
-    z.bis = r.rechts;
-    aus.push_back(std::move(z));
+    const std::vector<Textstuecke> teile = nebenBetraegen(stuecke, texte);
+    for (const Textstuecke& teil : teile)
+      aus.push_back(zeileAus(teil, teile.size() > 1 ? texte.zeile(teil) : zeile.text));
   }
   return aus;
 }
@@ -356,6 +380,14 @@ bool fehltZweiter(const std::string& text, const std::string& gelesen) {
   };
   const std::u32string hier = buchstaben(text), dort = buchstaben(gelesen);
   return hier.size() < dort.size() && einfach(hier) == einfach(dort);
+}
+
+// All letters and digits, whatever their order.
+std::u32string buchstaben(const std::string& text) {
+  std::u32string aus = zuUtf32(text);
+  std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
+  std::ranges::sort(aus);
+  return aus;
 }
 
 // Whether these letters follow one another there; others may stand between them.
@@ -747,28 +779,35 @@ class Tabellen {
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
       for (const GanzeZelle& zelle : reihe.zellen) {
-        Zeile* anfang = nullptr;
+        std::vector<Zeile*> teile;
         for (const auto& [von, bis] : zelle.zeilen)
-          for (size_t i = von; i < bis; ++i) {
-            Zeile* teil = i == von || _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
-            if (!teil || teil == anfang) continue;
-            if (std::exchange(anfang, anfang ? anfang : teil)) {
-              anfang->von = std::min(anfang->von, teil->von);
-              anfang->bis = std::max(anfang->bis, teil->bis);
-              teil->text.clear();
-              teil->bis = teil->von;
-            }
-          }
-        if (!anfang) continue;
-        if (std::ranges::count(ganze, anfang)) {  // a wide heading runs into the next one
-          Zeile& eigene = weitere.emplace_back(*anfang);
+          for (size_t i = von; i < bis; ++i)
+            if (Zeile* teil = i == von || _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
+                teil && std::ranges::find(teile, teil) == teile.end())
+              teile.push_back(teil);
+        if (teile.empty()) continue;
+        Zeile& anfang = *teile.front();
+        if (std::ranges::count(ganze, &anfang)) {  // a wide heading runs into the next one
+          Zeile& eigene = weitere.emplace_back(anfang);
           eigene.von = aufrecht(eigene.viertel).rahmen(_text->tinte[zelle.zeilen.front().first]).links;
           eigene.text = zuUtf8(zelle.text);
-          anfang->bis = std::min(anfang->bis, eigene.von);
+          anfang.bis = std::min(anfang.bis, eigene.von);
           continue;
         }
-        anfang->text = zuUtf8(zelle.text);
-        ganze.push_back(anfang);
+        std::string text, gesagt;
+        for (const Zeile* z : teile) text += z->text;
+        for (const GanzeZelle* c = &zelle; c <= &reihe.zellen.back() && gesagt.size() < text.size(); ++c)
+          gesagt += zuUtf8(c->text);
+        if (buchstaben(text) != buchstaben(gesagt)) continue;  // nothing may be lost
+        for (Zeile* teil : teile) {
+          anfang.von = std::min(anfang.von, teil->von);
+          anfang.bis = std::max(anfang.bis, teil->bis);
+          if (teil == &anfang) continue;
+          teil->text.clear();
+          teil->bis = teil->von;
+        }
+        anfang.text = zuUtf8(zelle.text);
+        ganze.push_back(&anfang);
       }
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
