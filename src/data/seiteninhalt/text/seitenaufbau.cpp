@@ -2279,7 +2279,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
-             !vorLinie(a) && a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
+             !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
+             a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
