@@ -438,7 +438,8 @@ class Seitenaufbau::Verschieber {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _kante, 0))
-        _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
+        _teile.push_back(
+            {.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);

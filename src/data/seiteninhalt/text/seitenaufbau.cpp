@@ -96,7 +96,8 @@ struct Wortlaut {
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
-    satzende = std::string_view(".!?").find(letztes.back()) != std::string_view::npos;
+    satzende = letztes.size() > 1 && std::string_view(".!?").find(letztes.back()) != std::string_view::npos &&
+               std::isdigit(static_cast<unsigned char>(letztes[letztes.size() - 2])) == 0;
     satz = alle.size() > 2;
     constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
     angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
@@ -119,7 +120,7 @@ struct Wortlaut {
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
-    const bool benannt = erstes.ends_with(U':');  // "oder: Forelle" is an entry of its own
+    const bool benannt = erstes.ends_with(U':');         // "oder: Forelle" is an entry of its own
     mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
@@ -136,13 +137,13 @@ struct Wortlaut {
   bool ort = false;            // … "04277 Leipzig"
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
-  bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
-  bool weiter = false;  // the same of sentences: they go on below
-  bool komma = false;   // at its end
-  bool frage = false;   // ends with a colon
-  bool satzende = false;
-  bool satz = false;    // has more words than a name
-  bool angabe = false;  // says what it tells: "Name: Weber"
+  bool offen = false;     // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
+  bool weiter = false;    // the same of sentences: they go on below
+  bool komma = false;     // at its end
+  bool frage = false;     // ends with a colon
+  bool satzende = false;  // no date
+  bool satz = false;      // has more words than a name
+  bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
 };
@@ -315,8 +316,10 @@ class Seitenaufbau::Leser {
   struct Zellzeilen {
     double abstand = 0;     // from line to line in a cell
     std::set<int> volle{};  // lines beside which each column has one
+    double breiteste = 0;   // of the lines that have neighbours
   };
   std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
+  bool vorLinie(const Zeile& z) const;
   std::map<std::pair<int, int>, int> mittige() const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -2011,8 +2014,10 @@ std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(c
   for (const int i : spalte.zeilen) meiste = std::max(meiste, zellen[i] = zellenSpalten(i).size());
   if (meiste < SPALTEN) return {};
   Zellzeilen aus{.abstand = 1e9};
-  for (const auto& [i, anzahl] : zellen)
+  for (const auto& [i, anzahl] : zellen) {
     if (anzahl == meiste) aus.volle.insert(i);
+    if (anzahl > 1) aus.breiteste = std::max(aus.breiteste, _a._zeilen[size_t(i)].box.breite());
+  }
   double reihe = 1e9;
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
     const int oben = spalte.zeilen[i - 1], unten = spalte.zeilen[i];
@@ -2024,6 +2029,13 @@ std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(c
     kleinster = std::min(kleinster, d);
   }
   return reihe < 1e8 && reihe > aus.abstand + MEHR_WEISS ? std::optional(std::move(aus)) : std::nullopt;
+}
+
+// Whether a rule ends its cell: then the room beside it is no guess.
+bool Seitenaufbau::Leser::vorLinie(const Zeile& z) const {
+  return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
+    return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort > z.box.rechts && k.ort < z.rechts + z.groesse;
+  });
 }
 
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
@@ -2266,7 +2278,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
-    else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])))
+    else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
+             !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
+             a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }

@@ -1065,8 +1065,9 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
 // Spreadsheets leave hardly any room between rows, and number each beside the last line of its text.
 TEST(Seitenaufbau, CellsAtTheBottomOfTheirRows) {
   const std::vector<std::vector<std::string>> artikel{
-      {"Lenker Trekking", "2,0 x 47"}, {"Speiche E-Bike"}, {"Kassette Sport 28"}, {"Ritzel Trekking", "2,0 x 47"},
-      {"Felge Sport 28"}, {"Schaltzug", "Standardteil"}, {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
+      {"Lenker Trekking", "2,0 x 47"},  {"Speiche E-Bike"}, {"Kassette Sport 28"},
+      {"Ritzel Trekking", "2,0 x 47"},  {"Felge Sport 28"}, {"Schaltzug", "Standardteil"},
+      {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
   std::string inhalt;
   double y = 380;
   const auto text = [&](double x, const std::string& t) {
@@ -1365,7 +1366,8 @@ TEST(Seitenaufbau, RahmenNebeneinanderBleibenGleichHoch) {
     saetze.push_back({x, 285, "Mittagessen"});
   }
   saetze[5].text = "Raum bis 18 Uhr";
-  const Bytes pdf = seite(saetze, rahmen), neu = mit(pdf, "bis 18 Uhr", "bis 18 Uhr mit Terrasse, Garten und Blick auf den See").pdf;
+  const Bytes pdf = seite(saetze, rahmen),
+              neu = mit(pdf, "bis 18 Uhr", "bis 18 Uhr mit Terrasse, Garten und Blick auf den See").pdf;
   const Bild b = gemalt(neu).at(0);
   const auto ende = [&](int x) {
     int y = b.hoehe - 1 - 300;
@@ -1378,13 +1380,35 @@ TEST(Seitenaufbau, RahmenNebeneinanderBleibenGleichHoch) {
   EXPECT_LT(ort(neu, "R\u00e4ume").oben, b.hoehe - ende(135));
 }
 
+// A price list from a spreadsheet: below each season stands when it is, as its writer broke the line.
+TEST(Seitenaufbau, KoepfeMitEigenenZeilen) {
+  std::vector<Satz> saetze{{50, 340, "Zimmer"}};
+  const std::array<const char*, 3> koepfe{"Winter", "Sommer", "Herbst"},
+      zeiten{"8.1. bis 26.3.", "26.6. bis 12.9.", "13.9. bis 1.11."};
+  for (int i = 0; i < 3; ++i) {
+    saetze.push_back({180 + 70 * i, 340, koepfe[size_t(i)]});
+    saetze.push_back({180 + 70 * i, 329, zeiten[size_t(i)]});
+  }
+  int y = 317;
+  for (const char* zimmer : {"Einzelzimmer", "Doppelzimmer", "Familienzimmer bis vier", "Suite"}) {
+    saetze.push_back({50, y, zimmer});
+    for (int i = 0; i < 3; ++i) saetze.push_back({200 + 70 * i, y, std::to_string(72 + y / 3 + i) + ",00"});
+    y -= 12;
+  }
+  const std::string text = alle(seite(saetze));
+  EXPECT_NE(text.find("|Winter|"), std::string::npos) << text;
+  EXPECT_NE(text.find("|8.1. bis 26.3.|"), std::string::npos) << text;
+}
+
 // Browsers draw them as shapes.
 TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   std::string punkte;
   for (const int y : {303, 291, 279}) punkte += "55 " + std::to_string(y) + " 3 3 re f ";
-  const Bytes pdf = seite({{64, 300, "Raum bis 13 Uhr"}, {64, 288, "eine Kaffeepause"}, {64, 276, "Mittagessen"}}, punkte);
+  const Bytes pdf =
+      seite({{64, 300, "Raum bis 13 Uhr"}, {64, 288, "eine Kaffeepause"}, {64, 276, "Mittagessen"}}, punkte);
   EXPECT_EQ(alle(pdf), "Raum bis 13 Uhr|eine Kaffeepause|Mittagessen");
-  const Bytes neu = mit(pdf, "13 Uhr", "13 Uhr, auf Wunsch mit der Terrasse am See, die bis zu vierzig Personen Platz bietet").pdf;
+  const Bytes neu =
+      mit(pdf, "13 Uhr", "13 Uhr, auf Wunsch mit der Terrasse am See, die bis zu vierzig Personen Platz bietet").pdf;
   const Bild b = gemalt(neu).at(0);
   for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
     EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
@@ -1398,10 +1422,11 @@ TEST(Seitenaufbau, EigeneZeilenBleibenEigene) {
                         {122, 328, "oder: Saibling aus dem See mit Reis"},
                         {142, 316, "oder: Risotto mit Steinpilzen"}})),
             "Rosa gebratener Kalbsrücken mit Gratin|oder: Saibling aus dem See mit Reis|oder: Risotto mit Steinpilzen");
-  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 340 Td (Eva Dorn liest Kindern Gedichte vor.) Tj /F2 10 Tf 0 -12 Td "
-                              "(Stadtb\\374cherei) Tj ET",
-                              "/MediaBox [0 0 220 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
-                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Oblique /Encoding /WinAnsiEncoding >>"});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 340 Td (Eva Dorn liest Kindern Gedichte vor.) Tj /F2 10 Tf 0 -12 Td "
+                "(Stadtb\\374cherei) Tj ET",
+                "/MediaBox [0 0 220 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Oblique /Encoding /WinAnsiEncoding >>"});
   EXPECT_EQ(alle(pdf), "Eva Dorn liest Kindern Gedichte vor.|Stadtbücherei");
 }
 
