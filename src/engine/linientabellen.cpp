@@ -197,6 +197,7 @@ class Gitter {
   size_t breite() const { return _x.size() - 1; }
   size_t hoehe() const { return _y.size() - 1; }
   PdfRechteck flaeche() const { return {_x.front(), _y.front(), _x.back(), _y.back()}; }
+  double spaltenbreite(size_t spalte) const { return _x[spalte + 1] - _x[spalte]; }
   size_t spalteBei(double x) const { return feldBei(_x, x); }
 
   const Linienzelle* bei(PdfPunkt p) const {
@@ -314,7 +315,8 @@ class Linientabelle {
     if (alle < WENIGSTE || QUER * quer > alle) return false;
     if (std::ranges::any_of(hier, [&](const auto& o) { return worteVon.at(o.first) != o.second; })) return false;
     zeilenBilden();
-    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatReihenOhneLinie()) return false;
+    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatSpaltenOhneLinie() || hatReihenOhneLinie())
+      return false;
     summenDazu(worte, worteVon);
     return true;
   }
@@ -322,10 +324,14 @@ class Linientabelle {
   // The letters of each cell, in the order of the table; columns without any text only count where most rows have them.
   template <class F>
   void zellen(F&& dazu) const {
+    constexpr double ENG = 6;  // points
     std::vector<size_t> anfaenge(_gitter.breite());
     for (const Linienzelle& z : _gitter.zellen()) anfaenge[z.spalte] += z.reihen;
     for (size_t& n : anfaenge) n = 2 * n > _gitter.hoehe();
     for (const auto& [zelle, _] : _zeilen) anfaenge[zelle->spalte] = 1;
+    // The frame of a field stands within its cell.
+    for (size_t s = 0; s + 1 < anfaenge.size(); ++s)
+      if (_gitter.spaltenbreite(s) < ENG && anfaenge[s] > 0) anfaenge[s] = 0, anfaenge[s + 1] = 1;
     std::vector<size_t> nummern(anfaenge.size());
     std::exclusive_scan(anfaenge.begin(), anfaenge.end(), nummern.begin(), size_t(0));
     for (const auto& [zelle, zeilen] : _zeilen)
@@ -399,6 +405,17 @@ class Linientabelle {
              z.first->kasten.breite() < SCHMAL * erste.worte.front()->groesse;
     });
     return size_t(einzelne) >= WENIGSTE && 3 * size_t(einzelne) > _zeilen.size();
+  }
+
+  // Where a redaction took rules along, several columns are left in one cell.
+  bool hatSpaltenOhneLinie() const {
+    constexpr double WEIT = 2;  // font sizes
+    const auto hatLuecke = [](const Zeile& z) {
+      return std::ranges::adjacent_find(z.worte, [](const Wort* a, const Wort* b) {
+               return b->kasten.links - a->kasten.rechts > WEIT * b->groesse;
+             }) != z.worte.end();
+    };
+    return std::ranges::any_of(_zeilen, [&](const auto& z) { return std::ranges::count_if(z.second, hatLuecke) > 1; });
   }
 
   // Invoices often have rules between their columns alone, and lists have one after every few rows: then two amounts
