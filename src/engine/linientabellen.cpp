@@ -407,15 +407,27 @@ class Linientabelle {
     return size_t(einzelne) >= WENIGSTE && 3 * size_t(einzelne) > _zeilen.size();
   }
 
-  // Where a redaction took rules along, several columns are left in one cell.
+  // Where a redaction took rules along, several columns are left in one cell: the white between them runs down through
+  // its lines. In justified text there may be as much in a line, but not below it.
   bool hatSpaltenOhneLinie() const {
     constexpr double WEIT = 2;  // font sizes
-    const auto hatLuecke = [](const Zeile& z) {
-      return std::ranges::adjacent_find(z.worte, [](const Wort* a, const Wort* b) {
-               return b->kasten.links - a->kasten.rechts > WEIT * b->groesse;
-             }) != z.worte.end();
-    };
-    return std::ranges::any_of(_zeilen, [&](const auto& z) { return std::ranges::count_if(z.second, hatLuecke) > 1; });
+    for (const auto& [_, zeilen] : _zeilen) {
+      std::vector<std::pair<double, double>> davor;
+      for (const Zeile& z : zeilen) {
+        std::vector<std::pair<double, double>> hier;
+        for (size_t i = 1; i < z.worte.size(); ++i) {
+          const double von = z.worte[i - 1]->kasten.rechts, bis = z.worte[i]->kasten.links,
+                       weit = WEIT * z.worte[i]->groesse;
+          if (bis - von < weit) continue;
+          hier.emplace_back(von, bis);
+          if (std::ranges::any_of(
+                  davor, [&](const auto& d) { return std::min(d.second, bis) - std::max(d.first, von) > weit / 2; }))
+            return true;
+        }
+        davor = std::move(hier);
+      }
+    }
+    return false;
   }
 
   // Invoices often have rules between their columns alone, and lists have one after every few rows: then two amounts
