@@ -24,6 +24,9 @@ namespace {
 
 constexpr double DICK = 3;  // points: a rule at most, and how far the frames of two cells stand apart
 
+// Damaged matrices lead anywhere, and sorting needs numbers.
+bool endlich(const PdfRechteck& r) { return std::isfinite(r.links + r.unten + r.rechts + r.oben); }
+
 struct Strich {  // a rule across `ort`
   double ort = 0, von = 0, bis = 0;
   bool beruehrt(double x, double a, double b) const {
@@ -127,7 +130,7 @@ class Zeichnung {
     const bool rahmen = !strich && davor && davor->ungefaehr(kasten, DICK);  // what is left between two of them
     if (strich || rahmen)
       for (size_t i = 1; i < zug.size(); ++i) dazu(PdfRechteck::ausPunkten(zug[i - 1], zug[i]));
-    else if (zug.size() > 3)
+    else if (zug.size() > 3 && endlich(kasten))
       _flaechen.push_back(gelesen(kasten, _richtung));
     return kasten;
   }
@@ -138,6 +141,7 @@ class Zeichnung {
            std::min(r.oben, _rahmen->oben)};
       if (r.links > r.rechts || r.unten > r.oben) return;
     }
+    if (!endlich(r)) return;
     r = gelesen(r, _richtung);
     const PdfPunkt mitte = r.mitte();
     if (r.hoehe() <= DICK && r.breite() > r.hoehe()) _waagerecht.push_back({mitte.y, r.links, r.rechts});
@@ -581,6 +585,7 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
   for (size_t i = 0; i < b.size(); ++i) {
     if (b[i].leer()) continue;
     const PdfRechteck r = gelesen(sichtbar(b[i]), richtung);
+    if (!endlich(r)) continue;
     Wort* davor = aus.empty() || b[aus.back().von].objekt != b[i].objekt ? nullptr : &aus.back();
     const double luecke =
         davor ? skalar(b[i].ursprung - b[davor->bis - 1].ursprung, b[i].richtung) - b[davor->bis - 1].weite : 0;
