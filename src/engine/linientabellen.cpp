@@ -24,6 +24,9 @@ namespace {
 
 constexpr double DICK = 3;  // points: a rule at most, and how far the frames of two cells stand apart
 
+// Damaged matrices lead anywhere, and sorting needs numbers.
+bool endlich(const PdfRechteck& r) { return std::isfinite(r.links + r.unten + r.rechts + r.oben); }
+
 struct Strich {  // a rule across `ort`
   double ort = 0, von = 0, bis = 0;
   bool beruehrt(double x, double a, double b) const {
@@ -127,7 +130,7 @@ class Zeichnung {
     const bool rahmen = !strich && davor && davor->ungefaehr(kasten, DICK);  // what is left between two of them
     if (strich || rahmen)
       for (size_t i = 1; i < zug.size(); ++i) dazu(PdfRechteck::ausPunkten(zug[i - 1], zug[i]));
-    else if (zug.size() > 3)
+    else if (zug.size() > 3 && endlich(kasten))
       _flaechen.push_back(gelesen(kasten, _richtung));
     return kasten;
   }
@@ -138,6 +141,7 @@ class Zeichnung {
            std::min(r.oben, _rahmen->oben)};
       if (r.links > r.rechts || r.unten > r.oben) return;
     }
+    if (!endlich(r)) return;
     r = gelesen(r, _richtung);
     const PdfPunkt mitte = r.mitte();
     if (r.hoehe() <= DICK && r.breite() > r.hoehe()) _waagerecht.push_back({mitte.y, r.links, r.rechts});
@@ -197,6 +201,7 @@ class Gitter {
   size_t breite() const { return _x.size() - 1; }
   size_t hoehe() const { return _y.size() - 1; }
   PdfRechteck flaeche() const { return {_x.front(), _y.front(), _x.back(), _y.back()}; }
+  double spaltenbreite(size_t spalte) const { return _x[spalte + 1] - _x[spalte]; }
   size_t spalteBei(double x) const { return feldBei(_x, x); }
 
   const Linienzelle* bei(PdfPunkt p) const {
@@ -314,7 +319,8 @@ class Linientabelle {
     if (alle < WENIGSTE || QUER * quer > alle) return false;
     if (std::ranges::any_of(hier, [&](const auto& o) { return worteVon.at(o.first) != o.second; })) return false;
     zeilenBilden();
-    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatReihenOhneLinie()) return false;
+    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatSpaltenOhneLinie() || hatReihenOhneLinie())
+      return false;
     summenDazu(worte, worteVon);
     return true;
   }
@@ -322,10 +328,14 @@ class Linientabelle {
   // The letters of each cell, in the order of the table; columns without any text only count where most rows have them.
   template <class F>
   void zellen(F&& dazu) const {
+    constexpr double ENG = 6;  // points
     std::vector<size_t> anfaenge(_gitter.breite());
     for (const Linienzelle& z : _gitter.zellen()) anfaenge[z.spalte] += z.reihen;
     for (size_t& n : anfaenge) n = 2 * n > _gitter.hoehe();
     for (const auto& [zelle, _] : _zeilen) anfaenge[zelle->spalte] = 1;
+    // The frame of a field stands within its cell.
+    for (size_t s = 0; s + 1 < anfaenge.size(); ++s)
+      if (_gitter.spaltenbreite(s) < ENG && anfaenge[s] > 0) anfaenge[s] = 0, anfaenge[s + 1] = 1;
     std::vector<size_t> nummern(anfaenge.size());
     std::exclusive_scan(anfaenge.begin(), anfaenge.end(), nummern.begin(), size_t(0));
     for (const auto& [zelle, zeilen] : _zeilen)
@@ -399,6 +409,29 @@ class Linientabelle {
              z.first->kasten.breite() < SCHMAL * erste.worte.front()->groesse;
     });
     return size_t(einzelne) >= WENIGSTE && 3 * size_t(einzelne) > _zeilen.size();
+  }
+
+  // Where a redaction took rules along, several columns are left in one cell: the white between them runs down through
+  // its lines. In justified text there may be as much in a line, but not below it.
+  bool hatSpaltenOhneLinie() const {
+    constexpr double WEIT = 2;  // font sizes
+    for (const auto& [_, zeilen] : _zeilen) {
+      std::vector<std::pair<double, double>> davor;
+      for (const Zeile& z : zeilen) {
+        std::vector<std::pair<double, double>> hier;
+        for (size_t i = 1; i < z.worte.size(); ++i) {
+          const double von = z.worte[i - 1]->kasten.rechts, bis = z.worte[i]->kasten.links,
+                       weit = WEIT * z.worte[i]->groesse;
+          if (bis - von < weit) continue;
+          hier.emplace_back(von, bis);
+          if (std::ranges::any_of(
+                  davor, [&](const auto& d) { return std::min(d.second, bis) - std::max(d.first, von) > weit / 2; }))
+            return true;
+        }
+        davor = std::move(hier);
+      }
+    }
+    return false;
   }
 
   // Invoices often have rules between their columns alone, and lists have one after every few rows: then two amounts
@@ -552,6 +585,7 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
   for (size_t i = 0; i < b.size(); ++i) {
     if (b[i].leer()) continue;
     const PdfRechteck r = gelesen(sichtbar(b[i]), richtung);
+    if (!endlich(r)) continue;
     Wort* davor = aus.empty() || b[aus.back().von].objekt != b[i].objekt ? nullptr : &aus.back();
     const double luecke =
         davor ? skalar(b[i].ursprung - b[davor->bis - 1].ursprung, b[i].richtung) - b[davor->bis - 1].weite : 0;

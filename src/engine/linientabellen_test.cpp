@@ -99,6 +99,11 @@ TEST(Linientabellen, AndereLinien) {
                     zelle(150, 600, 250, 700) + text(55, 705, "Ware") + text(155, 705, "Betrag") +
                     text(55, 684, "Tee") + text(155, 684, "5,00") + text(55, 672, "Milch") + text(155, 672, "6,00")),
             "Ware\tBetrag\nTee\t5,00\nMilch\t6,00");
+  std::string geschwaerzt;  // the rules beside the third column went with it
+  for (const int y : {700, 680, 660})
+    geschwaerzt +=
+        zelle(50, y, 100, y + 20) + text(55, y + 5, "Los") + text(105, y + 5, "Uhr") + text(255, y + 5, "900");
+  EXPECT_TRUE(gelesen(geschwaerzt + zelle(100, 660, 300, 720))->zellen.empty());
   std::string gruppen;
   for (const int oben : {700, 660})
     for (const int x : {50, 150})
