@@ -1050,6 +1050,27 @@ TEST(Seitentext, ZellenMitLoechern) {
             "WE 5\tFamilie Breitenbacher-Schulz\t855,00\t-15,50\nWE 6\tFamilie Breitenbacher-Schulz\t856,00\t-16,50");
 }
 
+// Spreadsheets write cells of several lines behind all others, also when there is only one.
+TEST(Seitentext, EineSpaeteZelle) {
+  std::string inhalt;
+  const auto text = [&](int x, int y, const std::string& was) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
+  };
+  const std::array<std::pair<int, const char*>, 4> reihen{{{700, "Bad"}, {688, ""}, {664, "Flur"}, {652, "Diele"}}};
+  for (const auto& [y, raum] : reihen) {
+    text(50, y, "Heizung");
+    if (*raum) text(120, y, raum);
+    text(220, y, std::to_string(y) + ",50");
+    text(290, y, "1" + std::to_string(y) + ",25");
+  }
+  text(120, 688, "Zimmer links");
+  text(120, 676, "vom Fenster");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Heizung\tBad\t700,50\t1700,25\nHeizung\tZimmer links\t688,50\t1688,25\n\tvom Fenster\n"
+            "Heizung\tFlur\t664,50\t1664,25\nHeizung\tDiele\t652,50\t1652,25");
+}
+
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.
 TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
   std::string inhalt;

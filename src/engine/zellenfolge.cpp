@@ -205,7 +205,7 @@ class Zellenfolge {
       if (z.reihe == KEINE) continue;
       erste = std::min(erste, i);
       letzte = i;
-      ++anzahl;
+      anzahl += zwei ? 2 : 1;  // a single cell has several lines
     }
     if (anzahl < WENIGSTE || _vergleiche == 0) return false;
     const auto inZahlenspalte = [&](const Zeile& z) {
