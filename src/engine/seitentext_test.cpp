@@ -194,6 +194,28 @@ TEST(Seitentext, VonRechtsNachLinks) {
 }
 
 // Vowel points without a width stand before their letter, where it begins.
+// Programs that keep accents apart draw them back over their letter, with no room of their own.
+TEST(Seitentext, RingeUeberDemBuchstabenDavor) {
+  std::string namen = "1 /uni030A 32 /space", zeichnungen = "/uni030A 8 0 R /space 10 0 R";
+  for (char c = 'a'; c <= 'z'; ++c) {
+    namen += " " + std::to_string(int(c)) + " /" + c;
+    zeichnungen += std::string(" /") + c + " 7 0 R";
+  }
+  EXPECT_EQ(
+      gelesen(testPdf(
+          {{"BT /F2 12 Tf 50 100 Td (ha\001kan va\001xjo) Tj ET",
+            "/MediaBox [0 0 300 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+          {"<< /Type /Font /Subtype /Type3 /FontBBox [-600 0 600 900] /FontMatrix [.001 0 0 .001 0 0] "
+           "/FirstChar 1 /LastChar 122 /Widths [0 " +
+               ersetzt(std::string(121, 'x'), "x", "600 ") + "] /Encoding << /Differences [" + namen +
+               "] >> /CharProcs << " + zeichnungen + " >> /ToUnicode 9 0 R >>",
+           strom("600 0 50 0 550 500 d1 50 0 500 500 re f"), strom("0 0 -400 600 -200 800 d1 -400 600 200 200 re f"),
+           strom("1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <01> <030A> "
+                 "endbfchar 1 beginbfrange <20> <7A> <0020> endbfrange"),
+           strom("600 0 0 0 0 0 d1")})),
+      u"håkan våxjo");
+}
+
 TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 4 beginbfchar <41> <05E9> <42> <05DC> <43> <05C1> "
@@ -445,6 +467,22 @@ TEST(Seitentext, ErkannteWoerterBleibenGetrennt) {
 }
 
 // Each letter in the middle of its box: beside an "I" there is more white than between some words.
+TEST(Seitentext, GescannteListenHabenReihen) {
+  const auto spalten = [](const std::vector<std::string>& zellen, double schief = 0, bool quer = false) {
+    std::string inhalt = "BT 3 Tr /F1 9 Tf";
+    for (size_t s = 0; s < zellen.size(); ++s)
+      for (int i = 0; i < 9; ++i)
+        inhalt += " 1 0 0 1 " + std::to_string(50 + 120 * s) + " " + std::to_string(700 - 12 * i - schief * double(s)) +
+                  " Tm (" + ersetzt(zellen[s], "#", std::to_string(i)) + ") Tj";
+    return gelesen(testPdf({{(quer ? "0 1 -1 0 800 0 cm " : "") + inhalt + " ET", quer ? "/Rotate 90" : ""}}));
+  };
+  EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 0, true).starts_with(u"100 Ott, Anna Gera\n101"));
+  EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 2.5).starts_with(u"100 Ott, Anna Gera\n101 Ott, Anna Gera\n102"));
+  EXPECT_TRUE(spalten({"Ott #", "Ulm 4", "Wolf 7", "Zorn 9"}).starts_with(u"Ott 0\nOtt 1\n"));  // a directory
+  EXPECT_TRUE(spalten({"1# und so ging es weiter", "und so ging es weiter", "bis es dann zu Ende war"})
+                  .starts_with(u"10 und so ging es weiter\n11"));
+}
+
 TEST(Seitentext, BuchstabenInKaestchen) {
   std::string inhalt;
   const std::string name = "BREIT LINA";
@@ -547,6 +585,19 @@ TEST(Seitentext, LeereZellenUnterWorten) {
   EXPECT_EQ(kopiert(plan), soll());
   plan[4][1] = "Ida Vogt 12";
   EXPECT_EQ(kopiert(plan), soll());
+}
+
+// Text processors write cell by cell, and browsers centre the amount beside the lines of its text.
+TEST(Seitentext, TheLastRowOfASmallTableIsWhole) {
+  std::string inhalt;
+  for (const char* zelle : {"50 700 Td (Arbeit", "300 700 Td (Zeit", "400 700 Td (Preis", "50 680 Td (Kette wechseln",
+                            "300 680 Td (0,5 h", "403 680 Td (29,90", "50 660 Td (Bremsen vorn und hinten ersetzen und",
+                            "50 648 Td (danach Probefahrt", "403 654 Td (89,00", "50 620 Td (Bis bald."})
+    inhalt += std::string("BT /F1 10 Tf ") + zelle + ") Tj ET ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Arbeit\tZeit\tPreis\nKette wechseln\t0,5 h\t29,90\n"
+            "Bremsen vorn und hinten ersetzen und danach Probefahrt\t\t89,00\nBis bald.");
 }
 
 // As the text layout of many programs writes texts that have their accents apart.
@@ -718,6 +769,47 @@ TEST(Seitentext, UmbruchInDerErstenReihe) {
   const std::string werte = "\t850,00\t1.240,10";
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "1\tFarbe Farbe Farbe" + werte + "\n2\tFarbe" + werte + "\n3\tFarbe" + werte + "\n4\tFarbe" + werte);
+}
+
+// A cell over two rows stands in the middle of them.
+TEST(Seitentext, ZellenUeberMehrereReihen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, double y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  double y = 700;
+  for (const char* laden : {"Bahnhof", "Nord"}) {
+    zelle(50, y - 6.4, laden);
+    for (const char* name : {"Ada", "Ben"}) {
+      zelle(110, y, name);
+      zelle(200, y, "F");
+      zelle(230, y, "-");
+      zelle(280, y, "524,25");
+      y -= 12.8;
+    }
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Bahnhof\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25\nNord\nAda\tF\t-\t524,25\nBen\tF\t-\t524,25");
+}
+
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(Seitentext, WorteZwischenBetraegen) {
+  std::string inhalt, soll = "Kind\tOffen\tNotiz";
+  const auto reihe = [&](int y, double x, const std::vector<std::string>& zellen) {
+    const double orte[] = {50, x, 276};
+    for (size_t i = 0; i < zellen.size(); ++i)
+      inhalt += "BT /F1 10 Tf " + std::to_string(orte[i]) + " " + std::to_string(y) + " Td (" + zellen[i] + ") Tj ET ";
+  };
+  reihe(700, 200, {"Kind", "Offen", "Notiz"});
+  for (int y = 686; y > 560; y -= 42) {
+    reihe(y, 200, {"Ada Kern", "bezahlt"});
+    reihe(y - 14, 252.76, {"Ben Vogt", "4,50", "kommt morgen"});
+    reihe(y - 28, 252.76, {"Can Kara", "7,25"});
+    soll += "\nAda Kern\tbezahlt\nBen Vogt\t4,50\tkommt morgen\nCan Kara\t7,25";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
 }
 
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.

@@ -385,6 +385,14 @@ class Zeilenlagen {
     return !_text.allMatches(muster).empty();
   }
 
+  // "12,50", "12,50 €"
+  bool endetBetrag(const Rasterzeile& z, size_t luecke) const {
+    const auto anfang = [&](size_t ende) { return _text.fullText.find_last_of(u" \n", ende - 1) + 1; };
+    const size_t wort = anfang(luecke);
+    return istBetrag(wortAb(wort)) ||
+           (wort > z.von + 1 && istEinheit(wortAb(wort)) && istBetrag(wortAb(anfang(wort - 1))));
+  }
+
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
@@ -419,7 +427,7 @@ class Zeilenlagen {
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (istBetrag(davor) && (neueZelle || istBetrag(danach))) f.sicher = true;
+    if (endetBetrag(z, i) && (neueZelle || istBetrag(danach))) f.sicher = true;
     if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
@@ -603,11 +611,13 @@ class Raster {
         ersteReiheGanz(t, frei);
         if (t.von > frei && istKopfUeber(t.von)) --t.von;
         weitereGrenzen(t, weiss);
+        geteilteSpalten(t);
       }
       spaltenMessen(t);
       if (!t.angekreuzt) leereSpalten(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
+      t.bis = mitLetzterReihe(t, letzte);
       const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
       const Tabellenreihen reihen(zeilen);
       while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
@@ -658,6 +668,21 @@ class Raster {
            _zeilen[zeile - 1].hoehe - z.hoehe < WEIT * z.groesse &&
            std::any_of(t.spalten.begin() + 1, t.spalten.end(),
                        [&](const auto& spalte) { return std::fabs(spalte.second - z.rechts) < GLEICH; });
+  }
+
+  // Its text may have several lines, with the amount beside them behind all of them in the file.
+  size_t mitLetzterReihe(const Tabelle& t, size_t letzte) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double GLEICH = 1, WEIT = 4;  // points; font sizes
+    if (t.bis == letzte || _zeilen[t.bis].hoehe - _zeilen[t.bis + 1].hoehe > WEIT * _zeilen[t.bis].groesse) return t.bis;
+    for (size_t z = t.bis + 2; z <= std::min(letzte, t.bis + MEISTE); ++z) {
+      const double oben = _zeilen[t.bis + 1].hoehe + GLEICH, unten = _zeilen[z - 1].hoehe - GLEICH;
+      const auto davor = [&](const Rasterzeile& text) { return text.rechts < _zeilen[z].links; };
+      if (_zeilen[z].hoehe < oben && _zeilen[z].hoehe > unten && istSummeUnter(t, z) &&
+          std::all_of(_zeilen.begin() + long(t.bis) + 1, _zeilen.begin() + long(z), davor))
+        return z;
+    }
+    return t.bis;
   }
 
   // The last row may stand alone on its page.
@@ -862,6 +887,40 @@ class Raster {
     std::ranges::sort(spalten, {}, &Stueck::links);
     for (size_t i = 1; i < spalten.size(); ++i)
       if (spalten[i - 1].rechts < spalten[i].links) dazu(spalten[i - 1].rechts, spalten[i].links);
+  }
+
+  // "bezahlt" begins at the left of a column, "4,50" ends at its right: one heading stands above both.
+  void geteilteSpalten(Tabelle& t) const {
+    constexpr double GLEICH = 2;  // points
+    if (_zeilen[t.von].werte) return;
+    const std::vector<Stueck> koepfe = weitGetrennt(_zeilen[t.von]);
+    for (size_t spalte = t.grenzen.size(); spalte-- > 1;) {
+      const auto [links, rechts] = nieBeide(t, spalte);
+      const auto darueber = [&](const Stueck& k) { return k.rechts > links && k.links < rechts; };
+      const auto kopf = std::ranges::find_if(koepfe, darueber);
+      if (std::ranges::count_if(koepfe, darueber) == 1 &&
+          (std::fabs(kopf->links - links) < GLEICH || std::fabs(kopf->rechts - rechts) < GLEICH))
+        t.grenzen.erase(t.grenzen.begin() + long(spalte));
+    }
+  }
+
+  // From where to where a column of words and the amounts in the next one reach; nothing when a row has both.
+  std::pair<double, double> nieBeide(const Tabelle& t, size_t spalte) const {
+    constexpr double WEIT = 1e9;
+    std::pair<double, double> aus{WEIT, -WEIT};
+    for (size_t z = t.von + 1; z <= t.bis; ++z) {
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      const std::vector<size_t> orte = spaltenVon(t, reihe);
+      for (size_t i = 0; i < reihe.size(); ++i) {
+        if (orte[i] != spalte && orte[i] != spalte + 1) continue;
+        const bool betrag = reihe[i].zahl && !istMinus(wort(_zeilen[z], reihe, i).substr(0, 1));
+        const bool beide = i > 0 && orte[i] == spalte + 1 && orte[i - 1] == spalte;
+        if (beide || betrag != (orte[i] > spalte)) return {WEIT, -WEIT};
+        (betrag ? aus.second : aus.first) =
+            betrag ? std::max(aus.second, reihe[i].rechts) : std::min(aus.first, reihe[i].links);
+      }
+    }
+    return aus;
   }
 
   // The room of all that is flush there.

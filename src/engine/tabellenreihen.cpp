@@ -178,6 +178,35 @@ const Tabellenreihen::Geteilter* Tabellenreihen::geteilter(size_t zeile, size_t 
   return da == _geteilte.end() ? nullptr : &*da;
 }
 
+// Both have an amount in one column, or marks such as "x" in several: no cell has two of these below one another.
+bool Tabellenreihen::zweiReihen(size_t oben, size_t unten) const {
+  const auto mitCent = [](const Zeilenzelle& z) {
+    const auto betrag = z.zahl ? betragLesen(zuUtf8(z.text)) : std::nullopt;
+    return betrag && betrag->dezimal != 0;
+  };
+  size_t gemeinsam = 0, betraege = 0, marken = 0;
+  for (const Zeilenzelle& a : _zeilen[oben].zellen) {
+    const Zeilenzelle* b = in(unten, a.spalte);
+    gemeinsam += b != nullptr;
+    if (!b || istGeteilterWert(a.text, b->text) || gehoertZusammen(oben, a, unten, *b)) continue;
+    betraege += mitCent(a) && mitCent(*b);
+    marken += a.text.size() == 1 && b->text.size() == 1;
+  }
+  return gemeinsam > 1 && (betraege > 0 || marken > 1);
+}
+
+// A cell over two rows stands in the middle of them.
+bool Tabellenreihen::spannt(const Tabellenzeile& zeile) const {
+  constexpr double GLEICH = 0.3, HALB = 0.92;  // font sizes
+  const size_t hier = size_t(&zeile - _zeilen.data());
+  std::vector<size_t> darueber, darunter;
+  for (size_t i = hier - std::min(hier, MEISTE); i < std::min(_zeilen.size(), hier + MEISTE); ++i)
+    if (const double t = tiefer(i, hier); std::fabs(t) > GLEICH && std::fabs(t) < HALB)
+      (t > 0 ? darueber : darunter).push_back(i);
+  return std::ranges::any_of(
+      darueber, [&](size_t a) { return std::ranges::any_of(darunter, [&](size_t b) { return zweiReihen(a, b); }); });
+}
+
 // Whether the row that begins with this line stands beside the one half, the other, or the middle of both.
 bool Tabellenreihen::neben(const Geteilter& wert, size_t reihe) const {
   constexpr double GLEICH = 0.3;  // font sizes
@@ -209,10 +238,12 @@ size_t Tabellenreihen::endeOhneUeberstand(size_t von) const {
 size_t Tabellenreihen::endeMittig(size_t von) const {
   constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
   const auto daneben = [&](const Tabellenzeile& a, const Tabellenzeile& b) {
-    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse);
+    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse) && !spannt(a) && !spannt(b);
   };
   size_t ende = von + 1;
   for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE); ++bis) {
+    for (size_t i = von; i + 1 < bis; ++i)
+      if (imWeg(i, bis - 1)) return ende;
     std::vector<const Tabellenzeile*> offen, da{&_zeilen[von]};
     for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
     for (size_t i = 0; i < da.size(); ++i)
@@ -224,6 +255,20 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
     if (offen.empty()) ende = bis;
   }
   return ende;
+}
+
+// All lines of a row stand in their columns: none below the cell beside its own, as the text behind a table does, and
+// none on another one, as what was typed on the line of a form. A wide heading may run into the next one.
+bool Tabellenreihen::imWeg(size_t a, size_t b) const {
+  constexpr double HALB = 0.5, RAND = 2;  // of a font size, or of the narrower cell; points
+  const bool daneben = std::fabs(tiefer(a, b)) < HALB;
+  return std::ranges::any_of(_zeilen[a].zellen, [&](const Zeilenzelle& x) {
+    return std::ranges::any_of(_zeilen[b].zellen, [&](const Zeilenzelle& y) {
+      if (!daneben && x.spalte == y.spalte) return false;
+      const double frei = daneben && x.spalte != y.spalte ? HALB * std::min(breite(x), breite(y)) : 0;
+      return std::min(x.rechts, y.rechts) - std::max(x.links, y.links) > std::max(RAND, frei);
+    });
+  });
 }
 
 // All lines of a cell come before the values beside its first one, or beside its middle. Blocks beside each other go on

@@ -53,8 +53,11 @@ class Tabellenreihen {
   bool mitLuecken(size_t spalte) const;
   bool istEinheitDerSpalte(std::u16string_view text, size_t spalte) const;
   const Geteilter* geteilter(size_t zeile, size_t spalte) const;
+  bool zweiReihen(size_t oben, size_t unten) const;
+  bool spannt(const Tabellenzeile& zeile) const;
   bool neben(const Geteilter& wert, size_t reihe) const;
   size_t endeMittig(size_t von) const;
+  bool imWeg(size_t a, size_t b) const;
   size_t endeMitUmbruch(size_t von) const;
   bool gehtTextWeiter(size_t zeile) const;
   bool gehtWeiter(size_t reihe, size_t zeile) const;

@@ -550,7 +550,10 @@ class Wertspalten {
       for (; bis < zeilen.size() && aufEinerZeile(_zeilen[zeilen[i]], _zeilen[zeilen[bis]]); ++bis)
         reihe.push_back(&_zeilen[zeilen[bis]]);
       aus.zeile(reihe);
-      aus.umbrechen();
+      const bool geteilt = aus.letztes() == TRENNMARKE && reihe.size() == 1 && bis < zeilen.size() &&
+                           zeilen[bis] == zeilen[i] + 1 &&
+                           (bis + 1 == zeilen.size() || !aufEinerZeile(_zeilen[zeilen[bis]], _zeilen[zeilen[bis + 1]]));
+      if (!geteilt) aus.umbrechen();
     }
   }
 

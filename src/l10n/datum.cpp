@@ -198,8 +198,13 @@ std::string datumSchreiben(const Datum& datum, std::string_view muster) {
 std::string_view datumMuster() { return Sprache::aktiv() == "en" ? "yyyy-mm-dd" : DATUM_MUSTER; }
 std::string datumText(Zeitpunkt zeit) { return datumSchreiben(datumVon(zeit), datumMuster()); }
 
-std::string datumWie(std::string_view muster, const std::string& getippt) {
+std::string datumWie(std::string_view muster, const std::string& getippt,
+                     const std::optional<year_month_day>& spaetestens) {
   if (muster.empty()) muster = DATUM_MUSTER;
+  const auto geschrieben = [&](Datum datum, std::string_view art) {
+    if (spaetestens && datum.tag > *spaetestens && art.find("yyyy") == art.npos) datum.tag -= years(100);
+    return datumSchreiben(datum, muster);
+  };
   const std::string kurz = ersetzt(muster, "yyyy", "yy"), lang = ersetzt(kurz, "yy", "yyyy");
   const std::string tag = getrimmt(muster.substr(0, muster.find_first_of("Hh")));  // the time may be left out
   std::vector<std::string_view> arten{muster,       kurz,       lang,         tag,
@@ -207,19 +212,23 @@ std::string datumWie(std::string_view muster, const std::string& getippt) {
   const bool englisch = Sprache::aktiv() == "en";
   if (!englisch) arten.insert(arten.end(), {"dd/mm/yyyy", "dd/mm/yy"});
   for (const std::string_view art : arten)
-    if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
+    if (const auto datum = datumLesen(getippt, art)) return geschrieben(*datum, art);
   // "01021980", as forms with a cell for each digit ask for it. What begins with the year has another one read so.
   for (const std::string_view art : {"ddmmyyyy", "ddmmyy"})
     if (const auto datum = englisch ? std::nullopt : datumLesen(getippt, art);
         datum && datum->tag.year() >= 1900y && datum->tag.year() < 2100y)
-      return datumSchreiben(*datum, muster);
+      return geschrieben(*datum, art);
   // In English "03/04/2026" can be two days, and "12/31/2026" only one.
   for (const auto& [eine, andere] : {std::pair{"mm/dd/yyyy", "dd/mm/yyyy"}, {"mm/dd/yy", "dd/mm/yy"}}) {
     const auto a = englisch ? datumLesen(getippt, eine) : std::nullopt,
                b = englisch ? datumLesen(getippt, andere) : std::nullopt;
-    if ((a || b) && (!a || !b || a == b)) return datumSchreiben(a ? *a : *b, muster);
+    if ((a || b) && (!a || !b || a == b)) return geschrieben(a ? *a : *b, eine);
   }
   return getippt;
+}
+
+year_month_day spaetesterTag(const Datum& heute, bool geburtstag) {
+  return geburtstag ? heute.tag : heute.tag + years(11);
 }
 
 std::string mitJahr(const std::string& getippt, const Datum& heute) {

@@ -27,8 +27,12 @@ std::string datumSchreiben(const Datum& datum, std::string_view muster);
 std::string_view datumMuster();
 std::string datumText(Zeitpunkt zeit);  // "07.03.2026", local time
 
-// A date as people type it, "1.2.27", written as the form asks for it. All else stays as it is.
-std::string datumWie(std::string_view muster, const std::string& getippt);
+// A date as people type it, "1.2.27", written as the form asks for it. All else stays as it is. Years of two digits
+// that would lie after `spaetestens` were a hundred years earlier.
+std::string datumWie(std::string_view muster, const std::string& getippt,
+                     const std::optional<std::chrono::year_month_day>& spaetestens = {});
+// What "48" can mean: birthdays lie behind us, and passports end within ten years, where hardly anybody knows more.
+std::chrono::year_month_day spaetesterTag(const Datum& heute, bool geburtstag = false);
 // "3.2." is a day of this year. All else stays as it is.
 std::string mitJahr(const std::string& getippt, const Datum& heute);
 

@@ -63,6 +63,20 @@ TEST(Datum, AsPeopleTypeThem) {
   Sprache::einstellen("de");
 }
 
+TEST(Datum, YearsOfTwoDigitsLieBehindUsOrCloseAhead) {
+  const Datum heute{std::chrono::year(2027) / 1 / 2};
+  for (const auto& [muster, getippt, sonst, geboren] : {std::tuple{"dd.mm.yyyy", "3.4.48", "03.04.1948", "03.04.1948"},
+                                                        {"dd.mm.yyyy", "030448", "03.04.1948", "03.04.1948"},
+                                                        {"mm/dd/yyyy", "4/3/48", "04/03/1948", "04/03/1948"},
+                                                        {"dd.mm.yyyy", "31.12.36", "31.12.2036", "31.12.1936"},
+                                                        {"dd.mm.yyyy", "1.1.27", "01.01.2027", "01.01.2027"},
+                                                        {"dd.mm.yyyy", "3.4.2048", "03.04.2048", "03.04.2048"},
+                                                        {"dd.mm.yy", "3.4.48", "03.04.48", "03.04.48"}}) {
+    EXPECT_EQ(datumWie(muster, getippt, spaetesterTag(heute)), sonst);
+    EXPECT_EQ(datumWie(muster, getippt, spaetesterTag(heute, true)), geboren);
+  }
+}
+
 TEST(Datum, DaysOfThisYear) {
   const Datum heute{std::chrono::year(2027) / 1 / 2};
   for (const auto& [getippt, soll] : {std::pair{"3.2.", "03.02.2027"},

@@ -127,7 +127,8 @@ class Kalenderblatt : public ZustandMit<Blattart> {
 };
 
 std::optional<Datum> getippterTag(std::string_view muster, const std::string& getippt) {
-  return datumLesen(datumWie(muster, mitJahr(getippt, datumVon(jetzt()))), muster);
+  const Datum heute = datumVon(jetzt());
+  return datumLesen(datumWie(muster, mitJahr(getippt, heute), spaetesterTag(heute)), muster);
 }
 
 }  // namespace

@@ -42,7 +42,7 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz,
   if (const std::string vorgaben = vorgabenHinweis(liste); hinweis && !vorgaben.empty()) hinweis(vorgaben);
   if (hinweis && !anhaenge().empty() && _i->bringtERechnung(quellen().front()))
     hinweis(tr("Die E-Rechnung ist nicht dabei. Buchhaltungsprogramme brauchen die ursprüngliche Datei."));
-  co_return co_await _i->auszug(std::move(liste), mitSchutz);
+  co_return co_await _i->auszug(std::move(liste), mitSchutz, std::move(hinweis));
 }
 
 Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
@@ -68,12 +68,16 @@ void fremdeAntwortenStreichen(SeitenListe& seiten) {
 
 }  // namespace
 
-Aufgabe<Bytes> PdfBearbeitung::Innen::auszug(SeitenListe liste, bool mitSchutz) {
+Aufgabe<Bytes> PdfBearbeitung::Innen::auszug(SeitenListe liste, bool mitSchutz,
+                                             std::function<void(std::string)> hinweis) {
   fremdeAntwortenStreichen(liste);
   FehlendeSeiten fehlende = fehlendeSeiten;
   linksNachziehen(liste, *eintraege, fehlende);
   co_return co_await sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                             {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = eintraege});
+                             {.mitSchutz = mitSchutz,
+                              .auszug = true,
+                              .gezaehlt = eintraege,
+                              .hinweis = std::move(hinweis)});
 }
 
 namespace {

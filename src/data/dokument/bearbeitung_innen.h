@@ -198,7 +198,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   // The whole document: the opened file with the changes in it (fortschreiben.cpp).
   using Hinweise = std::shared_ptr<std::vector<std::string>>;
   Aufgabe<Bytes> sichern(SeitenStand stand, Sicherung s = {});
-  Aufgabe<Bytes> auszug(SeitenListe seiten, bool mitSchutz);
+  Aufgabe<Bytes> auszug(SeitenListe seiten, bool mitSchutz, std::function<void(std::string)> hinweis = {});
   std::shared_ptr<const PdfSchutz> neuerSchutz(const Sicherung& s = {}) const;  // for the files that are written
   bool anhaengeVerschlossen() const;  // the opened file has some that only their own password opens
   bool fortschreibbar() const { return !quellen.empty() && quellDaten.at(quellen.front()).fortschreibbar; }

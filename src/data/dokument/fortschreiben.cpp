@@ -9,10 +9,12 @@
 #include "data/dokument/fortschreibung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/dokument/verdecktes.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/urteile.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/feldbilder.h"
@@ -639,6 +641,8 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   });
   const PdfWert info = roh->dict(roh->trailer()["/Info"]);
   archivVerloren = istArchiv(*f->datei) && !istArchiv(*roh);
+  if (std::string ebenen = s.auszug ? ebenenHinweis(ebenenAus(*roh)) : ""; !ebenen.empty())
+    hinweise->push_back(std::move(ebenen));  // it has those of its pages
   geschrieben.clear();
   for (const char* k : {"Producer", "ModDate"})
     if (const PdfWert w = roh->wert(info, std::string("/") + k); w.istZeichenkette()) geschrieben[k] = w.text();

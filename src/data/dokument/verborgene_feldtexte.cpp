@@ -1,11 +1,14 @@
 #include "data/dokument/verborgene_feldtexte.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <set>
+#include <string_view>
 #include <utility>
 
 #include "data/modell/formular/formular_rechnen.h"
+#include "grund/betrag.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -17,9 +20,14 @@ using Fund = std::pair<Feldtextart, std::string>;
 
 bool sagtNichts(const std::string& wert) { return wert.find_first_not_of("0., -") == wert.npos; }
 
+// Whoever designs a form knows the presets that were typed just now.
+bool hierVorgegeben(const FormFeld& f) {
+  return f.neu ? f.vorlage.empty() : f.quelle && f.standardwert != f.quelle->standardwert;
+}
+
 std::optional<Fund> vorgabe(const FormFeld& f) {
   using enum FeldTyp;
-  if (f.standardwert == f.wert || sagtNichts(f.standardwert)) return {};
+  if (f.standardwert == f.wert || sagtNichts(f.standardwert) || hierVorgegeben(f)) return {};
   if (f.istAuswahl()) return Fund{Feldtextart::auswahl, f.exportwert};
   if (f.typ != text && f.typ != datum && f.typ != menue && f.typ != liste) return {};
   const FormFeldPtr danach = f.kopie([&](FeldDaten& d) { d.wert = f.standardwert; });
@@ -32,6 +40,28 @@ std::optional<Fund> versteckt(const FormFeld& f) {
   if (f.sichtbarkeit != nirgends || f.berechnung || sagtNichts(f.wert)) return {};
   if (f.typ != text && f.typ != datum && f.typ != menue && f.typ != liste) return {};
   return Fund{Feldtextart::versteckt, gezeigterWert(f)};
+}
+
+// "TT.MM.JJJJ", "hh:mm": at least two groups of one letter each, as dates and times are asked for in all languages.
+bool istDatumsmuster(const std::string& text) {
+  int gruppen = 0;
+  for (size_t i = 0, ende = 0; i < text.size(); i = ende) {
+    if (std::string_view(" .:/-").find(text[i]) != std::string::npos) {
+      ende = i + 1;
+      continue;
+    }
+    ende = std::min(text.find_first_not_of(text[i], i), text.size());
+    if (ende - i < 2 || std::string_view("TtMmJjDdYyAaGgRrHhSs").find(text[i]) == std::string::npos) return false;
+    ++gruppen;
+  }
+  return gruppen > 1;
+}
+
+// A rate, a share or a pattern is the form's own. Longer numbers may be somebody's income or telephone.
+bool nenntNiemanden(const std::string& vorgabe) {
+  constexpr double KLEIN = 1000;
+  const auto betrag = betragLesen(vorgabe);
+  return betrag ? std::abs(betrag->gruppiert.value_or(betrag->wert)) < KLEIN : istDatumsmuster(vorgabe);
 }
 
 }  // namespace
@@ -89,7 +119,7 @@ int feldtexteStreichen(PdfBearbeitung& b, const std::vector<VerborgenerFeldtext>
 std::vector<std::string> getippteVorgaben(const SeitenListe& seiten) {
   std::vector<std::string> aus;
   for (const VerborgenerFeldtext& t : verborgeneFeldtexte(seiten))
-    if (t.art == Feldtextart::vorgabe) aus.push_back(t.kurz());
+    if (t.art == Feldtextart::vorgabe && !nenntNiemanden(t.text)) aus.push_back(t.kurz());
   return aus;
 }
 

@@ -22,7 +22,8 @@ struct VerborgenerFeldtext {
 std::vector<VerborgenerFeldtext> verborgeneFeldtexte(const SeitenListe& seiten);
 int feldtexteStreichen(PdfBearbeitung& b, const std::vector<VerborgenerFeldtext>& texte);  // in how many fields
 
-std::vector<std::string> getippteVorgaben(const SeitenListe& seiten);  // `kurz`
+// `kurz` of presets that may be somebody's; rates and patterns of dates are the form's own.
+std::vector<std::string> getippteVorgaben(const SeitenListe& seiten);
 // A sentence for the user about a form that goes out with these; empty when it has none.
 std::string vorgabenHinweis(const SeitenListe& seiten);
 

@@ -67,4 +67,18 @@ TEST(VerborgeneFeldtexte, AreNamedAndGoOneByOne) {
   EXPECT_EQ(werte, "||Wien|Wien|0.00|||Off|Ja|") << "what was not taken out is a preset as before";
 }
 
+TEST(VerborgeneFeldtexte, OnlyWhatMayBeSomebodysIsToldOnTheWayOut) {
+  const std::vector<std::pair<const char*, bool>> faelle{
+      {"0,30", false},     {"19 %", false}, {"25,00 EUR", false}, {"TT.MM.JJJJ", false}, {"dd/mm/yyyy", false},
+      {"hh:mm", false},    {"Ada", true},   {"04103", true},      {"2.345,60", true},    {"12.03.1956", true},
+      {"0341 5550", true}, {"Anna", true},  {"1.234", true},      {"MM", true},          {"Ja", true}};
+  for (const auto& [vorgabe, gesagt] : faelle) {
+    const std::string feld = "<< /Type /Annot /Subtype /Widget /T (F) /FT /Tx /Rect [50 50 150 70] /V (neu) /DV (";
+    const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 400 400] /Annots [6 0 R]"}}, {feld + vorgabe + ") >>"},
+                                     "/AcroForm << /Fields [6 0 R] >>"));
+    EXPECT_EQ(!vorgabenHinweis(b->eintraege()).empty(), gesagt) << vorgabe;
+    EXPECT_EQ(verborgeneFeldtexte(b->eintraege()).size(), 1u) << "the clean-up offers all: " << vorgabe;
+  }
+}
+
 }  // namespace ostrel

@@ -194,8 +194,18 @@ Aufgabe<std::string> ungesehenesHinweis(std::shared_ptr<const PdfBearbeitung> b,
   co_return verdecktes + (verdecktes.empty() || abgeschnittenes.empty() ? "" : ". ") + abgeschnittenes;
 }
 
+std::string ebenenHinweis(const Ebenen& ebenen) {
+  std::vector<std::string> namen;
+  for (const Ebene& e : ebenen)
+    if (!e.sichtbar) namen.push_back(e.titel());
+  if (namen.empty()) return "";
+  return tr("Ausgeblendete Ebenen sind dabei, und jeder kann sie einblenden: {0}. \"Dokument bereinigen\" entfernt sie",
+            {aufgezaehlt(std::move(namen))});
+}
+
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b) {
-  std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), co_await ungesehenesHinweis(b)};
+  std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), ebenenHinweis(b->ebenen()),
+                               co_await ungesehenesHinweis(b)};
   std::erase(aus, "");
   co_return aus;
 }

@@ -29,6 +29,8 @@ Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, 
 // About what was cut off pages, and about both: for copies that go elsewhere.
 Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
 Aufgabe<std::string> ungesehenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
+// About hidden layers: anybody can show them.
+std::string ebenenHinweis(const Ebenen& ebenen);
 // About all that the document's file tells though no page shows it: also what its form keeps.
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b);
 

@@ -109,4 +109,22 @@ TEST(Verdecktes, WhatWasCutOffIsTold) {
   EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 750]", false), "") << "an empty margin";
 }
 
+TEST(Verdecktes, HiddenLayersThatGoAlongAreTold) {
+  const auto b = geoeffnet(textSeiten(2));
+  b->ebeneAnlegen("Intern");
+  AnmerkungsDaten notiz{.art = AnmerkungsArt::rechteck, .punkte = {{100, 100}, {200, 200}}};
+  notiz.ebene = "Intern";
+  b->anmerkungHinzufuegen(0, neueAnmerkung(std::move(notiz)));
+  const auto auszug = [&](int seite) {
+    std::string gesagt;
+    abwarten(b->extrahieren({seite}, true, [&](std::string h) { gesagt += h; }));
+    return gesagt;
+  };
+  EXPECT_EQ(auszug(0), "");
+  b->ebeneSetzen("Intern", false);
+  EXPECT_NE(auszug(0).find("Intern"), std::string::npos);
+  EXPECT_EQ(auszug(1), "") << "nothing of it is there";
+  EXPECT_EQ(abwarten(nochZuLesen(b)).size(), 1u);
+}
+
 }  // namespace ostrel

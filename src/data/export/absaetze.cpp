@@ -207,18 +207,21 @@ class Lesefolge {
     return aus;
   }
 
+  // A heading above both sides says nothing about them.
   bool gleichHoch(const Auswahl& links, const Auswahl& rechts) const {
     const bool linksWeniger = links.size() < rechts.size();
     const Auswahl &wenige = linksWeniger ? links : rechts, &viele = linksWeniger ? rechts : links;
     std::vector<double> hoehen;
     for (const size_t i : viele) hoehen.push_back(kasten(i).unten);
     std::ranges::sort(hoehen);
-    const auto mitPartner = std::ranges::count_if(wenige, [&](size_t i) {
-      const double spiel = 0.15 * kasten(i).hoehe();
-      const auto naechste = std::ranges::lower_bound(hoehen, kasten(i).unten - spiel);
-      return naechste != hoehen.end() && *naechste < kasten(i).unten + spiel;
-    });
-    return double(mitPartner) > 0.85 * double(wenige.size());
+    size_t daneben = 0, mitPartner = 0;
+    for (const size_t i : wenige) {
+      const double unten = kasten(i).unten, spiel = 0.15 * kasten(i).hoehe();
+      if (unten < hoehen.front() - spiel || unten > hoehen.back() + spiel) continue;
+      ++daneben;
+      mitPartner += *std::ranges::lower_bound(hoehen, unten - spiel) < unten + spiel;
+    }
+    return double(mitPartner) > 0.85 * double(daneben);
   }
 
   const std::vector<TextZeile>& _zeilen;

@@ -375,6 +375,18 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
   return {mitWert > 1 ? bis : von, i};
 }
 
+// A timetable has no values: where some of its cells are empty, only columns tell whose the others are.
+bool hatLeereZellen(const ZellenTabelle& tabelle) {
+  constexpr long SPALTEN = 3, REIHEN = 3;
+  const auto gefuellt = [](const std::string& zelle) { return !zelle.empty(); };
+  const auto mitLuecke = [&](const std::vector<std::string>& reihe) {
+    return std::find_if(std::ranges::find(reihe, ""), reihe.end(), gefuellt) != reihe.end();
+  };
+  return std::ranges::any_of(tabelle, mitLuecke) && std::ranges::count_if(tabelle, [&](const auto& reihe) {
+                                                      return std::ranges::count_if(reihe, gefuellt) >= SPALTEN;
+                                                    }) >= REIHEN;
+}
+
 }  // namespace
 
 WordAbsatz alsAbsatz(ZellenTabelle tabelle) {
@@ -418,6 +430,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
   };
   const Leseblock* davorige = nullptr;
   Tabellensuche tabelle{};
+  size_t reihenBis = 0;  // behind the rows that were looked at last
   for (size_t i = 0; i < bloecke.size(); ++i) {
     const Leseblock& block = bloecke[i];
     if (block.tabelle) {
@@ -435,6 +448,17 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       continue;
     }
     if (block.spalte < 0) {
+      if (i >= reihenBis) {
+        std::vector<TextZeile> alle;
+        for (reihenBis = i; reihenBis < bloecke.size() && bloecke[reihenBis].spalte < 0 && !bloecke[reihenBis].tabelle;)
+          std::ranges::move(zellenVon(bloecke[reihenBis++], stuecke), std::back_inserter(alle));
+        if (ZellenTabelle zellen = tabelleAusZeilen(alle); hatLeereZellen(zellen)) {
+          aus.push_back(alsAbsatz(std::move(zellen)));
+          davorige = nullptr;
+          i = reihenBis - 1;
+          continue;
+        }
+      }
       for (const std::vector<TextZeile>& reihe : reihenBilden(zellenVon(block, stuecke)))
         aus.push_back({verbundeneZellen(reihe)});
       davorige = nullptr;

@@ -895,14 +895,14 @@ ZellenTabelle spaltenweise(Seitenteil alles, std::span<const Satzspiegel> spiege
 
 }  // namespace
 
-Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
+Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt, Feldplaetze felder) {
   constexpr size_t meisteBlaetter = 50;
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<std::pair<std::string, ZellenTabelle>> blaetter;
   const size_t anzahl = dokument->pages().size();
   for (size_t i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
-    SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
+    SichtbareZeilen zeilen = co_await ausgefuellteZeilen(dokument->pages()[i], felder[int(i)]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     rahmenTilgen(zeilen.erkannt);
     if (zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty()))

@@ -5,12 +5,13 @@
 #include <vector>
 
 #include "data/export/seiten_bilder.h"
+#include "data/export/seiten_texte.h"
 #include "data/export/zellwert.h"
 #include "data/modell/text/text_aenderung.h"
 
 namespace ostrel {
 
-Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt = {});
+Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt = {}, Feldplaetze felder = {});
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& zeilen);
 std::string spaltenName(int spalte);  // "A", "Z", "AA"

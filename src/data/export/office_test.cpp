@@ -412,10 +412,10 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
 
 // What was written on the lines of a paper form stands behind its label, once.
 TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
-  const Bytes pdf = testPdf(
-      {{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
-        "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
-        "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Name: ____________________) Tj ET BT /F1 10 Tf 50 670 Td (Telefon: "
+                "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
+                "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
   const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
@@ -664,6 +664,37 @@ TEST(WordExport, OhneVersteckteEbenen) {
     for (const char* da : {"Gezeigt", "Briefkopf"}) EXPECT_NE(text.find(da), std::string::npos) << da;
     EXPECT_EQ(text.find("Versteckt"), std::string::npos) << text;
   }
+}
+
+// A free hour on Tuesday moved the lessons of the other days.
+TEST(WordExport, StundenplaeneBehaltenIhreFreienStunden) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int x = 50;
+  for (const char* tag : {"Stunde", "Montag", "Dienstag", "Mittwoch"}) zelle(std::exchange(x, x + 100), 700, tag);
+  for (int stunde = 1; stunde < 5; ++stunde) {
+    const int y = 700 - 30 * stunde;
+    zelle(50, y, std::to_string(stunde).c_str()), zelle(50, y - 12, "R 104");
+    zelle(150, y, "Mathe"), zelle(150, y - 12, "Kn");
+    if (stunde != 2) zelle(250, y, "Musik"), zelle(250, y - 12, "Vi");
+    zelle(350, y, "Sport"), zelle(350, y - 12, "Ad");
+  }
+  const std::string word = teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml");
+  const size_t reihe = word.find("<w:tr>", word.find(">Kn<"));
+  ASSERT_NE(reihe, word.npos) << word;
+  const std::string frei = word.substr(reihe, word.find("</w:tr>", reihe) - reihe);
+  EXPECT_EQ(geteilt(frei, "<w:tc>").size(), 5) << frei;
+  EXPECT_EQ(frei.find("Musik"), frei.npos) << frei;
+}
+
+// Forms have their number up the margin.
+TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldernNebenSenkrechtemText) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 72 700 Td (Name) Tj 0 -30 Td (Beruf) Tj ET BT 0 1 -1 0 20 300 Tm /F1 7 Tf "
+                "(Formular 12) Tj ET BT /F1 12 Tf 172 700 Td (Ada) Tj 0 -30 Td (Arzt) Tj ET"}});
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name Ada\nBeruf Arzt\nFormular 12");
 }
 
 // Column by column in the file.
@@ -1032,6 +1063,24 @@ TEST(ExcelExport, UeberschriftenBreiterSpalten) {
   EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
 }
 
+// Where browsers print narrow columns, a heading runs into the next one.
+TEST(ExcelExport, UeberschriftenUeberEngenSpalten) {
+  const std::vector<std::vector<std::string>> reihen{{"Nr.", "Name", "Bisheriger Wohnort", "Land"},
+                                                     {"101", "Ott", "Gera", "Reuss"},
+                                                     {"102", "Wolf", "Brody", "Galizien"},
+                                                     {"103", "Kowalska", "Lodz", "Polen"}};
+  constexpr std::array<int, 4> ORTE{50, 90, 200, 280};
+  std::string inhalt;
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t s = 0; s < ORTE.size(); ++s)
+      inhalt += "BT /F1 10 Tf " + std::to_string(ORTE.at(s)) + " " + std::to_string(700 - 18 * i) + " Td (" +
+                reihen[i][s] + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Bisheriger Wohnort<", ">Land<", ">Galizien<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+  EXPECT_EQ(blatt.find("<c r=\"E"), std::string::npos) << blatt;
+}
+
 TEST(ExcelExport, MehrereTabellenUntereinander) {
   std::vector<TextZeile> alle;
   ZellenTabelle soll;
@@ -1073,11 +1122,47 @@ TEST(ExcelExport, EngeSpalten) {
   }
   const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>"}},
                             {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
-                             "/FirstChar 32 /LastChar 128 /Widths [" + breiten + "] >>"});
+                             "/FirstChar 32 /LastChar 128 /Widths [" +
+                             breiten + "] >>"});
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// Forms on paper: what was typed on a line is no part of the line, and stands there once.
+TEST(ExcelExport, GetipptesAufLinien) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 56 700 Td (Name: ________________     Datum: ________________) Tj ET "
+                "BT /F1 12 Tf 100 700.2 Td (Emil) Tj ET BT /F1 12 Tf 235 700.2 Td (4.1.27) Tj ET "
+                "BT /F1 10 Tf 56 680 Td (Kind 1 von ____ ) Tj 130 0 Td (Klasse: ____) Tj ET BT /F1 12 Tf 115 680 Td "
+                "(1) Tj ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+                    word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  for (const auto& [text, datum] : {std::pair(blatt, "<v>46391<"), std::pair(word, "4.1.27")})
+    for (const std::string wort : {"Name:", "Emil", "Datum:", datum, "Kind 1", "Klasse:"}) {
+      const size_t ort = text.find(wort);
+      EXPECT_NE(ort, text.npos) << wort << "\n" << text;
+      EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
+    }
+}
+
+// A note beside the last rows, in larger letters and half a line lower, joins none of them.
+TEST(WordExport, GetipptesNebenTabellen) {
+  std::string inhalt;
+  int y = 713;
+  for (const char* zeile : {"29.05.) Tj 70 0 Td (Schule) Tj 170 0 Td (30) Tj 80 0 Td (90,00",
+                            "30.05.) Tj 70 0 Td (Verein) Tj 170 0 Td (18) Tj 80 0 Td (54,00",
+                            "Summe) Tj 70 0 Td (alle) Tj 170 0 Td (48) Tj 80 0 Td (1559,85",
+                            "Treffpunkt ist das Tor am Kehrwieder, nicht der Bahnhof am Markt."})
+    inhalt += "BT /F1 9 Tf 58 " + std::to_string(y -= 13) + " Td (" + zeile + ") Tj ET ";
+  for (const char* ort : {"180 672", "440 668"}) {
+    const Bytes pdf = testPdf({{inhalt + "BT /F1 12 Tf " + ort + " Td (Nachtrag) Tj ET"}});
+    const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+    for (const std::string wort :
+         {"30.05.", "Verein", "54,00", "Summe", "48", "1559,85", "Treffpunkt ist das", "Nachtrag"})
+      EXPECT_NE(text.find(wort), text.npos) << wort << "\n" << text;
+  }
 }
 
 TEST(ExcelExport, FussnotenSindKeineZiffern) {
@@ -1115,12 +1200,113 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
 }
 
+// Words begin at the left of a column, and its amounts end at its right.
+TEST(ExcelExport, WorteZwischenBetraegen) {
+  std::string inhalt;
+  const auto zelle = [&](double x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int y = 700;
+  const auto reihe = [&](const std::string& name, const std::string& offen, const std::string& notiz) {
+    zelle(50, y, name);
+    zelle(offen.size() == 4 ? 252.76 : 200, y, offen);  // ends at 272.22
+    if (!notiz.empty()) zelle(276, y, notiz);
+    y -= 14;
+  };
+  reihe("Kind", "Offen", "Notiz");
+  for (int i = 0; i < 3; ++i) {
+    reihe("Ada Kern", "bezahlt", "");
+    reihe("Ben Vogt", "4,50", "kommt morgen");
+    reihe("Can Kara", "7,25", "");
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const std::string zelle :
+       {"r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Offen<", ">bezahlt<", ">kommt morgen<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+  EXPECT_NE(blatt.find("<v>4.5</v>"), std::string::npos) << blatt;
+}
+
+TEST(ExcelExport, UeberschriftenAufDerSeite) {
+  std::string inhalt = "BT /F1 10 Tf 50 740 Td (Name) Tj ET BT /F1 10 Tf 300 740 Td (Lohn) Tj ET ";
+  int x = 130;
+  for (const char* tag : {"Dienstag", "Mittwoch", "Donnerstag"})
+    inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x += 30) + " 717 Tm (" + tag + ") Tj ET ";
+  for (const int y : {700, 687, 674})
+    for (const auto& [ort, text] : {std::pair(50, "Ada"), {155, "F"}, {185, "S"}, {215, "U"}, {300, "412,50"}})
+      inhalt += "BT /F1 10 Tf " + std::to_string(ort) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const std::string tag : {">Dienstag<", ">Mittwoch<", ">Donnerstag<"})
+    EXPECT_NE(blatt.find(tag), std::string::npos) << tag << blatt;
+}
+
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
   EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
   const auto dokument = geoeffnet(pdf);
   EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
+}
+
+// Each field stands some points above its label, and the file has all labels before all values.
+TEST(SeitenAusgabe, ValuesBelongToTheRowOfTheirLabelHoweverHighTheyStand) {
+  std::string labels = "BT /F1 14 Tf 50 740 Td (Aufnahme) Tj ET ", felder;
+  std::vector<std::string> objekte;
+  int nummer = 6;
+  for (const auto& [x, y, label, wert] : {std::tuple{50, 700, "Name", "Meier"},
+                                          {50, 674, "Ort", "Uelzen"},
+                                          {50, 648, "Beruf", "Tischler"},
+                                          {310, 700, "Telefon", "0581 4711"},
+                                          {310, 674, "Kasse", "Nord"},
+                                          {310, 648, "Nummer", "A123456789"}}) {
+    const auto zahl = [](int n) { return std::to_string(n) + " "; };
+    labels += "BT /F1 10 Tf " + zahl(x) + zahl(y) + "Td (" + label + ") Tj ET ";
+    objekte.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /DA (/F1 10 Tf 0 g) /T (" + std::string(label) +
+                      ") /V (" + wert + ") /Rect [" + zahl(x + 100) + zahl(y - 1) + zahl(x + 240) + zahl(y + 17) +
+                      "] >>");
+    felder += zahl(nummer++) + "0 R ";
+  }
+  const auto dokument = geoeffnet(testPdf({{labels, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
+                                          "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0),
+            "Aufnahme\nName Meier Telefon 0581 4711\nOrt Uelzen Kasse Nord\nBeruf Tischler Nummer A123456789");
+  const std::string blatt =
+      teil(abwarten(pdfAlsExcel(pdf, {}, feldplaetze(dokument->eintraege()))), "xl/worksheets/sheet1.xml");
+  for (const auto& [wort, wert] : {std::pair{">Name<", ">Meier<"}, {">Kasse<", ">Nord<"}}) {
+    const size_t ort = blatt.find(wort);
+    ASSERT_NE(ort, blatt.npos) << blatt;
+    EXPECT_LT(blatt.find(wert, ort), blatt.find("</row>", ort)) << blatt;
+  }
+}
+
+// Values stand on ruled lines, and those below one another look like columns: each line is cut there.
+TEST(SeitenAusgabe, WhatStandsOnARuledLineIsToldOnce) {
+  std::string linien, felder;
+  std::vector<std::string> objekte;
+  int nummer = 6;
+  for (const auto& [y, links, wert, rechts, wert2] : {std::tuple{700, "Leitung", "Hanna Weber", "Telefon", "0581 4711"},
+                                                      {672, "Anschrift", "Lindenweg 5 a", "Wohnort", "25421 Pinneberg"},
+                                                      {644, "Vertretung", "Jonas Krug", "Telefon", "0581 23456"}}) {
+    const std::string hoehe = std::to_string(y);
+    linien += "BT /F1 11 Tf 50 " + hoehe + " Td (" + links + ": _____________________________ " + rechts +
+              ": ________________) Tj ET ";
+    for (const auto& [x, text] : {std::pair{"110 ", wert}, std::pair{"330 ", wert2}}) {
+      objekte.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /DA (/F1 10 Tf 0 g) /T (F" +
+                        std::to_string(nummer) + ") /V (" + text + ") /Rect [" + x + hoehe + " " +
+                        std::to_string(std::stoi(x) + 90) + " " + std::to_string(y + 13) + "] >>");
+      felder += std::to_string(nummer++) + " 0 R ";
+    }
+  }
+  const auto dokument = geoeffnet(testPdf({{linien, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
+                                          "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const std::string text = abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0);
+  for (const char* wert :
+       {"Hanna Weber", "0581 4711", "Lindenweg 5 a", "25421 Pinneberg", "Jonas Krug", "0581 23456"}) {
+    const size_t ort = text.find(wert);
+    EXPECT_NE(ort, text.npos) << text;
+    EXPECT_EQ(text.find(wert, ort + 1), text.npos) << text;
+  }
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {

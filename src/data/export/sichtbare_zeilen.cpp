@@ -350,26 +350,89 @@ bool fehltZweiter(const std::string& text, const std::string& gelesen) {
   return hier.size() < dort.size() && einfach(hier) == einfach(dort);
 }
 
-std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
+// Whether these letters follow one another there; others may stand between them.
+bool hatBuchstaben(const std::string& text, std::string_view buchstaben) {
+  for (const char c : text)
+    if (!buchstaben.empty() && c == buchstaben.front()) buchstaben.remove_prefix(1);
+  return buchstaben.empty();
+}
+
+// What was typed on the line of a form is a line of its own that lies on this one.
+bool vonAnderer(const std::vector<Zeile>& zeilen, const Zeile& z, const std::string& buchstaben, PdfPunkt ort) {
+  return std::ranges::any_of(zeilen, [&](const Zeile& a) {
+    return a.erstes != z.erstes && a.viertel == z.viertel && a.kasten().enthaelt(aufrecht(z.viertel).punkt(ort)) &&
+           hatBuchstaben(a.text, buchstaben) && (!hatBuchstaben(z.text, buchstaben) || a.bis - a.von < z.bis - z.von);
+  });
+}
+
+// What the page says where this line stands; `zeilen`: all of them.
+std::string gelesenBei(const PdfPageRawText& roh, const std::vector<Zeile>& zeilen, const Zeile& z) {
   const PdfRechteck kasten = aufrecht(z.viertel).umkehrung().value_or(PdfMatrix()).rahmen(z.kasten());
   std::u16string text;
   bool darin = false;
+  size_t wort = 0;  // where the last one begins
+  PdfPunkt ort;
+  const auto wortende = [&] {
+    if (wort < text.size() && vonAnderer(zeilen, z, zuUtf8(text.substr(wort)), ort)) text.resize(wort);
+    wort = text.size();
+  };
   for (size_t i = 0; i < roh.fullText.size(); ++i) {
     const PdfRechteck& r = roh.charRects[i];
-    const bool umbruch = roh.fullText[i] == u'\n' || roh.fullText[i] == u'\r';
+    const char16_t c = roh.fullText[i];
+    const bool umbruch = c == u'\n' || c == u'\r';
     if (r.breite() > 0 && r.hoehe() > 0) darin = kasten.enthaelt(r.mitte());
-    if (darin && !umbruch) text += roh.fullText[i];
+    if (umbruch || c == u' ') wortende();
+    if (darin && !umbruch) {
+      if (wort == text.size()) ort = r.mitte();
+      text += c;
+      if (c == u' ') wort = text.size();
+    }
     if (umbruch) darin = false;
   }
+  wortende();
   return zuUtf8(text);
 }
 
+// A line as its cells and what stands between them, each with its own letters: on ruled lines others may lie, too.
+// Nothing when the page does not have the letters like that.
+std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
+                            const std::vector<std::pair<double, double>>& luecken) {
+  std::vector<double> schnitte;
+  for (const auto& [ende, anfang] : luecken)
+    for (const double x : {ende, anfang}) schnitte.push_back(schnitte.empty() ? x : std::max(x, schnitte.back()));
+  std::vector<Zeile> aus(schnitte.size() + 1, z);
+  for (size_t i = 0; i < aus.size(); ++i) {
+    aus[i].text.clear();
+    if (i > 0) aus[i].von = schnitte[i - 1];
+    if (i < schnitte.size()) aus[i].bis = schnitte[i];
+  }
+  const PdfMatrix matrix = aufrecht(z.viertel);
+  std::vector<std::pair<double, char16_t>> hier;
+  for (size_t i = 0; i < roh.fullText.size(); ++i) {
+    const PdfPunkt mitte = matrix.punkt(roh.charRects[i].mitte());
+    if (!roh.charRects[i].leer() && z.kasten().enthaelt(mitte)) hier.emplace_back(mitte.x, roh.fullText[i]);
+  }
+  std::ranges::sort(hier);
+  double ort = z.von;
+  for (const char16_t c : zuUtf16(z.text)) {
+    if (c != u' ') {
+      const auto da = std::ranges::find_if(  // a tick may begin before the end of its box
+          hier, [&](const auto& h) { return h.second == c && h.first > ort - z.groesse; });
+      if (da == hier.end()) return {};
+      ort = da->first;
+      hier.erase(da);
+    }
+    aus[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())].text += zuUtf8(std::u16string(1, c));
+  }
+  return aus;
+}
+
 // The mark of a footnote stands behind the end of an amount.
-std::string mitFussnote(const PdfPageRawText& roh, Zeile z, std::string text) {
+std::string mitFussnote(const PdfPageRawText& roh, const std::vector<Zeile>& zeilen, Zeile z, std::string text) {
   constexpr double BREIT = 0.8;  // font sizes
   if (text.empty() || text.back() < '0' || text.back() > '9') return text;
   z.bis += BREIT * z.groesse;
-  std::string ganz = getrimmt(gelesenBei(roh, z));
+  std::string ganz = getrimmt(gelesenBei(roh, zeilen, z));
   const std::u16string zeichen = zuUtf16(ganz);
   const auto ende = std::ranges::find_if(zeichen.rbegin(), zeichen.rend(), std::not_fn(istHochgestellt)).base();
   return ende != zeichen.end() && zuUtf8(std::u16string(zeichen.begin(), ende)) == text ? ganz : text;
@@ -382,7 +445,7 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   if (zeilen.size() * roh.fullText.size() > meiste) return;
   for (Zeile& z : zeilen) {
     if (z.viertel == SCHRAEG) continue;
-    std::string text = mitFussnote(roh, z, getrimmt(gelesenBei(roh, z)));
+    std::string text = mitFussnote(roh, zeilen, z, getrimmt(gelesenBei(roh, zeilen, z)));
     const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text) ||
                         std::ranges::any_of(zuUtf16(text), istHochgestellt);
     if (anders && !text.empty()) z.text = std::move(text);
@@ -403,7 +466,9 @@ class Tabellen {
     const auto grenze = [&](size_t davor, size_t danach) {
       const PdfRechteck &a = _text->tinte[davor], &b = _text->tinte[danach];
       const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
-      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor), wert(danach)});
+      const auto buchstabe = [&](size_t k) { return zuUtf8(_text->fullText.substr(k, 1)); };
+      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor), wert(danach),
+                          buchstabe(davor), buchstabe(danach)});
     };
     for (const Tabellenzelle& z : _zellen) {
       if (_text->fullText[z.ort] == u' ')
@@ -416,28 +481,30 @@ class Tabellen {
   void trennen(std::vector<Zeile>& zeilen) const {
     std::vector<Zeile> aus;
     for (const Zeile& z : zeilen) {
+      constexpr double BERUEHRT = 1;                   // points
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel);
-              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first && luecke.second < z.bis)
+          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
+                                                   z.von < luecke.first && luecke.first < luecke.second + BERUEHRT &&
+                                                   luecke.second < z.bis &&
+                                                   !vonAnderer(zeilen, z, g.letzter, g.davor.mitte()) &&
+                                                   !vonAnderer(zeilen, z, g.erster, g.danach.mitte()))
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
         aus.push_back(z);
         continue;
       }
+      if (std::vector<Zeile> teile = zerteilt(_roh, z, luecken); !teile.empty()) {
+        std::ranges::move(teile, std::back_inserter(aus));
+        continue;
+      }
       const auto zelle = [&](double von, double bis) {
         Zeile teil = z;
         teil.von = von;
         teil.bis = bis;
-        teil.text = gelesenBei(_roh, teil);
-        for (const Zeile& darauf : zeilen) {  // what was filled in on the line is a text of its own
-          const std::string text = getrimmt(darauf.text);
-          const size_t ort = &darauf != &z && teil.kasten().enthaelt(darauf.kasten().mitte()) ? teil.text.find(text)
-                                                                                             : std::string::npos;
-          if (ort != std::string::npos && z.text.find(text) == std::string::npos) teil.text.erase(ort, text.size());
-        }
+        teil.text = gelesenBei(_roh, zeilen, teil);
         return teil;
       };
       double von = z.von;
@@ -456,6 +523,7 @@ class Tabellen {
     koepfeRuecken(zeilen);
     zellenVerbinden(zeilen);
     reihenVerbinden(zeilen);
+    worteStrecken(zeilen);
   }
 
   // Where rows of numbers stand below one another: what two of their cells say is not one sentence.
@@ -515,6 +583,7 @@ class Tabellen {
     PdfPunkt mitte;
     PdfRechteck davor, danach;  // the letters beside it
     bool wertDavor, wertDanach;
+    std::string letzter, erster;  // these letters
     std::pair<double, double> in(int viertel) const {
       return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
     }
@@ -573,17 +642,20 @@ class Tabellen {
     std::erase_if(koepfe, [&](const auto& k) {
       return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
     });
-    // In forms, what was filled in stands there beside its label.
-    const auto istKopf = [&](const Zeile& z) {
-      return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
+    // In forms, what was filled in stands there beside its label, or would go there, too.
+    const auto dort = [&](const Zeile& z) {
+      Zeile aus = z;
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      if (kopf != koepfe.end()) std::tie(aus.von, aus.bis) = kopf->second;
+      return aus.kasten();
     };
-    std::erase_if(koepfe, [&](const auto& k) {
-      Zeile dort = *k.first;
-      std::tie(dort.von, dort.bis) = k.second;
-      return std::ranges::any_of(zeilen, [&](const Zeile& z) {
-        return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
-      });
-    });
+    std::vector<const Zeile*> ohnePlatz;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return &z != kopf && z.viertel == kopf->viertel && dort(z).schneidet(dort(*kopf).erweitert(-1));
+          }))
+        ohnePlatz.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) { return std::ranges::count(ohnePlatz, k.first) > 0; });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 
@@ -610,6 +682,7 @@ class Tabellen {
 
   // Rows of several lines are those that people copy: each cell is one text, and all stand side by side.
   void reihenVerbinden(std::vector<Zeile>& zeilen) const {
+    std::vector<Zeile> weitere;
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
       for (const GanzeZelle& zelle : reihe.zellen) {
@@ -626,12 +699,32 @@ class Tabellen {
             }
           }
         if (!anfang) continue;
+        if (std::ranges::count(ganze, anfang)) {  // a wide heading runs into the next one
+          Zeile& eigene = weitere.emplace_back(*anfang);
+          eigene.von = aufrecht(eigene.viertel).rahmen(_text->tinte[zelle.zeilen.front().first]).links;
+          eigene.text = zuUtf8(zelle.text);
+          anfang->bis = std::min(anfang->bis, eigene.von);
+          continue;
+        }
         anfang->text = zuUtf8(zelle.text);
         ganze.push_back(anfang);
       }
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
+    std::ranges::move(weitere, std::back_inserter(zeilen));
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+  }
+
+  // "bezahlt" at the left of a column of amounts reaches as far as these.
+  void worteStrecken(std::vector<Zeile>& zeilen) const {
+    for (const Tabellenzelle& kopf : _zellen) {
+      if (!kopf.darunter) continue;
+      const auto [anfang, ende] = *kopf.darunter;
+      for (const Tabellenzelle& z : _zellen) {
+        if (z.tabelle != kopf.tabelle || z.spalte != kopf.spalte) continue;
+        if (Zeile* wort = inZelle(zeilen, z); wort && wort->bis < anfang) wort->bis = ende;
+      }
+    }
   }
 
   size_t ersterBuchstabe(const Tabellenzelle& zelle) const { return zelle.ort + (_text->fullText[zelle.ort] == u' '); }
@@ -640,12 +733,23 @@ class Tabellen {
     return bei(zeilen, ersterBuchstabe(zelle));
   }
 
+  // What was typed between two lines reaches into both: the nearest that has the letter is the one.
   Zeile* bei(std::vector<Zeile>& zeilen, size_t buchstabe) const {
-    const PdfPunkt erster = _text->tinte[buchstabe].mitte();
-    const auto da = std::ranges::find_if(zeilen, [&](const Zeile& z) {
-      return z.viertel != SCHRAEG && z.kasten().enthaelt(aufrecht(z.viertel).punkt(erster));
-    });
-    return da == zeilen.end() ? nullptr : &*da;
+    const PdfPunkt ort = _text->tinte[buchstabe].mitte();
+    const std::string zeichen = zuUtf8(_text->fullText.substr(buchstabe, 1));
+    Zeile* aus = nullptr;
+    std::pair<bool, double> bestes;
+    for (Zeile& z : zeilen) {
+      if (z.viertel == SCHRAEG) continue;
+      const PdfPunkt hier = aufrecht(z.viertel).punkt(ort);
+      const PdfRechteck kasten = z.kasten();
+      if (!kasten.enthaelt(hier)) continue;
+      const std::pair dieses(!hatBuchstaben(z.text, zeichen), std::fabs(kasten.mitte().y - hier.y));
+      if (aus && bestes <= dieses) continue;
+      aus = &z;
+      bestes = dieses;
+    }
+    return aus;
   }
 
   const PdfPageRawText& _roh;

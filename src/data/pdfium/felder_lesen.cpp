@@ -457,6 +457,9 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   const auto betrag = betragLesen(daten.wert);
   const std::string gezeigt = betrag && betrag->gruppiert ? gezeigterText(_roh, feld.widget()) : "";
   daten.wert = wertAusDatei(zahlenfeld, std::move(daten.wert), gezeigt);
+  // Other programs would go on adding up 12,5 where the page says 12.500. What was signed stays as it is.
+  const bool tausende = betrag && betrag->gruppiert && betragLesen(daten.wert)->wert == *betrag->gruppiert;
+  daten.uneinig = daten.uneinig || (tausende && !_roh.dict(_roh.katalog()["/AcroForm"]).hat("/SigFlags"));
   daten.standardwert = wertAusDatei(zahlenfeld, std::move(daten.standardwert));
 }
 

@@ -422,6 +422,7 @@ TEST(Formular, ThePageTellsWhatAnAmountMeans) {
                "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << /Font << /F1 3 0 R >> >>")},
         "/AcroForm << /Fields [6 0 R] >>");
     EXPECT_EQ(feld(pdf, "a")->wert, wert);
+    EXPECT_EQ(feld(pdf, "a")->geaendert(), std::string_view(wert) == "12500") << "others add it up, too";
   }
 }
 

@@ -827,6 +827,7 @@ TEST_F(Formular, WordsBehindARefusedEntryGoIntoTheNextField) {
   t->taste("Strg+A");
   t->schreibe("72\n");
   EXPECT_EQ(wert("zahl"), "72,00");
+  EXPECT_FALSE(t->da("~zahl: Bitte eine Zahl eingeben"));
   EXPECT_FALSE(ebene->teil<FelderTeil>()->abgelehntes());
 }
 

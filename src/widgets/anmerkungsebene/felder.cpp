@@ -270,6 +270,7 @@ void FelderTeil::fertig(int seite, std::string inhalt) {
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
   if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
   if (!p.meldung.empty()) return;
+  meldungErledigt(*feld);
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
   rechnungNennen(seite, feld, p.wert);
@@ -299,8 +300,14 @@ bool FelderTeil::annehmbar(const std::string& inhalt) {
   return false;
 }
 
-void FelderTeil::melden(const FormFeld& feld, const FeldPruefung& p) const {
+void FelderTeil::melden(const FormFeld& feld, const FeldPruefung& p) {
+  meldungErledigt(feld);
   ebene.editor->meldung(genannt(feld) + ": " + tr(p.meldung, p.werte), {.fehler = true});
+  _meldungen[feld.name] = letzteMeldung();
+}
+
+void FelderTeil::meldungErledigt(const FormFeld& feld) {
+  if (const auto alt = _meldungen.extract(feld.name)) meldungSchliessen(alt.mapped());
 }
 
 // Whatever else has filled in the field since takes its place.

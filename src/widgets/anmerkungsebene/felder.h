@@ -1,5 +1,7 @@
 // Form fields on the pages: what they show, and filling text fields where they stand.
 #pragma once
+#include <map>
+
 #include "data/modell/formular/formular_rechnen.h"
 #include "widgets/anmerkungsebene/eingabe.h"
 
@@ -44,7 +46,8 @@ class FelderTeil : public EingabeTeil {
   };
   std::vector<Abgelehntes>::const_iterator abgelehntesIn(int64_t blatt, const FormFeld& feld) const;
   std::optional<std::pair<int, FormFeldPtr>> feldVon(const Abgelehntes& a) const;  // with its page
-  void melden(const FormFeld& feld, const FeldPruefung& p) const;
+  void melden(const FormFeld& feld, const FeldPruefung& p);
+  void meldungErledigt(const FormFeld& feld);
   void fortgehen();  // ends typing, for another place
   void halten(int seite, const FormFeldPtr& feld);
   void haltLoesen();
@@ -67,6 +70,7 @@ class FelderTeil : public EingabeTeil {
   std::optional<size_t> _wahl;                                // the entry that was chosen: others may read alike
   std::optional<std::string> _abgelehnt;                      // what the open field has refused last
   std::vector<Abgelehntes> _abgelehnte{};                     // what others have refused
+  std::map<std::string, int> _meldungen{};                    // that told so, by the names of the fields
   bool _gehtFort = false;                                     // one leaves the open field for another place
   std::optional<std::pair<int64_t, FormFeldPtr>> _eben;       // page and field that Enter has just ended
   std::optional<std::pair<int64_t, FormFeldPtr>> _verlassen;  // was being filled in when its page left the view

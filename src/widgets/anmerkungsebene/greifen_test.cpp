@@ -472,6 +472,8 @@ TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   EXPECT_EQ(e->arbeitsSeite(), 0);
   t->tippeBei(auf(1, {20, 20}));
   EXPECT_EQ(e->arbeitsSeite(), 1) << "what is pasted comes to the page that was clicked";
+  e->zuSeite(0);
+  EXPECT_EQ(e->arbeitsSeite(), 0) << "also in the side bar";
 }
 
 TEST_F(ZweiSeiten, EachPageHasItsCount) {

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "app/datei_dialoge.h"
+#include "data/dokument/handschrift.h"
 #include "data/dokument/verborgene_feldtexte.h"
 #include "data/export/mail_senden.h"
 #include "data/modell/formular/feld_ablage.h"
@@ -238,6 +239,25 @@ SeitenListe FormularAustausch::ausgefuellt(const std::vector<FeldWerte>& zeilen)
   return aus;
 }
 
+// Who fills in last time's form again takes over all that the rows do not type over, signatures, too. In a template the
+// same in all forms is what was meant.
+std::vector<std::string> FormularAustausch::bleibendes(const std::vector<FeldWerte>& zeilen) const {
+  const auto steht = [](const FormFeld& f) { return !f.wert.empty() && f.wert != f.leer(); };
+  const auto inTabelle = [&](const FormFeld& f) { return zeilen.at(0).finden(f.name) != nullptr; };
+  const auto alle = e->bearbeitung->alleFelder();
+  if (std::ranges::none_of(alle, [&](const auto& f) { return steht(*f.second) && inTabelle(*f.second); })) return {};
+  std::vector<std::string> aus;
+  for (const auto& [seite, f] : alle) {
+    const bool hand = !handschriftIn(*e->eintrag(seite), *f).empty();
+    const bool eingabe = steht(*f) && !inTabelle(*f) && !f->nurLesen && !f->berechnung && !f->fremdeRechnung;
+    if (!hand && (!eingabe || (f->istAuswahl() && !f->an()))) continue;
+    const bool worte = !hand && !f->istAuswahl() && f->typ != FeldTyp::bild;
+    std::string eines = f->name + (worte ? " „" + gezeigterWert(*f) + "“" : "");
+    if (!std::ranges::count(aus, eines)) aus.push_back(std::move(eines));
+  }
+  return aus;
+}
+
 // What a table would lose or make false is told before anything is written.
 Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>& zeilen) {
   constexpr size_t MEISTE = 12;
@@ -251,6 +271,8 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   }
   if (befund.unpassend.size() > MEISTE)
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
+  if (std::vector<std::string> gleiches = bleibendes(zeilen); !gleiches.empty())
+    saetze.push_back(tr("Steht danach in allen Formularen: {0}", {aufgezaehlt(std::move(gleiches))}));
   if (!befund.ungerechnet.empty())
     saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
   // The rows type over what the form was filled in with, and go to other people.

@@ -22,6 +22,7 @@ class FormularAustausch : public EditorTeil {
   std::string xfdf() const;
   std::string verstecktes() const;  // what hidden fields hold of it, to be told
   SeitenListe ausgefuellt(const std::vector<FeldWerte>& zeilen) const;
+  std::vector<std::string> bleibendes(const std::vector<FeldWerte>& zeilen) const;
   Aufgabe<bool> tabelleBestaetigt(const std::vector<FeldWerte>& zeilen);
   Aufgabe<> exportieren();
   Aufgabe<> perMail();

@@ -883,6 +883,30 @@ TEST_F(Formulare, EveryRowOfATableBecomesAFile) {
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(ordner + "/aus"), {}), 12);
 }
 
+TEST_F(Formulare, WhatAFilledInFormWouldLeaveInTheNextOnesIsTold) {
+  dazu({textfeld("Kunde", 500), textfeld("Mangel", 450),
+        neuesFeld({.name = "Unterschrift", .typ = FeldTyp::unterschrift, .rechteck = {40, 100, 200, 140}})});
+  e->aendern([&] {
+    e->bearbeitung->feldWerteSetzen({{"Mangel", "Fuge"}});
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::unterschrift, .punkte = {{50, 105}, {150, 135}}}));
+  });
+  dateiSicherErsetzen(ordner + "/w.csv", Bytes("Kunde\nMeier\n"));
+  std::filesystem::create_directories(ordner + "/aus");
+  const auto befuellen = [&] {
+    t->dateiAntwort({ordner + "/w.csv"});
+    t->dateiAntwort({ordner + "/aus"});
+    e->befehlen("formular_csv");
+    t->ruhe();
+  };
+  befuellen();
+  fertig();
+  EXPECT_FALSE(t->da("dialog")) << "a template, signed for all";
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Kunde", "Schulz"}}); });
+  befuellen();
+  EXPECT_TRUE(t->da("~Steht danach in allen Formularen: Mangel „Fuge“, Unterschrift"));
+}
+
 TEST_F(Formulare, FillingFromATableCanBeCancelled) {
   dazu({textfeld("Ort", 500)});
   std::string csv = "Ort\n";

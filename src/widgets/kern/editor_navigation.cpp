@@ -109,6 +109,7 @@ void EditorKontext::schmalSchliessen() {
 void EditorKontext::zuSeite(int index) {
   ansichtMerken();
   if (betrachter.bereit()) betrachter.gehZuSeite(index);
+  geklickt(index);
   schmalSchliessen();
 }
 

@@ -180,7 +180,8 @@ class Satz {
 
   // The first chosen one is always in sight.
   void eintraege() {
-    const double groesse = _feld.schriftgroesse > 0 ? _feld.schriftgroesse : 12, hoehe = EINTRAGSHOEHE * groesse;
+    const double groesse = _feld.schriftgroesse > 0 ? _feld.schriftgroesse : LISTENSCHRIFT,
+                 hoehe = EINTRAGSHOEHE * groesse;
     const long anzahl = long(_feld.optionen.size()), zeilen = std::max(1L, long((_hoehe - _rand) / hoehe));
     long erste = 0;
     while (erste < anzahl && !_feld.gewaehlt(size_t(erste))) ++erste;

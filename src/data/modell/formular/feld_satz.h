@@ -8,7 +8,8 @@
 
 namespace ostrel {
 
-constexpr double FELDTEXT_RAND = 2;  // points between a field's edge and its text
+constexpr double FELDTEXT_RAND = 2;   // points between a field's edge and its text
+constexpr double LISTENSCHRIFT = 12;  // of lists that name no size
 
 // From the field's top edge down to the baseline, all in the same unit. Capital letters stand in the middle; the first
 // of several lines has room for the dots of an "Ä".

@@ -187,6 +187,8 @@ std::optional<Datum> mitSchraegstrichen(const std::string& text, std::string_vie
 }
 std::optional<Datum> tagVorn(const std::string& text) { return mitSchraegstrichen(text, "dd/mm/yyyy", "dd/mm/yy"); }
 std::optional<Datum> monatVorn(const std::string& text) { return mitSchraegstrichen(text, "mm/dd/yyyy", "mm/dd/yy"); }
+// Which century that means is asked of the field.
+bool kurzesJahr(const std::string& tag) { return getrimmt(tag.substr(tag.rfind('/') + 1)).size() == 2; }
 
 }  // namespace
 
@@ -207,7 +209,7 @@ void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>&
     for (const std::string& spalte : spalten)
       if (const std::string* zelle = zeile.finden(spalte))
         if (const auto tag = nurTagVorn ? tagVorn(*zelle) : monatVorn(*zelle))
-          zeile.setzen(spalte, datumSchreiben(*tag, "yyyy-mm-dd"));
+          zeile.setzen(spalte, datumSchreiben(*tag, kurzesJahr(*zelle) ? "dd.mm.yy" : "yyyy-mm-dd"));
 }
 
 void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {

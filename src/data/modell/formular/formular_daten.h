@@ -12,7 +12,7 @@ namespace ostrel {
 
 std::vector<FeldWerte> csvLesen(std::string_view text);  // cells by the names in the first row
 // "03/04/2026" can be two days. When another date of the same file has only one reading, all are read like that, and
-// written as yyyy-mm-dd.
+// written as yyyy-mm-dd, with two digits of the year as dd.mm.yy.
 void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
 // So can "60,000" be two amounts. Of a table, where people wrote them.
 void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);

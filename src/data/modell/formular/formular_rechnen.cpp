@@ -31,6 +31,14 @@ char dezimalzeichen(const FormFeld& feld) {
   return feld.trenner == 2 || feld.trenner == 3 ? ',' : '.';
 }
 
+// By the words of its maker.
+bool fragtGeburtstag(const FormFeld& feld) {
+  static const Muster woerter(
+      "geburt|geboren|birth|naiss|nacimi|nasci|doğum|urodz|(?<!\\p{L})(?:geb(?:dat|tag)?|dob|née?|nat[oa])(?!\\p{L})",
+      {.ohneGrossKlein = true});
+  return woerter.suchen(zuUtf16(feld.name + " " + feld.hinweis)).has_value();
+}
+
 std::string mitZeichen(std::string zahl, char dezimal) {
   if (const size_t punkt = zahl.find('.'); punkt != std::string::npos) zahl[punkt] = dezimal;
   return zahl;
@@ -376,8 +384,11 @@ std::string dateiWert(const FormFeld& feld, std::string wert) {
 std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt) {
   const bool betragsfeld = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
   const auto betrag = betragsfeld ? betragLesen(wert) : std::nullopt;
-  const auto seite = betrag && betrag->gruppiert ? betragLesen(gezeigt) : std::nullopt;
-  if (seite && seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert) return zahlText(*betrag->gruppiert, 0);
+  if (!betrag || !betrag->gruppiert) return mitMarke(feld, std::move(wert), '.', ',');
+  const auto seite = betragLesen(gezeigt);
+  const bool getippt = *stellen(feld) == 0 && !feld.berechnung && !feld.fremdeRechnung;
+  if (seite ? seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert : getippt)
+    return zahlText(*betrag->gruppiert, 0);
   return mitMarke(feld, std::move(wert), '.', ',');
 }
 
@@ -392,7 +403,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   const std::string eingabe(text), getippt = getrimmt(text);
   if (feld.typ == FeldTyp::datum && !getippt.empty()) {
     const std::string_view muster = feld.formatArt.empty() ? DATUM_MUSTER : feld.formatArt;
-    const std::string datum = datumWie(muster, getippt);
+    const std::string datum = datumWie(muster, getippt, spaetesterTag(datumVon(jetzt()), fragtGeburtstag(feld)));
     if (datumLesen(datum, muster)) return {"", {}, datum};
     const Datum beispiel{std::chrono::year(2027) / 12 / 31};
     return {trSpaeter("Bitte ein Datum eingeben (z. B. {0})"), {datumSchreiben(beispiel, muster)}, eingabe};

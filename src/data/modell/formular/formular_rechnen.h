@@ -34,7 +34,8 @@ std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& feld
 
 // Files keep "1234.50", also where "1234,50" is typed and shown: other programs add it up.
 std::string dateiWert(const FormFeld& feld, std::string wert);
-// `gezeigt`: what the page shows. "12.500" with that on the page was typed in a program without formats, as 12500.
+// `gezeigt`: what the page shows. "12.500" with that on the page was typed in a program without formats, as 12500; so
+// was one that shows nowhere, in a field for whole numbers.
 std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt = {});
 std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of a choice, dots for a password
 std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"

@@ -13,6 +13,7 @@
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -295,6 +296,7 @@ TEST(Rechnen, TheFieldsFormatDecides) {
   EXPECT_EQ(dateiWert(*gewicht, "1234,50"), "1234.50") << "they add up nothing with a comma";
   const FormFeldPtr preis = neuesFeld({.nachkomma = 2, .trenner = 2});
   const FormFeldPtr price = neuesFeld({.nachkomma = 2, .trenner = 0});
+  const FormFeldPtr strecke = neuesFeld({.nachkomma = 0, .trenner = 3});
   EXPECT_EQ(dateiWert(*gewicht, "1,125") + " " + dateiWert(*preis, "1,125") + " " + dateiWert(*preis, "0,125"),
             "1.125 1.1250 0.125");
   for (const auto& [feld, wert, gezeigt, gelesen] : {std::tuple{preis, "12.500", "12.500", "12500"},
@@ -304,6 +306,9 @@ TEST(Rechnen, TheFieldsFormatDecides) {
                                                      {price, "12,500", "12,500", "12500"},
                                                      {price, "1.125", "1.13", "1.125"},
                                                      {gewicht, "1.500", "1.500", "1,500"},
+                                                     {strecke, "1.180", "", "1180"},
+                                                     {strecke, "1.180", "1", "1,180"},
+                                                     {strecke, "1.1800", "", "1,1800"},
                                                      {preis, "-1.234,5", "-1.234,5", "-1.234,5"}})
     EXPECT_EQ(wertAusDatei(*feld, wert, gezeigt), gelesen) << wert << " " << gezeigt;
 }
@@ -339,6 +344,20 @@ TEST(Rechnen, FeldWertPruefen) {
     EXPECT_EQ(p.wert, f.wert) << f.text;
   }
   EXPECT_EQ(feldWertPruefen(*neuesFeld({.minimum = 0.5}), "0").werte[0], "0,50");
+  const std::string bald = std::to_string(int(datumVon(jetzt()).tag.year()) + 5).substr(2);
+  for (const auto& [name, geburtstag] : {std::pair{"Geburtsdatum", true},
+                                         {"P1.geboren", true},
+                                         {"geb. am", true},
+                                         {"GebDat", true},
+                                         {"Date of birth", true},
+                                         {"Né(e) le", true},
+                                         {"Gebühr ab", false},
+                                         {"Ergebnis vom", false},
+                                         {"Gebäude fertig", false},
+                                         {"Ablauf", false}}) {
+    const FormFeldPtr feld = neuesFeld({.name = name, .typ = FeldTyp::datum});
+    EXPECT_EQ(feldWertPruefen(*feld, "1.2." + bald).wert, (geburtstag ? "01.02.19" : "01.02.20") + bald) << name;
+  }
   EXPECT_EQ(feldWertPruefen(*neuesFeld({.minimum = 10}), "0").werte[0], "10");
 }
 
@@ -610,7 +629,7 @@ TEST(Csv, DaysAreReadAsTheOthersOfTheirFile) {
   EXPECT_EQ(zeilen[0], (FeldWerte{{"Tag", "2026-03-04"}, {"Text", "03/04/2026"}}));
   EXPECT_EQ(csvWerteFuerFelder(zeilen[0], felder), (FeldWerte{{"Text", "03/04/2026"}, {"Tag", "04.03.2026"}}));
   EXPECT_EQ(*zeilen[1].finden("Tag"), "1.2.26");
-  EXPECT_EQ(*zeilen[2].finden("Tag"), "2025-12-31");
+  EXPECT_EQ(*csvWerteFuerFelder(zeilen[2], felder).finden("Tag"), "31.12.2025");
 }
 
 TEST(Csv, AmountsAreReadAsTheOthersOfTheirTable) {

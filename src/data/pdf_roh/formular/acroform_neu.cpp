@@ -1,4 +1,5 @@
 // New fields, and what fields show.
+#include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/formular/acroform.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
@@ -268,7 +269,9 @@ PdfWert AcroForm::aktionen(const FormFeld& f) {
 void AcroForm::textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
   const FeldBilder bilder{f, g.breite, g.hoehe};
   const char* schrift = f.schriftart == "times" ? "/TiRo " : f.schriftart == "cour" ? "/Cour " : "/Helv ";
-  d.setzen("/DA", PdfWert::bytes(schrift + zahlText(std::max(f.schriftgroesse, 0.0), 2) + " Tf " +
+  // Others find a size of their own, in which a list shows one of its entries.
+  const double groesse = f.typ == FeldTyp::liste && f.schriftgroesse <= 0 ? LISTENSCHRIFT : f.schriftgroesse;
+  d.setzen("/DA", PdfWert::bytes(schrift + zahlText(std::max(groesse, 0.0), 2) + " Tf " +
                                  (f.schriftfarbe ? pdfFarbe(*f.schriftfarbe) + " rg" : "0 g")));
   const bool ohne = f.rahmenart == "ohne", gestrichelt = f.rahmenart == "gestrichelt";
   PdfWert farben = PdfWert::dict();

@@ -1,5 +1,7 @@
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -16,7 +18,7 @@ namespace {
 using Zeichen = Feldspuren::Zeichen;
 using Zeichenreihe = std::vector<Zeichen>;
 
-constexpr double RAND = 1.5;  // of a field in its cell
+constexpr double RAND = 1;  // of a field in its cell
 
 // ---------------------------------------------------------------- cells
 
@@ -85,12 +87,6 @@ class Raster {
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢").find(c) != std::u32string_view::npos; }
 
-std::string textVon(const Zeichenreihe& zeichen) {
-  std::u32string text;
-  for (const Zeichen& z : zeichen) text += z.code;
-  return zuUtf8(text);
-}
-
 std::string ohneEnde(std::string text, std::string_view enden) {
   text = getrimmt(text);
   while (!text.empty() && enden.find(text.back()) != enden.npos) text = getrimmt(text.substr(0, text.size() - 1));
@@ -112,29 +108,34 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
   return aus;
 }
 
-constexpr double UNTERLAENGE = 0.3;  // of a letter's height: commas and gaps lie below the letters
+// Of a letter's height: commas and gaps lie below the letters, quotes above small ones.
+constexpr double UEBERSTAND = 0.3;
 
+// Letters tell where a line is. Signs join them: apostrophes stand higher than all others.
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
-  std::ranges::sort(zeichen, {}, [](const Zeichen& z) { return -z.rechteck.mitte().y; });
+  std::ranges::sort(zeichen, {},
+                    [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
   std::vector<Zeichenreihe> zeilen;
-  Rechtecke groesste;  // letter of each: the first one may be a small raised sign
+  Rechtecke massstab;  // a letter of each: the first one may be small and raised
+  constexpr double KLEIN = 0.75;
   const auto neben = [](const PdfRechteck& gross, const PdfRechteck& klein) {
-    const double y = klein.mitte().y;
-    return gross.unten - UNTERLAENGE * gross.hoehe() <= y && y <= gross.oben;
+    const double y = klein.mitte().y, rand = UEBERSTAND * gross.hoehe();
+    return gross.unten - rand <= y && y <= gross.oben + rand;
   };
   for (const Zeichen& z : zeichen) {
-    const auto ort = std::ranges::find_if(groesste, [&](const PdfRechteck& g) {
+    const auto ort = std::ranges::find_if(massstab, [&](const PdfRechteck& g) {
       return neben(g, z.rechteck) || (z.rechteck.hoehe() > g.hoehe() && neben(z.rechteck, g));
     });
-    const auto nummer = size_t(ort - groesste.begin());
-    if (ort == groesste.end()) {
+    const auto nummer = size_t(ort - massstab.begin());
+    if (ort == massstab.end()) {
       zeilen.push_back({z});
-      groesste.push_back(z.rechteck);
+      massstab.push_back(z.rechteck);
     } else {
       zeilen[nummer].push_back(z);
-      if (z.rechteck.hoehe() > ort->hoehe()) *ort = z.rechteck;
+      if (ort->hoehe() < KLEIN * z.rechteck.hoehe()) *ort = z.rechteck;
     }
   }
+  std::ranges::stable_sort(zeilen, std::greater(), [](const Zeichenreihe& r) { return r[0].rechteck.mitte().y; });
   for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
   return zeilen;
 }
@@ -144,8 +145,9 @@ void aufNaechsteZelle(Zeichenreihe& links, const PdfRechteck& feld, const Rechte
   double ende = -std::numeric_limits<double>::infinity(), anfang = ende;
   for (const Zeichen& z : links)
     if (!fuellt(z.code)) ende = std::max(ende, z.rechteck.links);
+  const double hoehe = feld.mitte().y;
   for (const PdfRechteck& s : senkrechte)
-    if (s.unten < feld.oben && s.oben > feld.unten && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
+    if (s.unten < hoehe && s.oben > hoehe && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
   std::erase_if(links, [&](const Zeichen& z) { return z.rechteck.mitte().x < anfang; });
 }
 
@@ -156,22 +158,26 @@ bool laeuftVorbei(const Zeichenreihe& zeile, const PdfRechteck& feld, const Zeic
   if (y >= feld.unten && y <= feld.oben) return false;
   return std::ranges::any_of(alle, [&](const Zeichen& z) {
     const PdfPunkt m = z.rechteck.mitte();
-    return m.x > feld.links && m.x < feld.rechts && m.y >= hier.unten - UNTERLAENGE * hier.hoehe() && m.y <= hier.oben;
+    return m.x > feld.links && m.x < feld.rechts && m.y >= hier.unten - UEBERSTAND * hier.hoehe() && m.y <= hier.oben;
   });
 }
 
-// Where the word begins through which a label would be cut at `x`.
-double wortanfang(const Zeichenreihe& alle, const PdfRechteck& feld, double x) {
-  constexpr double IM_WORT = 0.25;  // of the letters' height
+// Of the letters' height: wider gaps part words, or what is said.
+constexpr double IM_WORT = 0.25, IN_DER_ANGABE = 0.8;
+
+// Where the word begins through which a label would be cut at `x`, or all of its words up to a wider gap.
+double anfangBei(const Zeichenreihe& alle, const PdfRechteck& feld, double x, double luecke) {
   Zeichenreihe davor;
   for (const Zeichen& z : alle)
     if (z.rechteck.links <= x && z.rechteck.oben > feld.unten - 2 && z.rechteck.unten < feld.oben + 2)
       davor.push_back(z);
   std::ranges::sort(davor, std::greater(), [](const Zeichen& z) { return z.rechteck.links; });
+  double hoehe = 0;
+  for (const Zeichen& z : davor) hoehe = std::max(hoehe, z.rechteck.hoehe());
   for (const Zeichen& z : davor) {
-    if (z.rechteck.rechts < x - IM_WORT * z.rechteck.hoehe()) break;
-    x = z.rechteck.links;
-    if (z.wortanfang) break;
+    if (z.rechteck.rechts < x - luecke * hoehe) break;
+    x = std::min(x, z.rechteck.links);
+    if (z.wortanfang && luecke == IM_WORT) break;
   }
   return x;
 }
@@ -184,18 +190,28 @@ PdfRechteck rahmen(const Zeichenreihe& zeichen) {
 
 // "[ ] nein   Wasser: [ ] ja": what ends with a colon behind a gap is asked by the next field.
 void ohneNaechsteFrage(Zeichenreihe& zeile) {
-  constexpr double LUECKE = 0.8;  // of the line's height
-  const double weit = LUECKE * rahmen(zeile).hoehe();
+  const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
   for (size_t i = zeile.size(); zeile.back().code == U':' && --i > 0;)
     if (zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
       zeile.erase(zeile.begin() + long(i), zeile.end());
+}
+
+// "ID: DE98   Reference: ____": what stands before a gap has been said.
+void ohneVorigeAngabe(Zeichenreihe& zeile) {
+  const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
+  bool wort = false;
+  for (size_t i = zeile.size(); --i > 0;) {
+    wort = wort || u_isalpha(UChar32(zeile[i].code));
+    if (wort && zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
+      return void(zeile.erase(zeile.begin(), zeile.begin() + long(i)));
+  }
 }
 
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
   constexpr size_t LAENGSTE = 40;
-  double von = rechts ? 0 : wortanfang(alle, feld, feld.links - weite), bis = feld.rechts + weite;
+  double von = rechts ? 0 : anfangBei(alle, feld, feld.links - weite, IN_DER_ANGABE), bis = feld.rechts + weite;
   for (const PdfRechteck& f : felder) {
     if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
@@ -210,9 +226,15 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   }
   if (!rechts) aufNaechsteZelle(daneben, feld, senkrechte);
   std::u32string ganz;
-  for (Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
-    if (laeuftVorbei(zeile, feld, alle)) continue;
-    if (rechts) ohneNaechsteFrage(zeile);
+  std::vector<Zeichenreihe> zeilen = textzeilen(std::move(daneben));
+  const auto beimFeld = [&](const Zeichenreihe& z) {
+    const double y = rahmen(z).mitte().y;
+    return y > feld.unten && y < feld.oben;
+  };
+  const bool eigene = std::ranges::any_of(zeilen, beimFeld);
+  for (Zeichenreihe& zeile : zeilen) {
+    if ((eigene && !beimFeld(zeile)) || laeuftVorbei(zeile, feld, alle)) continue;
+    rechts ? ohneNaechsteFrage(zeile) : ohneVorigeAngabe(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
   }
@@ -250,7 +272,7 @@ Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& ze
     const double darunter = i + 1 < zeilen.size() ? rahmen(zeilen[i + 1]).oben : zelle.unten;
     const std::vector<Zeichenreihe> teile = abschnitte(zeilen[i]);
     for (size_t k = 0; k < teile.size(); ++k) {
-      const std::string text = getrimmt(textVon(teile[k]));
+      const std::string text = getrimmt(zuUtf8(ohneFuellzeichen(teile[k])));
       if (!text.ends_with(':')) continue;
       PdfRechteck feld;
       if (teile.size() == 1 && zeile.unten - darunter >= 24) {
@@ -428,7 +450,7 @@ class Suche {
     size_t eigene = 0;
     for (const PdfRechteck& k : reihe) {
       const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
-      const auto geteilt = [&](double x) { return wortanfang(_text, spalte, x) < x; };  // a label of the whole row
+      const auto geteilt = [&](double x) { return anfangBei(_text, spalte, x, IM_WORT) < x; };  // a label of the whole row
       eigene += std::ranges::any_of(_text, [&](const Zeichen& z) { return spalte.enthaelt(z.rechteck.mitte()); }) &&
                 !geteilt(k.links) && !geteilt(k.rechts);
     }
@@ -452,6 +474,24 @@ class Suche {
     return von < bis && std::any_of(von, bis, [&](const PdfPunkt& p) { return r.links <= p.x && p.x <= r.rechts; });
   }
 
+  // Cells are found in whole points. Low ones need all of their height, or what is filled in gets tiny.
+  PdfRechteck bisZuDenLinien(PdfRechteck zelle) const {
+    constexpr double NAH = 3;
+    const PdfPunkt m = zelle.mitte();
+    PdfRechteck aus = zelle.erweitert(NAH);
+    for (const PdfRechteck& w : _waagrechte) {
+      if (w.links > m.x || w.rechts < m.x) continue;
+      if (w.mitte().y < m.y) aus.unten = std::max(aus.unten, w.oben);
+      if (w.mitte().y > m.y) aus.oben = std::min(aus.oben, w.unten);
+    }
+    for (const PdfRechteck& s : _senkrechte) {
+      if (s.unten > m.y || s.oben < m.y) continue;
+      if (s.mitte().x < m.x) aus.links = std::max(aus.links, s.rechts);
+      if (s.mitte().x > m.x) aus.rechts = std::min(aus.rechts, s.links);
+    }
+    return aus;
+  }
+
   // Bands across the page only part its sections.
   bool istBand(const PdfRechteck& zelle) const { return zelle.hoehe() < 12 && zelle.breite() > 0.85 * _s.breite; }
 
@@ -467,7 +507,7 @@ class Suche {
                            [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
       if (text.empty() && kaestchen.empty()) {
         if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle))
-          annehmen(FeldTyp::text, zelle.erweitert(-RAND));
+          annehmen(FeldTyp::text, bisZuDenLinien(zelle).erweitert(-RAND));
         continue;
       }
       for (auto& [feld, name] : beschriftetInZelle(zelle, text, kaestchen))
@@ -530,8 +570,34 @@ class Suche {
 
   // A dot would divide the name into parts, and the leaders before a price are no label.
   static std::string feldname(const std::string& beschriftung) {
-    const std::string name = getrimmt(ersetzt(ersetzt(beschriftung, ".", ""), "…", ""));
-    return name.find_first_not_of("_-: ") == std::string::npos ? "" : name;
+    const std::string name = ohneEnde(ersetzt(ersetzt(beschriftung, ".", ""), "…", ""), ",;|");
+    const bool leer = name.find_first_not_of("_-:,;| ") == std::string::npos;
+    return leer ? "" : name.substr(name.find_first_not_of(",;| "));
+  }
+
+  static bool hatWorte(const std::string& text) {
+    return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)); });
+  }
+
+  // Rows are called by their first cell with words, not by the price beside the field.
+  std::string zeilenkopf(const PdfRechteck& feld) const {
+    std::vector<double> linien;
+    for (const PdfRechteck& s : _senkrechte)
+      if (s.unten < feld.mitte().y && s.oben > feld.mitte().y && s.mitte().x < feld.mitte().x)
+        linien.push_back(s.mitte().x);
+    std::ranges::sort(linien);
+    for (size_t i = 1; i < linien.size(); ++i) {
+      Zeichenreihe zelle;
+      for (const Zeichen& z : _text)
+        if (const PdfPunkt m = z.rechteck.mitte();
+            m.x > linien[i - 1] && m.x < linien[i] && z.rechteck.oben > feld.unten && z.rechteck.unten < feld.oben)
+          zelle.push_back(z);
+      std::string text;
+      for (const Zeichenreihe& zeile : textzeilen(std::move(zelle)))
+        text += (text.empty() ? "" : " ") + zuUtf8(ohneFuellzeichen(zeile));
+      if (hatWorte(text)) return feldname(ohneEnde(text, ":*"));
+    }
+    return "";
   }
 
   // What stands at the head of the field's column in a ruled table.
@@ -569,7 +635,9 @@ class Suche {
     const PdfRechteck* erstes = &feld;  // of its row
     for (const PdfRechteck& f : felder)
       if (f.unten < feld.mitte().y && f.oben > feld.mitte().y && f.links < erstes->links) erstes = &f;
-    return getrimmt(daneben(*erstes, felder, false, _s.breite) + " " + feldname(spaltenkopf(feld)));
+    std::string zeile = zeilenkopf(*erstes);
+    if (zeile.empty()) zeile = daneben(*erstes, felder, false, _s.breite);
+    return getrimmt(zeile + " " + feldname(spaltenkopf(feld)));
   }
 
   // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box.
@@ -604,20 +672,58 @@ class Suche {
     std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
                                                            : daneben(f.rechteck, felder, false, NAH);
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
-    if (name.empty()) name = ausTabelle(f.rechteck, felder);
-    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck) : name;
+    if (!hatWorte(name))
+      if (std::string genauer = ausTabelle(f.rechteck, felder); hatWorte(genauer)) name = std::move(genauer);
+    if (name.empty() && f.typ == FeldTyp::text) name = unterDerLinie(f.rechteck, felder);
+    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck, felder) : name;
   }
 
-  // Cells for single letters often stand below their label.
-  std::string darueber(const PdfRechteck& feld) const {
-    constexpr double NAH = 20;
+  // The words in the nearest row that begins between these heights; none where that row has fields of its own.
+  std::vector<Zeichenreihe> zeileBei(double unten, double oben, bool unterste, const Rechtecke& felder) const {
     Zeichenreihe zeichen;
     for (const Zeichen& z : _text)
-      if (const PdfPunkt m = z.rechteck.mitte();
-          m.y > feld.oben && m.y < feld.oben + NAH && m.x > feld.links - 2 && m.x < feld.rechts)
-        zeichen.push_back(z);
-    if (zeichen.empty()) return "";
-    return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(textzeilen(std::move(zeichen)).back())), ":*"));
+      if (z.rechteck.oben > unten && z.rechteck.unten < oben + z.rechteck.hoehe()) zeichen.push_back(z);
+    std::vector<Zeichenreihe> zeilen = textzeilen(std::move(zeichen));
+    std::erase_if(zeilen, [&](const Zeichenreihe& zeile) {
+      const double y = rahmen(zeile).mitte().y;
+      return y <= unten || y >= oben;
+    });
+    if (zeilen.empty()) return {};
+    const Zeichenreihe& zeile = unterste ? zeilen.back() : zeilen.front();
+    const double y = rahmen(zeile).mitte().y;
+    if (std::ranges::any_of(felder, [y](const PdfRechteck& f) { return f.unten < y && f.oben > y; })) return {};
+    return abschnitte(zeile);
+  }
+
+  // "Place, date" and "Signature" stand below the lines to write them on.
+  std::string unterDerLinie(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double NAH = 14, ANSTOSS = 4, UEBER = 20;
+    constexpr size_t MEISTE = 6;  // words
+    const bool zelle = std::ranges::any_of(_senkrechte, [&](const PdfRechteck& s) {
+      const double x = s.mitte().x, y = feld.mitte().y;
+      return s.unten < y && s.oben > y && std::min(std::fabs(x - feld.links), std::fabs(x - feld.rechts)) < ANSTOSS;
+    });
+    if (zelle) return "";
+    for (const Zeichenreihe& teil : zeileBei(feld.unten - NAH, feld.unten, false, felder)) {
+      const PdfRechteck r = rahmen(teil);
+      const std::string text = zuUtf8(ohneFuellzeichen(teil));
+      const bool satz = text.ends_with('.') || text.ends_with(':') || woerter(text).size() > MEISTE;
+      if (!satz && r.mitte().x > feld.links && r.mitte().x < feld.rechts && r.links > feld.links - UEBER &&
+          r.rechts < feld.rechts + UEBER)
+        return feldname(text);
+    }
+    return "";
+  }
+
+  // Cells for single letters often stand below their label, and so do boxes for remarks, farther below its colon.
+  std::string darueber(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double NAH = 20, MIT_DOPPELPUNKT = 34, UEBER = 6;
+    for (const double weite : {NAH, MIT_DOPPELPUNKT})
+      for (const Zeichenreihe& teil : zeileBei(feld.oben, feld.oben + weite, true, felder))
+        if (const double x = teil.front().rechteck.links;
+            x > feld.links - UEBER && x < feld.rechts && (weite == NAH || teil.back().code == U':'))
+          return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(teil)), ":*"));
+    return "";
   }
 
   std::vector<Feldvorschlag> benannt() const {

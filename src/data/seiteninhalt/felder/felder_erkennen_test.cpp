@@ -45,7 +45,7 @@ TEST(FelderErkennen, LinienUndKaestchen) {
 TEST(FelderErkennen, Zellen) {
   const std::string tabelle = "50 300 100 20 re S 150 300 100 20 re S 50 200 200 80 re S ";
   EXPECT_EQ(erkannt(tabelle + "BT /F1 10 Tf 55 306 Td (Datum) Tj 0 -40 Td (Anschrift:) Tj ET"),
-            (Felder{"T Datum 153 303 248 318", "M Anschrift 53 203 248 265"}));
+            (Felder{"T Datum 151 301 249 319", "M Anschrift 52 203 248 265"}));
   EXPECT_TRUE(erkannt("").empty());
   EXPECT_TRUE(zellenFinden({{0, 0, 1, 1}}, {}, 1e7, 0.1).empty());  // a page box of any shape stays affordable
 }
@@ -77,10 +77,10 @@ TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Inhaber: ____________ IBAN: ____________) Tj ET").back().substr(0, 7),
             "T IBAN ");
   EXPECT_EQ(erkannt("20 300 80 30 re S 100 300 100 30 re S BT /F1 9 Tf 22 320 Td (Weg,) Tj 0 -11 Td (Nummer) Tj ET"),
-            Felder{"T Weg, Nummer 103 303 198 328"});
+            Felder{"T Weg, Nummer 101 301 199 329"});
   EXPECT_EQ(erkannt("BT /F1 9 Tf 22 320 Td (Liefern nach) Tj 0 -9 Td (Norm) Tj 70 5 Td (kg) Tj ET 20 300 70 30 re S "
                     "90 300 30 30 re S 120 300 80 30 re S"),
-            Felder{"T kg 123 303 198 328"});
+            Felder{"T kg 121 301 199 329"});
 }
 
 TEST(FelderErkennen, GapsInRunningTextAreCalledByTheirOwnLine) {
@@ -110,13 +110,50 @@ TEST(FelderErkennen, LabelsStandBeforeTheBoxesThatEndTheirRow) {
             (Felder{"K Reifen 80 100 90 110", "K Schaden 140 100 150 110"}));
 }
 
+TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Alle Angaben sind richtig.) Tj 0 -20 Td (________________) Tj 150 0 Td "
+                    "(________________) Tj -150 -11 Td (Ort, Datum) Tj 155 0 Td (Unterschrift) Tj ET"),
+            (Felder{"T Ort, Datum 30 179 119 193", "T Unterschrift 180 179 269 193"}));
+}
+
+// The next line begins right below the cells, and its own field reaches into them.
+TEST(FelderErkennen, CellsStandCloseAboveTheNextLine) {
+  std::string zellen = "BT /F1 10 Tf 30 226 Td (Nummer) Tj 0 -34 Td (Name des Mitglieds ____________) Tj ET ";
+  for (int i = 0; i < 8; ++i) zellen += std::to_string(30 + 19 * i) + " 203 19 17 re S ";
+  EXPECT_EQ(erkannt(zellen), (Felder{"T Nummer /8 30 203 182 220", "T Name des Mitglieds 121 191 187 205"}));
+}
+
 TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
   EXPECT_EQ(erkannt("20 300 200 20 re S 220 300 100 20 re S BT /F1 10 Tf 22 306 Td (Versicherung je Tag) Tj ET"),
-            Felder{"T Versicherung je Tag 223 303 318 318"});
+            Felder{"T Versicherung je Tag 221 301 319 319"});
+  EXPECT_EQ(erkannt("20 300 250 20 re S 270 300 100 20 re S BT /F1 10 Tf 22 306 Td (Impfung und Chip) Tj ET"),
+            Felder{"T Impfung und Chip 271 301 369 319"});
+}
+
+TEST(FelderErkennen, LabelsAboveAreReadWhole) {
+  EXPECT_EQ(erkannt("BT /F1 12 Tf 57 631 Td (Allergien, Pflege:) Tj 0 -28 Td (________________) Tj ET",
+                    "/MediaBox [0 0 500 800]")
+                .at(0)
+                .substr(0, 20),
+            "T Allergien, Pflege ");
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 58 350 Td (Bemerkungen:) Tj ET 60 270 300 58 re S"),
+            Felder{"M Bemerkungen 61 271 359 327"});
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 58 350 Td (Das gilt immer) Tj ET 60 270 300 58 re S").at(0).substr(0, 10),
+            "M Text fie")
+      << "the end of a paragraph";
+}
+
+TEST(FelderErkennen, ApostrophesStayInTheirWord) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Date d'entree*, code d'ordre: ____________) Tj ET"),
+            Felder{"T Date d'entree*, code d'ordre 160 199 227 213"});
 }
 
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {
+  EXPECT_EQ(erkannt("50 200 200 80 re S BT /F1 10 Tf 55 266 Td (Name des Kunden:) Tj ET").at(0).substr(0, 18),
+            "M Name des Kunden ");
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (ID: DE98    Mandat: ____________) Tj ET").back().substr(0, 9),
+            "T Mandat ");
 }
 
 // The uppermost letter may be a small sign, and no measure for the others.
@@ -136,8 +173,15 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
   for (const std::string& f : erkannt(tabelle)) namen += f.substr(2, f.find_first_of("0123456789") - 2) + "| ";
   EXPECT_EQ(namen, "Montag | Montag Ende | Dienstag | Dienstag Ende | ");
   EXPECT_EQ(erkannt("20 300 290 20 re S 310 300 80 20 re S BT /F1 9 Tf 24 306 Td (Ort) Tj ET"),
-            Felder{"T Ort 313 303 388 318"})
+            Felder{"T Ort 311 301 389 319"})
       << "far from its label";
+  std::string kurse;  // two of them cost the same
+  for (const auto& [y, kurs] : {std::pair{300, "Yoga"}, {280, "Judo"}})
+    for (const auto& [x, text] : {std::pair{20, kurs}, {120, "48,00"}, {220, ""}}) {
+      const std::string ort = std::to_string(x) + " " + std::to_string(y);
+      kurse += ort + " 100 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + text + ") Tj ET ";
+    }
+  EXPECT_EQ(erkannt(kurse), (Felder{"T Yoga 221 301 319 319", "T Judo 221 281 319 299"}));
 }
 
 TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {

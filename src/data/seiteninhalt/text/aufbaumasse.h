@@ -43,7 +43,8 @@ constexpr double VOR_LINIE = 0.2;    // at least: else as much as on the other s
 constexpr double SEITENRAND = 0.12;  // of the page's width: no margin is wider
 
 // Points
-constexpr double DUENN = 3;  // a rule, no frame
-constexpr double KURZ = 4;   // shorter strokes are no edges
+constexpr double DUENN = 3;          // a rule, no frame
+constexpr double KURZ = 4;           // shorter strokes are no edges
+constexpr double MEHR_WEISS = 0.25;  // between the rows of a spreadsheet than between the lines of a cell
 
 }  // namespace ostrel::mass

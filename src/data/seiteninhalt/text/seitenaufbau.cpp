@@ -96,6 +96,7 @@ struct Wortlaut {
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
+    satzende = std::string_view(".!?").find(letztes.back()) != std::string_view::npos;
     satz = alle.size() > 2;
     constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
     angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
@@ -118,7 +119,8 @@ struct Wortlaut {
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
-    mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
+    const bool benannt = erstes.ends_with(U':');  // "oder: Forelle" is an entry of its own
+    mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
@@ -138,6 +140,7 @@ struct Wortlaut {
   bool weiter = false;  // the same of sentences: they go on below
   bool komma = false;   // at its end
   bool frage = false;   // ends with a colon
+  bool satzende = false;
   bool satz = false;    // has more words than a name
   bool angabe = false;  // says what it tells: "Name: Weber"
   size_t laenge;
@@ -229,7 +232,7 @@ class Seitenaufbau::Leser {
   void zeilen();
   void grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
-  bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
+  bool pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem& system);
   void kaesten();
   void unterBild(int bild, const std::vector<int>& bilder);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
@@ -283,6 +286,7 @@ class Seitenaufbau::Leser {
   void obenBuendige();
   void traeger();
   void listenzeichen();
+  void gemalteListenzeichen();
   void beischriften();
   std::vector<int> naechste(int zeile) const;
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
@@ -302,9 +306,17 @@ class Seitenaufbau::Leser {
   bool satzGehtWeiter(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
+  bool untenBuendig(const Spalte& spalte) const;
+  std::vector<std::vector<int>> zellen(const std::vector<int>& nummern) const;
   bool eigeneReihe(int oben, int unten) const;
-  bool fett(const Zeile& z) const;
+  bool eherDarunter(int oben, int unten) const;
+  bool durchweg(const Zeile& z, bool SchriftStil::*stil) const;
   std::vector<int> zellenSpalten(int zeile) const;
+  struct Zellzeilen {
+    double abstand = 0;     // from line to line in a cell
+    std::set<int> volle{};  // lines beside which each column has one
+  };
+  std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
   std::map<std::pair<int, int>, int> mittige() const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -332,13 +344,14 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
-  std::vector<std::pair<double, double>> _seitenspalten{};            // from left to right of each
-  std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
-  std::vector<Wortlaut> _wortlaute{};                                 // of the lines
-  std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
-  std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
-  mutable std::map<int, std::vector<double>> _reihenabstaende{};      // by column: from row to row of its table
-  mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
+  std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
+  std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
+  std::vector<Wortlaut> _wortlaute{};                             // of the lines
+  std::vector<bool> _mitZeichen{};                                // lines that the sign of a list belongs to
+  std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
+  mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
+  std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
+  mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
@@ -529,7 +542,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
   // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
   return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
-         !(oben.komma || unten.mitten || beginntMitten(zuUtf32(woerter(a.text).back())[0]));
+         !(oben.komma || unten.mitten || (unten.satzende && !oben.satzende) ||
+           beginntMitten(zuUtf32(woerter(a.text).back())[0]));
 }
 
 void Seitenaufbau::Leser::bekannteAbsaetze() {
@@ -1118,6 +1132,30 @@ void Seitenaufbau::Leser::listenzeichen() {
       break;
     }
   }
+  gemalteListenzeichen();
+}
+
+// Browsers draw the dots before the entries of a list.
+void Seitenaufbau::Leser::gemalteListenzeichen() {
+  constexpr double KLEINSTES = 0.1, GROESSTES = 0.6, HOCH = 0.8;  // font sizes
+  constexpr double RUND = 1.5;                                    // times wider than high, or higher
+  constexpr size_t MEISTE = 1000;                                 // things on a page: a drawing has more
+  if (_a._grafiken.size() > MEISTE) return;
+  for (Grafik& g : _a._grafiken) {
+    const double breit = g.box.breite(), hoch = g.box.hoehe();
+    if (breit > RUND * hoch || hoch > RUND * breit) continue;
+    const auto neben = [&](const Zeile& z) {
+      const double em = z.groesse, weg = z.box.links - g.box.rechts, y = g.box.mitte().y - z.grundlinie;
+      return hoch > KLEINSTES * em && hoch < GROESSTES * em && weg > 0 && weg < EINZUG * em && y > 0 && y < HOCH * em;
+    };
+    const auto naeher = [&](const Zeile& a, const Zeile& b) {
+      return std::pair(!neben(a), a.box.links) < std::pair(!neben(b), b.box.links);
+    };
+    const auto eintrag = std::ranges::min_element(_a._zeilen, naeher);
+    if (eintrag == _a._zeilen.end() || !neben(*eintrag)) continue;
+    g.eintrag = int(eintrag - _a._zeilen.begin());
+    _mitZeichen[size_t(g.eintrag)] = true;
+  }
 }
 
 // Words in the margin stand alone above and below, but beside a line of the text.
@@ -1186,8 +1224,8 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
-    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
-    g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
+    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
+    g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
     std::array<unsigned, 4> farbe{};
     g.dunkel = g.gerade && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung &&
@@ -1198,8 +1236,10 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
   std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
 }
 
-// Notes its straight edges; answers whether it has no others.
-bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system) {
+// Notes its straight edges; answers whether it has no others, but for round corners.
+bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem& system) {
+  constexpr double RUNDUNG = 20;  // points: no corner of a frame is larger
+  const PdfRechteck& box = g.box;
   int fuellung = 0, strich = 0;
   FPDFPath_GetDrawMode(o, &fuellung, &strich);
   if (!fuellung && !strich) return false;
@@ -1218,6 +1258,12 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
     return box.breite() < box.hoehe() ? kante({m.x, box.unten}, {m.x, box.oben})
                                       : kante({box.links, m.y}, {box.rechts, m.y});
   }
+  const double ecke = std::min({RUNDUNG, box.hoehe() / 2, box.breite() / 4}) + 1;
+  const auto gerundet = [&](PdfPunkt p) {
+    const double hoch = p.y - box.unten;
+    if (hoch < ecke) g.rundung = std::max(g.rundung, hoch);
+    return std::min(p.x - box.links, box.rechts - p.x) < ecke && std::min(hoch, box.oben - p.y) < ecke;
+  };
   const PdfMatrix matrix = matrixVon(o).dann(system.hin);
   bool gerade = true;
   PdfPunkt anfang, davor;
@@ -1229,7 +1275,7 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
     const int art = FPDFPathSegment_GetType(s);
     if (art == FPDF_SEGMENT_MOVETO) anfang = hier;
     if (art == FPDF_SEGMENT_LINETO) gerade = kante(davor, hier) && gerade;
-    if (art == FPDF_SEGMENT_BEZIERTO) gerade = false;
+    if (art == FPDF_SEGMENT_BEZIERTO) gerade = gerundet(hier) && gerade;
     if (FPDFPathSegment_GetClose(s)) gerade = kante(hier, anfang) && gerade;
     davor = hier;
   }
@@ -1847,6 +1893,36 @@ bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
          std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
 }
 
+// Spreadsheets set cells at the bottom of their rows. There each line of a column that has no neighbours goes on in the
+// one below it, but not always the one above in it.
+bool Seitenaufbau::Leser::untenBuendig(const Spalte& spalte) const {
+  const std::vector<int>& nummern = spalte.zeilen;
+  const auto zeile = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  double breiteste = 0;
+  for (const int z : nummern) breiteste = std::max(breiteste, _a._zeilen[size_t(z)].box.breite());
+  const auto passt = [&](size_t i) { return i + 1 < nummern.size() && anschluss(zeile(i), zeile(i + 1)); };
+  const auto gehtWeiter = [&](size_t i) {  // the next word had no room
+    return passt(i) && zeile(i).box.breite() + wortlaut(zeile(i + 1)).wort > breiteste;
+  };
+  bool unten = false;
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    if (!reihe(nummern[i]).empty() || !(passt(i) || (i > 0 && passt(i - 1)))) continue;
+    if (!gehtWeiter(i)) return false;
+    unten |= i == 0 || !gehtWeiter(i - 1);
+  }
+  return unten;
+}
+
+// Each ends with the line that has neighbours.
+std::vector<std::vector<int>> Seitenaufbau::Leser::zellen(const std::vector<int>& nummern) const {
+  std::vector<std::vector<int>> aus(1);
+  for (const int z : nummern) {
+    if (!aus.back().empty() && !reihe(aus.back().back()).empty()) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
 // Whether an entry on the left begins beside the lower line: then that begins one, too. But numbers count lines.
 bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
   const std::set<int> davor = reihe(oben);
@@ -1881,12 +1957,28 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
          std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
 }
 
-bool Seitenaufbau::Leser::fett(const Zeile& z) const {
+// Whether the lower line has nothing beside it and is as near to the next row: where cells end at the bottom, their
+// first lines stand so. Who types over one text must not take those of another row.
+bool Seitenaufbau::Leser::eherDarunter(int oben, int unten) const {
+  constexpr double GLEICH = 0.01;  // font sizes
+  const Zeile& z = _a._zeilen[size_t(unten)];
+  const std::vector<int>& zeilen = _a._spalten[size_t(z.spalte)].zeilen;
+  const auto hier = std::ranges::find(zeilen, unten);
+  if (hier == zeilen.end() || std::next(hier) == zeilen.end() || wortlaut(z).mitten || !reihe(unten).empty() ||
+      reihe(oben).empty() || reihe(*std::next(hier)).empty())
+    return false;
+  const double davor = _a._zeilen[size_t(oben)].grundlinie - z.grundlinie,
+               danach = z.grundlinie - _a._zeilen[size_t(*std::next(hier))].grundlinie;
+  return danach > 0 && danach < davor + GLEICH * z.groesse;
+}
+
+// Whether all of it is bold, or italic.
+bool Seitenaufbau::Leser::durchweg(const Zeile& z, bool SchriftStil::*stil) const {
   return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
     const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
-    const auto [ort, neu] = _fette.try_emplace(schrift);
-    if (neu) ort->second = schriftStil(schrift).fett;
-    return ort->second;
+    auto ort = _stile.find(schrift);
+    if (ort == _stile.end()) ort = _stile.emplace(schrift, schriftStil(schrift)).first;
+    return ort->second.*stil;
   });
 }
 
@@ -1905,6 +1997,33 @@ std::vector<int> Seitenaufbau::Leser::zellenSpalten(int zeile) const {
   std::vector<int> aus;
   for (const auto& [links, spalte] : zellen) aus.push_back(spalte);
   return aus;
+}
+
+// Spreadsheets set cells at the foot of their rows, or in the middle, with hardly more white between rows than between
+// the lines of a cell. But that is always the same. Nothing: rows stand as close, or no cell has several lines.
+std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(const Spalte& spalte) const {
+  constexpr double ENG = 1.6;     // font sizes from line to line in a cell
+  constexpr size_t SPALTEN = 3;   // at least: text beside text has rows of its own
+  constexpr size_t MEISTE = 200;  // lines
+  if (spalte.zeilen.size() > MEISTE) return {};
+  std::map<int, size_t> zellen;
+  size_t meiste = 0;
+  for (const int i : spalte.zeilen) meiste = std::max(meiste, zellen[i] = zellenSpalten(i).size());
+  if (meiste < SPALTEN) return {};
+  Zellzeilen aus{.abstand = 1e9};
+  for (const auto& [i, anzahl] : zellen)
+    if (anzahl == meiste) aus.volle.insert(i);
+  double reihe = 1e9;
+  for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
+    const int oben = spalte.zeilen[i - 1], unten = spalte.zeilen[i];
+    const Zeile &a = _a._zeilen[size_t(oben)], &b = _a._zeilen[size_t(unten)];
+    const double d = a.grundlinie - b.grundlinie;
+    if (std::fabs(a.groesse - b.groesse) > GLEICH * a.groesse || d < ENGSTE * a.groesse || d > ENG * a.groesse)
+      continue;
+    double& kleinster = aus.volle.contains(oben) && aus.volle.contains(unten) ? reihe : aus.abstand;
+    kleinster = std::min(kleinster, d);
+  }
+  return reihe < 1e8 && reihe > aus.abstand + MEHR_WEISS ? std::optional(std::move(aus)) : std::nullopt;
 }
 
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
@@ -1927,8 +2046,11 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(a) != fett(b))
-    return false;  // one is a heading
+  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt)) {
+    const auto anders = [&](bool SchriftStil::*stil) { return durchweg(a, stil) != durchweg(b, stil); };
+    if (anders(&SchriftStil::fett)) return false;                     // one is a heading
+    if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
+  }
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = haengtEin(einzug, em) && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
@@ -1951,6 +2073,7 @@ void Seitenaufbau::Leser::absaetze() {
       folge, {}, [&](const Spalte* s) { return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links); });
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
+    const bool unten = untenBuendig(s);
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
                          [&](int i) { return _a._zeilen[size_t(i)].verbund == 0; });
@@ -2008,7 +2131,8 @@ void Seitenaufbau::Leser::absaetze() {
       if (zwei(l) || vers(l) || zweiVerse(l))
         for (const int z : l.zeilen) lauf({z}, s);
       else
-        lauf(l.zeilen, s);
+        for (const std::vector<int>& zelle : unten ? zellen(l.zeilen) : std::vector<std::vector<int>>{l.zeilen})
+          lauf(zelle, s);
   }
 }
 
@@ -2083,6 +2207,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   for (const int i : nummern) adresse = adresse && !wortlaut(_a._zeilen[size_t(i)]).mitten;
   if (spalte.zellen || adresse) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
+  const auto [bekannte, neu] = _zellzeilen.try_emplace(&spalte);
+  if (neu) bekannte->second = zellzeilen(spalte);
+  const std::optional<Zellzeilen>& zellen = bekannte->second;
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -2117,6 +2244,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
+    if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
@@ -2136,6 +2264,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
+    if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
+      ende = true;
+    else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])))
+      ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -2471,6 +2603,11 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   // its first one beside those of its row.
   return daneben >= WENIGE && 3 * gemeinsame < 2 * daneben &&
          (gemeinsame < WENIGE || _versetzte.contains(std::minmax(a, b)));
+}
+
+int Seitenaufbau::listenpunkt(const Zeile& eintrag) const {
+  const auto punkt = std::ranges::find(_grafiken, int(&eintrag - _zeilen.data()), &Grafik::eintrag);
+  return punkt == _grafiken.end() ? -1 : punkt->index;
 }
 
 bool Seitenaufbau::ohneReihe(const Zeile& a, const Zeile& b) const {

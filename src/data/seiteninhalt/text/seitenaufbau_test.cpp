@@ -65,6 +65,30 @@ Bytes nacheinander(const Bytes& pdf, const std::vector<std::pair<std::string, st
   return aus;
 }
 
+Bytes tabellenblatt() {
+  std::string inhalt;
+  for (const auto& [x, y, text] : std::vector<std::tuple<int, double, const char*>>{{50, 350, "1000"},
+                                                                                    {90, 350, "Schlauch"},
+                                                                                    {200, 350, "20 Meter"},
+                                                                                    {330, 350, "32,50"},
+                                                                                    {90, 337.9, "M\\344her Modell"},
+                                                                                    {200, 337.9, "mit Fangkorb"},
+                                                                                    {50, 326.2, "1007"},
+                                                                                    {90, 326.2, "Komfort"},
+                                                                                    {200, 326.2, "und Griff"},
+                                                                                    {330, 326.2, "38,40"},
+                                                                                    {50, 313.4, "1014"},
+                                                                                    {90, 313.4, "Astschere"},
+                                                                                    {200, 313.4, "bis 3 cm"},
+                                                                                    {330, 313.4, "35,90"},
+                                                                                    {50, 300.6, "1021"},
+                                                                                    {90, 300.6, "Schubkarre"},
+                                                                                    {200, 300.6, "Luftreifen"},
+                                                                                    {330, 300.6, "33,80"}})
+    inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  return testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+}
+
 // Where the line with this text stands.
 PdfRechteck ort(const Bytes& pdf, const std::string& text) {
   const auto dokument = abwarten(PdfDocument::openData(pdf));
@@ -1038,6 +1062,32 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
       EXPECT_NEAR(weg(text + std::to_string(i + 1)), weg(tage[i]), 0.1) << text << i + 1;
 }
 
+// Spreadsheets leave hardly any room between rows, and number each beside the last line of its text.
+TEST(Seitenaufbau, CellsAtTheBottomOfTheirRows) {
+  const std::vector<std::vector<std::string>> artikel{
+      {"Lenker Trekking", "2,0 x 47"}, {"Speiche E-Bike"}, {"Kassette Sport 28"}, {"Ritzel Trekking", "2,0 x 47"},
+      {"Felge Sport 28"}, {"Schaltzug", "Standardteil"}, {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
+  std::string inhalt;
+  double y = 380;
+  const auto text = [&](double x, const std::string& t) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (size_t i = 0; i < artikel.size(); ++i) {
+    y -= artikel[i].size() > 1 ? 12.1 : 12.8;
+    for (size_t k = 0; k < artikel[i].size(); ++k) {
+      if (k > 0) y -= 11.7;
+      text(100, artikel[i][k]);
+    }
+    text(50, "300" + std::to_string(i));
+    text(190, "8" + std::to_string(i) + ",50");
+  }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  for (const TextObjektInfo& t : texte(pdf)) {
+    const std::string hier = t.bearbeitungsText();
+    EXPECT_FALSE(hier.find("Standard") != hier.npos && hier.find("Speiche") != hier.npos) << alle(pdf);
+  }
+}
+
 // One cell of three lines and one of two, in a table without space between its rows: each row goes down as a whole.
 TEST(Seitenaufbau, HoheZellenInEngenReihen) {
   std::vector<Satz> liste{{50, 340, "Montag"},      {120, 340, "Halle"},     {200, 340, "Turnen"},
@@ -1275,6 +1325,86 @@ TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
   EXPECT_TRUE(da);
 }
 
+// Some programs draw the sides of each row anew: they are hardly higher than its line.
+TEST(Seitenaufbau, LinienNebenEinerZeileWachsenMit) {
+  std::string linien;
+  for (int i = 0; i < 4; ++i)
+    for (const int x : {45, 190, 295, 350})
+      linien += std::to_string(x) + " " + std::to_string(355 - 16 * i) + " 0.5 16 re f ";
+  for (int i = 0; i < 5; ++i) linien += "45 " + std::to_string(371 - 16 * i) + " 305 0.5 re f ";
+  const Bytes neu =
+      mit(seite(RECHNUNG, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
+          .pdf;
+  const Bild b = gemalt(neu).at(0);
+  const int unten = int(ort(neu, "Arbeitsplatte").unten), oben = int(ort(neu, "Posten").oben);
+  for (const int x : {45, 190, 295})
+    for (int y = unten; y < oben; ++y)
+      EXPECT_LT(std::min(b.pixel(x, b.hoehe - 1 - y)[0], b.pixel(x + 1, b.hoehe - 1 - y)[0]), 230) << x << " " << y;
+}
+
+// A price as long as its cell stands right before the rule, which is no word of it.
+TEST(Seitenaufbau, DieLinieNebenDemBetragBleibt) {
+  std::string linien;
+  for (int i = 0; i < 4; ++i) linien += "343 " + std::to_string(355 - 16 * i) + " 0.5 15 re f ";
+  const Bytes pdf = seite(RECHNUNG, linien), neu = mit(pdf, "389,00", "39,00").pdf;
+  EXPECT_NEAR(ort(neu, "39,00").rechts, ort(pdf, "389,00").rechts, 0.5);
+  const auto linie = [](const Bytes& datei) {
+    const Bild b = gemalt(datei).at(0);
+    return b.pixel(343, b.hoehe - 1 - 346)[0];
+  };
+  EXPECT_EQ(linie(neu), linie(pdf));
+}
+
+// Offers side by side, each in a frame: when one grows, so do the others, and what stands below goes down.
+TEST(Seitenaufbau, RahmenNebeneinanderBleibenGleichHoch) {
+  std::string rahmen = "1 0.9 0.5 rg 40 270 100 70 re f 150 270 100 70 re f 260 270 100 70 re f 0 g";
+  std::vector<Satz> saetze{{45, 250, "R\\344ume"}};
+  for (const int x : {45, 155, 265}) {
+    saetze.push_back({x, 325, "Halber Tag"});
+    saetze.push_back({x, 305, "Raum bis 13 Uhr"});
+    saetze.push_back({x, 285, "Mittagessen"});
+  }
+  saetze[5].text = "Raum bis 18 Uhr";
+  const Bytes pdf = seite(saetze, rahmen), neu = mit(pdf, "bis 18 Uhr", "bis 18 Uhr mit Terrasse, Garten und Blick auf den See").pdf;
+  const Bild b = gemalt(neu).at(0);
+  const auto ende = [&](int x) {
+    int y = b.hoehe - 1 - 300;
+    while (y < b.hoehe && b.pixel(x, y)[2] < 200) ++y;
+    return y;
+  };
+  EXPECT_GT(ende(245), b.hoehe - 270 + 10);
+  EXPECT_EQ(ende(135), ende(245));
+  EXPECT_EQ(ende(355), ende(245));
+  EXPECT_LT(ort(neu, "R\u00e4ume").oben, b.hoehe - ende(135));
+}
+
+// Browsers draw them as shapes.
+TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
+  std::string punkte;
+  for (const int y : {303, 291, 279}) punkte += "55 " + std::to_string(y) + " 3 3 re f ";
+  const Bytes pdf = seite({{64, 300, "Raum bis 13 Uhr"}, {64, 288, "eine Kaffeepause"}, {64, 276, "Mittagessen"}}, punkte);
+  EXPECT_EQ(alle(pdf), "Raum bis 13 Uhr|eine Kaffeepause|Mittagessen");
+  const Bytes neu = mit(pdf, "13 Uhr", "13 Uhr, auf Wunsch mit der Terrasse am See, die bis zu vierzig Personen Platz bietet").pdf;
+  const Bild b = gemalt(neu).at(0);
+  for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
+    EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
+  const Bild ohne = gemalt(mit(pdf, "eine Kaffeepause", "").pdf).at(0);
+  EXPECT_GT(ohne.pixel(56, ohne.hoehe - 1 - 292)[0], 200) << "a dot without an entry";
+}
+
+// A wedding's menu, and a programme that names the place below each event.
+TEST(Seitenaufbau, EigeneZeilenBleibenEigene) {
+  EXPECT_EQ(alle(seite({{100, 340, "Rosa gebratener Kalbsr\\374cken mit Gratin"},
+                        {122, 328, "oder: Saibling aus dem See mit Reis"},
+                        {142, 316, "oder: Risotto mit Steinpilzen"}})),
+            "Rosa gebratener Kalbsrücken mit Gratin|oder: Saibling aus dem See mit Reis|oder: Risotto mit Steinpilzen");
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 340 Td (Eva Dorn liest Kindern Gedichte vor.) Tj /F2 10 Tf 0 -12 Td "
+                              "(Stadtb\\374cherei) Tj ET",
+                              "/MediaBox [0 0 220 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Oblique /Encoding /WinAnsiEncoding >>"});
+  EXPECT_EQ(alle(pdf), "Eva Dorn liest Kindern Gedichte vor.|Stadtbücherei");
+}
+
 // The old and the new wording of a statute: a full line on the left ends right before the other column.
 TEST(Seitenaufbau, FassungenNebeneinander) {
   const std::vector<std::string> links{
@@ -1343,6 +1473,16 @@ TEST(Seitenaufbau, AngabenSindEigeneTexte) {
             "Name: K. B.|Frei ab: 1. Juni 2026|Satz: 95,00 Euro");
 }
 
+// Spreadsheets set cells at the foot of their rows: the first line of a name stands in the row above as much as in its
+// own. A little more white tells.
+TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
+  const Bytes pdf = tabellenblatt();
+  EXPECT_EQ(
+      alle(pdf),
+      "1000|Schlauch|20 Meter|32,50|M\303\244her Modell Komfort|mit Fangkorb und Griff|1007|38,40|1014|Astschere|bis "
+      "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
+}
+
 // ---------------------------------------------------------------- what the file says
 
 // Each group of lines is one "P".
@@ -1409,6 +1549,27 @@ TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
   std::ranges::sort(vorher);
   std::ranges::sort(nachher);
   EXPECT_EQ(nachher, vorher);
+}
+
+// Telephones that their cells broke, at the bottom of tight rows: half of one and half of the next are no text.
+TEST(Seitenaufbau, ZwischenZweiReihenBeginntDieNaechste) {
+  std::string inhalt;
+  const auto zelle = [&](double x, double y, const std::string& text) {
+    inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  const std::array<const char*, 8> namen{"Anna", "Fritz", "Nils", "Petra", "Tabea", "Ulrike", "Xenia", "Yusuf"};
+  for (size_t i = 0; i < namen.size(); ++i) {
+    const double y = 340 - 23.8 * double(i);
+    zelle(30, y, namen[i]);
+    zelle(90, y, i % 2 ? "Sopran 1" : "Bass");
+    zelle(150, y, "0" + std::to_string(i + 1) + ".05.1958");
+    zelle(220, y, "234567" + std::to_string(i));
+    if (i % 3 == 0) zelle(290, y, "vegetarisch");
+  }
+  for (size_t i = 0; i < namen.size(); ++i) zelle(220, 340 - 23.8 * double(i) + 11.8, "0171");
+  const std::string text = alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}}));
+  for (size_t i = 0; i + 1 < namen.size(); ++i)
+    EXPECT_EQ(text.find("234567" + std::to_string(i) + " 0171"), std::string::npos) << text;
 }
 
 // Browsers set small capitals letter by letter, each with a mark that says what it stands for. The notes on how a page
