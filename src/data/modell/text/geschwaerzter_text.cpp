@@ -155,7 +155,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     static const Muster TAG("^\\d\\d?\\. ?\\d\\d?\\.$");  // "3.12." is a day, "3.12 Befunde" a chapter
-    if (!TAG.teile(verbunden(teile, " ")).empty()) continue;
+    if (!TAG.teile(verbunden(teile, " ")).empty()) return;
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
     if (nurName && teile.size() > 1) alle.insert(ohneSatzzeichen(verbunden(andersherum(teile), " ")));
     if (auchWorte) std::ranges::move(nurName ? einzelne(teile) : namenAus(teile), std::inserter(alle, alle.end()));
