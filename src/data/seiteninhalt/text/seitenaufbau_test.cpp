@@ -1403,6 +1403,55 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
 }
 
+// Half a line higher and lower than what stands beside them, and as close to the next cell as their lines are.
+TEST(Seitenaufbau, ZellenSoNahWieZeilen) {
+  constexpr double ZEILE = 11.6, WEISS = 0.1;
+  const std::vector<std::array<std::vector<std::string>, 3>> reihen{
+      {{{"Max Weber"}, {"Ahornweg 12"}, {"Grobe Feile, feine", "Raspel"}}},
+      {{{"Eva Kurz"}, {"Birkenweg 3"}, {"Neue Lampen, alte", "Schirme"}}},
+      {{{"Ida Lang"}, {"Buchenweg 7"}, {"Kisten"}}},
+      {{{"Otto Klein"}, {"Eichenweg 9"}, {"Kleine Regale, hohe", "Schr\\344nke, tiefe", "Truhen"}}},
+      {{{"Rosa Hahn"}, {"Erlenweg 5"}, {"Stoffe"}}}};
+  std::string inhalt;
+  std::vector<std::string> zellen;
+  double oben = 350;
+  for (const auto& reihe : reihen) {
+    const double hoch = double(reihe[2].size()) * ZEILE + WEISS;
+    for (size_t s = 0; s < reihe.size(); ++s) {
+      double y = oben - (hoch - double(reihe[s].size()) * ZEILE) / 2;
+      for (const std::string& zeile : reihe[s]) {
+        inhalt += "BT /F1 10 Tf " + std::to_string(50 + 110 * s) + " " + std::to_string(y) + " Td (" + zeile + ") Tj ET ";
+        y -= ZEILE;
+      }
+      zellen.push_back(ersetzt(verbunden(reihe[s], " "), "\\344", "ä"));
+    }
+    oben -= hoch;
+  }
+  std::string offen = "|" + alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})) + "|";
+  for (const std::string& zelle : zellen)
+    EXPECT_NE(offen.find("|" + zelle + "|"), offen.npos) << zelle << " in " << offen;
+}
+
+// Four points from the amounts to what is said of them.
+TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
+  EXPECT_EQ(alle(seite({{50, 350, "Weber, Anna"},
+                        {172, 350, "4,50 \\200"},
+                        {204, 350, "kommt morgen"},
+                        {50, 334, "Kurz, Eva"},
+                        {168, 334, "bezahlt"},
+                        {204, 334, "in bar"},
+                        {50, 318, "Lang, Ida"},
+                        {172, 318, "3,20 \\200"},
+                        {50, 302, "Klein, Otto"},
+                        {172, 302, "6,00 \\200"},
+                        {204, 302, "fehlt noch"},
+                        {50, 286, "Hahn, Rosa"},
+                        {172, 286, "4,50 \\200"},
+                        {204, 286, "per Brief"}})),
+            "Weber, Anna|4,50 €|kommt morgen|Kurz, Eva|bezahlt|in bar|Lang, Ida|3,20 €|Klein, Otto|6,00 €|fehlt noch|"
+            "Hahn, Rosa|4,50 €|per Brief");
+}
+
 // ---------------------------------------------------------------- what the file says
 
 // Each group of lines is one "P".

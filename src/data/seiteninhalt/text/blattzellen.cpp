@@ -1,0 +1,212 @@
+#include "data/seiteninhalt/text/blattzellen.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/seiteninhalt/text/aufbaumasse.h"
+
+namespace ostrel {
+
+namespace {
+
+using namespace mass;
+
+constexpr double GENAU = 0.05;  // font sizes off the place that all cells of a row have
+
+enum class Lage { unten, mitte, oben };
+
+struct Zelle {
+  std::vector<int> zeilen{};
+  PdfRechteck box{};
+  double oben = 0, unten = 0;  // the first and the last baseline
+
+  double ort(Lage lage) const {
+    return lage == Lage::unten ? unten : lage == Lage::oben ? oben : (oben + unten) / 2;
+  }
+};
+
+struct Reihe {
+  std::vector<Zelle> zellen{};  // from left to right
+  double oben = -1e9, unten = 1e9;
+  bool ganz = true;  // none stands above another
+
+  // Cells beside others of more lines tell how all of them stand. Where the lines of a page are as far apart as its
+  // rows, only what is half a line higher does.
+  bool zeugt(Lage lage) const {
+    return std::ranges::any_of(zellen, [&](const Zelle& z) {
+      const size_t mehr = z.zeilen.size() - std::ranges::min(zellen, {}, anzahl).zeilen.size();
+      return lage == Lage::mitte ? mehr % 2 == 1 : mehr > 0;
+    });
+  }
+  static size_t anzahl(const Zelle& z) { return z.zeilen.size(); }
+};
+
+bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::min(a.rechts, b.rechts) > std::max(a.links, b.links);
+}
+
+class Blatt {
+ public:
+  explicit Blatt(const std::vector<Satzzeile>& zeilen) : _zeilen(zeilen), _aus(zeilen.size()) {
+    std::vector<double> groessen;
+    for (const Satzzeile& z : zeilen) groessen.push_back(z.groesse);
+    const auto mitte = groessen.begin() + long(groessen.size() / 2);
+    std::ranges::nth_element(groessen, mitte);
+    _em = *mitte;
+  }
+
+  std::vector<Blattzelle> lesen() {
+    constexpr double WEITESTE = 1.5;  // times as far as the next line: labels and products stand further apart
+    for (const double schritt : schritte())
+      for (const Lage lage : {Lage::unten, Lage::mitte, Lage::oben}) {
+        const double weiss = lage == Lage::mitte ? -MEHR_WEISS : MEHR_WEISS;
+        const std::vector<Zelle> alle = zellen(schritt);
+        std::vector<Reihe> tabelle;
+        for (Reihe& r : reihen(lage == Lage::mitte ? geteilt(alle) : alle, lage)) {
+          const double weg = tabelle.empty() ? schritt + MEHR_WEISS + 1 : tabelle.back().unten - r.oben;
+          const bool folgt = weg > schritt + weiss;
+          if (!folgt || !r.ganz || weg > WEITESTE * schritt) {
+            if (!folgt) tabelle.pop_back();
+            eintragen(std::exchange(tabelle, {}), lage);
+          }
+          if (folgt && r.ganz) tabelle.push_back(std::move(r));
+        }
+        eintragen(tabelle, lage);
+      }
+    return std::move(_aus);
+  }
+
+ private:
+  bool gleichGross(const Satzzeile& z) const { return std::fabs(z.groesse - _em) < GLEICH * _em; }
+
+  // From line to line in a cell, if there are cells of several lines: no two rows are as close.
+  std::vector<double> schritte() const {
+    constexpr double ENG = 1.6;  // font sizes
+    constexpr size_t MEISTE = 3;
+    std::vector<double> alle;
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      for (size_t k = i + 1; k < _zeilen.size(); ++k) {
+        const double weg = _zeilen[i].grundlinie - _zeilen[k].grundlinie;
+        if (weg > ENG * _em) break;
+        if (weg < ENGSTE * _em || !gleichGross(_zeilen[i]) || !gleichGross(_zeilen[k]) ||
+            !untereinander(_zeilen[i].box, _zeilen[k].box))
+          continue;
+        alle.push_back(weg);
+        break;
+      }
+    std::ranges::sort(alle);
+    std::vector<double> aus;
+    for (const double weg : alle)
+      if (aus.size() < MEISTE && (aus.empty() || weg > aus.back() + MEHR_WEISS)) aus.push_back(weg);
+    return aus;
+  }
+
+  std::vector<Zelle> zellen(double schritt) const {
+    constexpr double HOECHSTE = 20;  // lines
+    std::vector<Zelle> aus;
+    for (size_t i = 0; i < _zeilen.size(); ++i) {
+      const Satzzeile& z = _zeilen[i];
+      if (_aus[i].reihe) continue;
+      Zelle* zelle = nullptr;
+      for (size_t k = aus.size(); k-- > 0 && !zelle;) {
+        if (aus[k].oben - z.grundlinie > HOECHSTE * schritt) break;
+        const Satzzeile& davor = _zeilen[size_t(aus[k].zeilen.back())];
+        const double weg = aus[k].unten - z.grundlinie;
+        if (std::fabs(weg - schritt) < MEHR_WEISS && gleichGross(z) && gleichGross(davor) &&
+            untereinander(davor.box, z.box))
+          zelle = &aus[k];
+      }
+      if (!zelle) zelle = &aus.emplace_back(Zelle{{}, z.box, z.grundlinie});
+      zelle->zeilen.push_back(int(i));
+      zelle->box = zelle->box.vereint(z.box);
+      zelle->unten = z.grundlinie;
+    }
+    return aus;
+  }
+
+  // Rounding can leave no more white between two cells than between their lines. But each has its middle where those of
+  // one line stand beside it.
+  std::vector<Zelle> geteilt(const std::vector<Zelle>& zellen) const {
+    std::vector<double> orte;  // from the lowest to the highest
+    for (const Zelle& z : zellen)
+      if (z.zeilen.size() == 1) orte.push_back(z.oben);
+    std::ranges::sort(orte);
+    const auto einzeilig = [&](double ort) {
+      const auto o = std::ranges::lower_bound(orte, ort - GENAU * _em);
+      return o != orte.end() && *o < ort + GENAU * _em;
+    };
+    std::vector<Zelle> aus;
+    for (const Zelle& z : zellen) {
+      const auto y = [&](size_t i) { return _zeilen[size_t(z.zeilen[i])].grundlinie; };
+      for (size_t von = 0, bis = 0; von < z.zeilen.size(); von = bis) {
+        for (bis = von + 1; bis < z.zeilen.size() && !einzeilig((y(von) + y(bis - 1)) / 2);) ++bis;
+        Zelle& teil = aus.emplace_back(Zelle{{}, _zeilen[size_t(z.zeilen[von])].box, y(von), y(bis - 1)});
+        teil.zeilen.assign(z.zeilen.begin() + long(von), z.zeilen.begin() + long(bis));
+        for (const int i : teil.zeilen) teil.box = teil.box.vereint(_zeilen[size_t(i)].box);
+      }
+    }
+    return aus;
+  }
+
+  std::vector<Reihe> reihen(std::vector<Zelle> zellen, Lage lage) const {
+    std::ranges::stable_sort(zellen, {}, [&](const Zelle& z) { return -z.ort(lage); });
+    std::vector<Reihe> aus;
+    double ort = 1e9;
+    for (Zelle& z : zellen) {
+      if (ort - z.ort(lage) > GENAU * _em) aus.emplace_back();
+      ort = z.ort(lage);
+      Reihe& r = aus.back();
+      r.oben = std::max(r.oben, z.oben);
+      r.unten = std::min(r.unten, z.unten);
+      r.zellen.push_back(std::move(z));
+    }
+    for (Reihe& r : aus) {
+      std::ranges::sort(r.zellen, {}, [](const Zelle& z) { return z.box.links; });
+      r.ganz = std::ranges::adjacent_find(r.zellen, [](const Zelle& a, const Zelle& b) {
+                 return untereinander(a.box, b.box);
+               }) == r.zellen.end();
+    }
+    return aus;
+  }
+
+  void eintragen(std::vector<Reihe> tabelle, Lage lage) {
+    constexpr size_t SPALTEN = 3;
+    constexpr int VOLLE = 3, ZEUGEN = 2;  // rows
+    const auto breite = [](const Reihe& r) { return r.zellen.size(); };
+    while (!tabelle.empty() && breite(tabelle.back()) == 1) tabelle.pop_back();  // the text below
+    tabelle.erase(tabelle.begin(), std::ranges::find_if(tabelle, [&](const Reihe& r) { return breite(r) > 1; }));
+    if (std::ranges::count_if(tabelle, [&](const Reihe& r) { return breite(r) >= SPALTEN; }) < VOLLE ||
+        std::ranges::count_if(tabelle, [&](const Reihe& r) { return r.zeugt(lage); }) < ZEUGEN)
+      return;
+    const std::vector<Zelle>& spalten = std::ranges::max_element(tabelle, {}, breite)->zellen;
+    const auto spalte = [&](const Zelle& z) {
+      const auto neben = [&](const Zelle& s) {
+        return std::max(s.box.links, z.box.links) - std::min(s.box.rechts, z.box.rechts);
+      };
+      return int(std::ranges::min_element(spalten, {}, neben) - spalten.begin()) + 1;
+    };
+    for (const Reihe& r : tabelle) {
+      if (r.zellen.size() == 1 && r.zellen[0].zeilen.size() > 1) continue;  // perhaps a text between two tables
+      ++_reihen;
+      for (const Zelle& z : r.zellen) {
+        ++_nummer;
+        for (const int i : z.zeilen) _aus[size_t(i)] = {_nummer, _reihen, spalte(z)};
+      }
+    }
+  }
+
+  const std::vector<Satzzeile>& _zeilen;
+  std::vector<Blattzelle> _aus;
+  double _em = 0;
+  int _reihen = 0, _nummer = 0;
+};
+
+}  // namespace
+
+std::vector<Blattzelle> blattzellen(const std::vector<Satzzeile>& zeilen) {
+  constexpr size_t MEISTE = 1000;  // a plan has more
+  if (zeilen.empty() || zeilen.size() > MEISTE) return std::vector<Blattzelle>(zeilen.size());
+  return Blatt(zeilen).lesen();
+}
+
+}  // namespace ostrel
