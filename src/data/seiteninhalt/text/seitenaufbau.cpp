@@ -773,11 +773,14 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
 // Cells without rules can stand as close as words. Where a file writes the blanks in its texts, it has none between two
 // of them, and others begin exactly below each other there.
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
+  constexpr size_t VIELE = 3;  // one text in so many
   const auto mitLeerzeichen = [&](const Textstueck& s) {
     return getrimmt(_texte.von(s.objekt)).find(' ') != std::string::npos;
   };
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
-  return (mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) && anSpaltenkante(s);
+  if (!ohneLeerzeichen(zeile, bis, SPIEL) || !anSpaltenkante(s)) return false;
+  if (mitLeerzeichen(davor) || mitLeerzeichen(s)) return true;
+  return VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
@@ -1463,6 +1466,13 @@ void Seitenaufbau::Leser::spalten() {
     });
     for (const int k : unten[i]) ++oben[size_t(k)];
   }
+  // The last line of an entry can have its price beside it.
+  const auto vorPreis = [&](const Zeile& z, const std::vector<int>& u) {
+    if (u.size() != 2) return false;
+    const Zeile &a = zeilen[size_t(u[0])], &b = zeilen[size_t(u[1])];
+    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && istPreis(b.text) &&
+           std::fabs(a.box.links - z.box.links) < BUENDIG && anschluss(z, a);
+  };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (zeilen[i].spalte >= 0 || zeilen[i].traeger >= 0) continue;
     Spalte s;
@@ -1470,7 +1480,9 @@ void Seitenaufbau::Leser::spalten() {
       zeilen[size_t(k)].spalte = int(_a._spalten.size());
       s.zeilen.push_back(k);
       const std::vector<int>& u = unten[size_t(k)];
-      if (u.size() != 1 || oben[size_t(u[0])] != 1 || zeilen[size_t(u[0])].spalte >= 0) break;
+      if ((u.size() != 1 && !vorPreis(zeilen[size_t(k)], u)) || oben[size_t(u[0])] != 1 ||
+          zeilen[size_t(u[0])].spalte >= 0)
+        break;
     }
     raender(s);
     _a._spalten.push_back(std::move(s));

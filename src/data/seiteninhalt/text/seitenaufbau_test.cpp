@@ -1432,6 +1432,33 @@ TEST(Seitenaufbau, ZellenSoNahWieZeilen) {
     EXPECT_NE(offen.find("|" + zelle + "|"), offen.npos) << zelle << " in " << offen;
 }
 
+// The price stands behind a tab in the last line, wherever that ends.
+TEST(Seitenaufbau, PreisHinterDerLetztenZeile) {
+  const Bytes pdf = seite({{50, 350, "Gedichte aus der Vorstadt, mit einem Nachwort"},
+                           {50, 338, "des Verlegers, einem Verzeichnis aller Namen und"},
+                           {50, 326, "mit acht farbigen Tafeln, sonst wie die polnische"},
+                           {50, 314, "Ausgabe."},
+                           {242, 314, "12,00"},
+                           {50, 294, "Wanderungen am See, mit Karten und Zeichnungen,"},
+                           {50, 282, "durchgesehen und um zwei Wege erweitert, dazu eine"},
+                           {50, 270, "dritte Karte."},
+                           {242, 270, "14,80"}});
+  const std::string ganz =
+      "Gedichte aus der Vorstadt, mit einem Nachwort des Verlegers, einem Verzeichnis aller Namen und mit acht farbigen "
+      "Tafeln, sonst wie die polnische Ausgabe.";
+  EXPECT_EQ(alle(pdf).substr(0, ganz.size() + 1), ganz + "|");
+  const auto hoehe = [](const Bytes& hier, const std::string& wort) {
+    for (const TextObjektInfo& t : texte(hier))
+      if (t.bearbeitungsText().find(wort) != std::string::npos) return std::round(t.rahmen.unten);
+    return -1.0;
+  };
+  const double preis = hoehe(pdf, "12,00"), naechster = hoehe(pdf, "14,80");
+  const Bytes laenger = mit(pdf, "Ausgabe.", "Ausgabe mit einem Brief des Malers an seine Frau in Krakau.").pdf;
+  EXPECT_EQ(hoehe(laenger, "12,00"), preis - 12);
+  EXPECT_EQ(hoehe(laenger, "14,80"), naechster - 12);
+  EXPECT_EQ(hoehe(mit(laenger, " mit einem Brief des Malers an seine Frau in Krakau", "").pdf, "12,00"), preis);
+}
+
 // Four points from the amounts to what is said of them.
 TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
   EXPECT_EQ(alle(seite({{50, 350, "Weber, Anna"},
