@@ -32,13 +32,15 @@ struct Reihe {
 
   // Cells beside others of more lines tell how all of them stand. Where the lines of a page are as far apart as its
   // rows, only what is half a line higher does.
-  bool zeugt(Lage lage) const {
-    return std::ranges::any_of(zellen, [&](const Zelle& z) {
-      const size_t mehr = z.zeilen.size() - std::ranges::min(zellen, {}, anzahl).zeilen.size();
+  int zeugen(Lage lage) const {
+    size_t meiste = 0;
+    for (const Zelle& z : zellen) meiste = std::max(meiste, z.zeilen.size());
+    const auto kuerzere = std::ranges::count_if(zellen, [&](const Zelle& z) {
+      const size_t mehr = meiste - z.zeilen.size();
       return lage == Lage::mitte ? mehr % 2 == 1 : mehr > 0;
     });
+    return lage == Lage::mitte ? int(kuerzere) : int(kuerzere > 0);
   }
-  static size_t anzahl(const Zelle& z) { return z.zeilen.size(); }
 };
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
@@ -171,12 +173,14 @@ class Blatt {
 
   void eintragen(std::vector<Reihe> tabelle, Lage lage) {
     constexpr size_t SPALTEN = 3;
-    constexpr int VOLLE = 3, ZEUGEN = 2;  // rows
+    constexpr int VOLLE = 3, ZEUGEN = 2;  // rows; rows, or cells half a line higher
     const auto breite = [](const Reihe& r) { return r.zellen.size(); };
     while (!tabelle.empty() && breite(tabelle.back()) == 1) tabelle.pop_back();  // the text below
     tabelle.erase(tabelle.begin(), std::ranges::find_if(tabelle, [&](const Reihe& r) { return breite(r) > 1; }));
-    if (std::ranges::count_if(tabelle, [&](const Reihe& r) { return breite(r) >= SPALTEN; }) < VOLLE ||
-        std::ranges::count_if(tabelle, [&](const Reihe& r) { return r.zeugt(lage); }) < ZEUGEN)
+    int zeugen = 0;
+    for (const Reihe& r : tabelle) zeugen += r.zeugen(lage);
+    if (zeugen < ZEUGEN ||
+        std::ranges::count_if(tabelle, [&](const Reihe& r) { return breite(r) >= SPALTEN; }) < VOLLE)
       return;
     const std::vector<Zelle>& spalten = std::ranges::max_element(tabelle, {}, breite)->zellen;
     const auto spalte = [&](const Zelle& z) {
