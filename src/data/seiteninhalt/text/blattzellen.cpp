@@ -20,26 +20,30 @@ struct Zelle {
   PdfRechteck box{};
   double oben = 0, unten = 0;  // the first and the last baseline
 
-  double ort(Lage lage) const {
-    return lage == Lage::unten ? unten : lage == Lage::oben ? oben : (oben + unten) / 2;
-  }
+  double ort(Lage lage) const { return lage == Lage::unten ? unten : lage == Lage::oben ? oben : (oben + unten) / 2; }
 };
 
 struct Reihe {
   std::vector<Zelle> zellen{};  // from left to right
   double oben = -1e9, unten = 1e9;
-  bool ganz = true;  // none stands above another
+  bool ganz = true;                               // none stands above another
+  bool freiDarueber = true, freiDarunter = true;  // with more white above and below than between lines
 
+  // Where all cells have several lines, these can be rows that stand as close.
+  bool fraglich() const {
+    return std::ranges::none_of(zellen, [](const Zelle& z) { return z.zeilen.size() == 1; });
+  }
   // Cells beside others of more lines tell how all of them stand. Where the lines of a page are as far apart as its
   // rows, only what is half a line higher does.
   int zeugen(Lage lage) const {
+    if (fraglich()) return 0;
     size_t meiste = 0;
     for (const Zelle& z : zellen) meiste = std::max(meiste, z.zeilen.size());
     const auto kuerzere = std::ranges::count_if(zellen, [&](const Zelle& z) {
       const size_t mehr = meiste - z.zeilen.size();
       return lage == Lage::mitte ? mehr % 2 == 1 : mehr > 0;
     });
-    return lage == Lage::mitte ? int(kuerzere) : int(kuerzere > 0);
+    return lage == Lage::mitte ? int(kuerzere) : int(kuerzere > 0 && freiDarueber && freiDarunter);
   }
 };
 
@@ -61,17 +65,18 @@ class Blatt {
     constexpr double WEITESTE = 1.5;  // times as far as the next line: labels and products stand further apart
     for (const double schritt : schritte())
       for (const Lage lage : {Lage::unten, Lage::mitte, Lage::oben}) {
-        const double weiss = lage == Lage::mitte ? -MEHR_WEISS : MEHR_WEISS;
-        const std::vector<Zelle> alle = zellen(schritt);
         std::vector<Reihe> tabelle;
-        for (Reihe& r : reihen(lage == Lage::mitte ? geteilt(alle) : alle, lage)) {
-          const double weg = tabelle.empty() ? schritt + MEHR_WEISS + 1 : tabelle.back().unten - r.oben;
-          const bool folgt = weg > schritt + weiss;
+        for (Reihe& r : reihen(geteilt(zellen(schritt), lage), lage)) {
+          const double weg = tabelle.empty() ? 1e9 : tabelle.back().unten - r.oben;
+          const bool folgt = weg > schritt - MEHR_WEISS;
           if (!folgt || !r.ganz || weg > WEITESTE * schritt) {
             if (!folgt) tabelle.pop_back();
             eintragen(std::exchange(tabelle, {}), lage);
           }
-          if (folgt && r.ganz) tabelle.push_back(std::move(r));
+          if (!folgt || !r.ganz) continue;
+          r.freiDarueber = weg > schritt + MEHR_WEISS;
+          if (!r.freiDarueber && !tabelle.empty()) tabelle.back().freiDarunter = false;
+          tabelle.push_back(std::move(r));
         }
         eintragen(tabelle, lage);
       }
@@ -126,9 +131,9 @@ class Blatt {
     return aus;
   }
 
-  // Rounding can leave no more white between two cells than between their lines. But each has its middle where those of
-  // one line stand beside it.
-  std::vector<Zelle> geteilt(const std::vector<Zelle>& zellen) const {
+  // Rounding can leave no more white between two cells than between their lines. But each has its first or last line or
+  // its middle where those of one line stand beside it.
+  std::vector<Zelle> geteilt(const std::vector<Zelle>& zellen, Lage lage) const {
     std::vector<double> orte;  // from the lowest to the highest
     for (const Zelle& z : zellen)
       if (z.zeilen.size() == 1) orte.push_back(z.oben);
@@ -141,7 +146,10 @@ class Blatt {
     for (const Zelle& z : zellen) {
       const auto y = [&](size_t i) { return _zeilen[size_t(z.zeilen[i])].grundlinie; };
       for (size_t von = 0, bis = 0; von < z.zeilen.size(); von = bis) {
-        for (bis = von + 1; bis < z.zeilen.size() && !einzeilig((y(von) + y(bis - 1)) / 2);) ++bis;
+        const auto endet = [&](size_t i) {  // before this line
+          return einzeilig(lage == Lage::mitte ? (y(von) + y(i - 1)) / 2 : y(lage == Lage::oben ? i : i - 1));
+        };
+        for (bis = von + 1; bis < z.zeilen.size() && !endet(bis);) ++bis;
         Zelle& teil = aus.emplace_back(Zelle{{}, _zeilen[size_t(z.zeilen[von])].box, y(von), y(bis - 1)});
         teil.zeilen.assign(z.zeilen.begin() + long(von), z.zeilen.begin() + long(bis));
         for (const int i : teil.zeilen) teil.box = teil.box.vereint(_zeilen[size_t(i)].box);
@@ -179,8 +187,7 @@ class Blatt {
     tabelle.erase(tabelle.begin(), std::ranges::find_if(tabelle, [&](const Reihe& r) { return breite(r) > 1; }));
     int zeugen = 0;
     for (const Reihe& r : tabelle) zeugen += r.zeugen(lage);
-    if (zeugen < ZEUGEN ||
-        std::ranges::count_if(tabelle, [&](const Reihe& r) { return breite(r) >= SPALTEN; }) < VOLLE)
+    if (zeugen < ZEUGEN || std::ranges::count_if(tabelle, [&](const Reihe& r) { return breite(r) >= SPALTEN; }) < VOLLE)
       return;
     const std::vector<Zelle>& spalten = std::ranges::max_element(tabelle, {}, breite)->zellen;
     const auto spalte = [&](const Zelle& z) {
@@ -190,7 +197,7 @@ class Blatt {
       return int(std::ranges::min_element(spalten, {}, neben) - spalten.begin()) + 1;
     };
     for (const Reihe& r : tabelle) {
-      if (r.zellen.size() == 1 && r.zellen[0].zeilen.size() > 1) continue;  // perhaps a text between two tables
+      if (r.fraglich()) continue;
       ++_reihen;
       for (const Zelle& z : r.zellen) {
         ++_nummer;

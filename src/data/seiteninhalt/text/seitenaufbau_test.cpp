@@ -1065,8 +1065,9 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
 // Spreadsheets leave hardly any room between rows, and number each beside the last line of its text.
 TEST(Seitenaufbau, CellsAtTheBottomOfTheirRows) {
   const std::vector<std::vector<std::string>> artikel{
-      {"Lenker Trekking", "2,0 x 47"}, {"Speiche E-Bike"}, {"Kassette Sport 28"}, {"Ritzel Trekking", "2,0 x 47"},
-      {"Felge Sport 28"}, {"Schaltzug", "Standardteil"}, {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
+      {"Lenker Trekking", "2,0 x 47"},  {"Speiche E-Bike"}, {"Kassette Sport 28"},
+      {"Ritzel Trekking", "2,0 x 47"},  {"Felge Sport 28"}, {"Schaltzug", "Standardteil"},
+      {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
   std::string inhalt;
   double y = 380;
   const auto text = [&](double x, const std::string& t) {
@@ -1403,33 +1404,36 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
 }
 
-// Half a line higher and lower than what stands beside them, and as close to the next cell as their lines are.
+// At the top of their rows, in the middle or at the foot, and some as close to the next cell as their lines are.
 TEST(Seitenaufbau, ZellenSoNahWieZeilen) {
-  constexpr double ZEILE = 11.6, WEISS = 0.1;
+  constexpr double ZEILE = 11.6;
   const std::vector<std::array<std::vector<std::string>, 3>> reihen{
       {{{"Max Weber"}, {"Ahornweg 12"}, {"Grobe Feile, feine", "Raspel"}}},
       {{{"Eva Kurz"}, {"Birkenweg 3"}, {"Neue Lampen, alte", "Schirme"}}},
       {{{"Ida Lang"}, {"Buchenweg 7"}, {"Kisten"}}},
       {{{"Otto Klein"}, {"Eichenweg 9"}, {"Kleine Regale, hohe", "Schr\\344nke, tiefe", "Truhen"}}},
       {{{"Rosa Hahn"}, {"Erlenweg 5"}, {"Stoffe"}}}};
-  std::string inhalt;
-  std::vector<std::string> zellen;
-  double oben = 350;
-  for (const auto& reihe : reihen) {
-    const double hoch = double(reihe[2].size()) * ZEILE + WEISS;
-    for (size_t s = 0; s < reihe.size(); ++s) {
-      double y = oben - (hoch - double(reihe[s].size()) * ZEILE) / 2;
-      for (const std::string& zeile : reihe[s]) {
-        inhalt += "BT /F1 10 Tf " + std::to_string(50 + 110 * s) + " " + std::to_string(y) + " Td (" + zeile + ") Tj ET ";
-        y -= ZEILE;
+  for (const double lage : {0.0, 0.5, 1.0}) {
+    std::string inhalt;
+    std::vector<std::string> zellen;
+    double oben = 350;
+    for (const auto& reihe : reihen) {
+      const double hoch = double(reihe[2].size()) * ZEILE + std::array{1.2, 0.5, 0.1}[reihe[2].size() - 1];
+      for (size_t s = 0; s < reihe.size(); ++s) {
+        double y = oben - (hoch - double(reihe[s].size()) * ZEILE) * lage;
+        for (const std::string& zeile : reihe[s]) {
+          inhalt +=
+              "BT /F1 10 Tf " + std::to_string(50 + 110 * s) + " " + std::to_string(y) + " Td (" + zeile + ") Tj ET ";
+          y -= ZEILE;
+        }
+        zellen.push_back(ersetzt(verbunden(reihe[s], " "), "\\344", "ä"));
       }
-      zellen.push_back(ersetzt(verbunden(reihe[s], " "), "\\344", "ä"));
+      oben -= hoch;
     }
-    oben -= hoch;
+    const std::string offen = "|" + alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})) + "|";
+    for (const std::string& zelle : zellen)
+      EXPECT_NE(offen.find("|" + zelle + "|"), offen.npos) << lage << ": " << zelle << " in " << offen;
   }
-  std::string offen = "|" + alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})) + "|";
-  for (const std::string& zelle : zellen)
-    EXPECT_NE(offen.find("|" + zelle + "|"), offen.npos) << zelle << " in " << offen;
 }
 
 // The price stands behind a tab in the last line, wherever that ends.
@@ -1444,7 +1448,8 @@ TEST(Seitenaufbau, PreisHinterDerLetztenZeile) {
                            {50, 270, "dritte Karte."},
                            {242, 270, "14,80"}});
   const std::string ganz =
-      "Gedichte aus der Vorstadt, mit einem Nachwort des Verlegers, einem Verzeichnis aller Namen und mit acht farbigen "
+      "Gedichte aus der Vorstadt, mit einem Nachwort des Verlegers, einem Verzeichnis aller Namen und mit acht "
+      "farbigen "
       "Tafeln, sonst wie die polnische Ausgabe.";
   EXPECT_EQ(alle(pdf).substr(0, ganz.size() + 1), ganz + "|");
   const auto hoehe = [](const Bytes& hier, const std::string& wort) {
