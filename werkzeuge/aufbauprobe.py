@@ -560,7 +560,9 @@ def calc(baum, pfad):
 
     def zelle(teil, anzahl, ort, reihe):
         absaetze = teil.teile if isinstance(teil, Folge) else [teil]
-        texte.extend(Text(a.text, ort + [('folge', i)], None if i else reihe) for i, a in enumerate(absaetze))
+        beginnt = lage == 'top' or len(absaetze) == 1  # beside the others
+        texte.extend(Text(a.text, ort + [('folge', i)], reihe if beginnt and not i else None)
+                     for i, a in enumerate(absaetze))
         stil, *arten = [stile.setdefault(art, f'{art[0]}{len(stile)}') for art in [('c', absaetze[0].lage)] + [
             ('t', a.groesse, a.fett) for a in absaetze]]
         inhalt = ''.join(f'<text:p><text:span text:style-name="{t}">{a.text}</text:span></text:p>'

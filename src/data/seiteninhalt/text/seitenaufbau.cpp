@@ -351,6 +351,7 @@ class Seitenaufbau::Leser {
   std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
   mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
+  mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
   mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -774,13 +775,14 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
 // of them, and others begin exactly below each other there.
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
   constexpr size_t VIELE = 3;  // one text in so many
-  const auto mitLeerzeichen = [&](const Textstueck& s) {
-    return getrimmt(_texte.von(s.objekt)).find(' ') != std::string::npos;
+  const auto mitLeerzeichen = [&](const Textstueck& t) {
+    return getrimmt(_texte.von(t.objekt)).find(' ') != std::string::npos;
   };
+  if (!_mitLeerzeichen)
+    _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
-  if (!ohneLeerzeichen(zeile, bis, SPIEL) || !anSpaltenkante(s)) return false;
-  if (mitLeerzeichen(davor) || mitLeerzeichen(s)) return true;
-  return VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
+  return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
+         anSpaltenkante(s);
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
