@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/blattzellen.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
@@ -257,6 +258,7 @@ class Seitenaufbau::Leser {
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
+  void blattLesen();
   bool glaubhaft(const std::vector<int>& nummern) const;
   bool zerteilteSaetze() const;
   std::vector<std::vector<int>> ketten(const std::vector<int>& nummern) const;
@@ -270,8 +272,10 @@ class Seitenaufbau::Leser {
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
+  bool ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const;
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
+  bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   std::optional<int> ganzeZahl(const Textstueck& s) const;
@@ -354,6 +358,7 @@ class Seitenaufbau::Leser {
   std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
   mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
+  mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
   mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -388,11 +393,41 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   return zellgrenze(davor, s) || korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) ||
-         weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+         engeZelle(zeile, bis) || weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Where the file says nothing, spreadsheets tell it by how even they are.
+void Seitenaufbau::Leser::blattLesen() {
+  std::vector<Satzzeile> gesetzte;
+  std::vector<size_t> nummern;
+  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+    const Zeile& z = _a._zeilen[i];
+    if (z.traeger >= 0) continue;
+    gesetzte.push_back({z.box, z.grundlinie, z.groesse});
+    nummern.push_back(i);
+  }
+  const std::vector<Blattzelle> zellen = blattzellen(gesetzte);
+  if (std::ranges::none_of(zellen, &Blattzelle::reihe)) return;
+  _zeilenorte.assign(_a._zeilen.size(), {});
+  std::map<std::pair<int, bool>, int> verbuende;  // a heading in a cell is a text of its own
+  for (size_t k = 0; k < zellen.size(); ++k) {
+    const Blattzelle& b = zellen[k];
+    if (!b.reihe) continue;
+    Zeile& z = _a._zeilen[nummern[k]];
+    z.verbund = verbuende.try_emplace({b.zelle, fett(z)}, int(verbuende.size()) + 1).first->second;
+    z.reihe = b.reihe;
+    Angabe& o = _zeilenorte[nummern[k]];
+    o.tabelle = 0;
+    o.reihe = b.reihe;
+    o.spalte = b.spalte;
+  }
 }
 
 void Seitenaufbau::Leser::angabenLesen() {
-  if (_orte.empty()) return;
+  if (_orte.empty()) {
+    blattLesen();
+    return;
+  }
   std::vector<Zeile>& zeilen = _a._zeilen;
   _zeilenorte.assign(zeilen.size(), {});
   std::map<int, std::vector<int>> getaggte;
@@ -701,17 +736,24 @@ bool Seitenaufbau::Leser::hatBuchstaben(const Textstueck& s) const {
   return std::ranges::any_of(_texte.zeichenVon(s.objekt), [](char32_t c) { return istLetter({c}) && c > '9'; });
 }
 
+// Whether a text begins so far behind the one before it, with no blank between them.
+bool Seitenaufbau::Leser::ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const {
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
+  return !davor.leer() && !s.leer() && r - l >= breite * em && !_texte.nachLeerzeichen(s.objekt) &&
+         !_texte.schliesstAn(davor, s) && !verdeckteWoerter(s, l - KANTE * em, r + KANTE * em) &&
+         !wieDieAnderen(zeile, bis);
+}
+
 // Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
 // around it, which justified lines stretch.
 bool Seitenaufbau::Leser::wortfremd(const Textstuecke& zeile, size_t bis, double breite) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
-  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
-  if (davor.leer() || s.leer() || r - l < breite * em || _texte.nachLeerzeichen(s.objekt) ||
-      _texte.schliesstAn(davor, s) || verdeckteWoerter(s, l - KANTE * em, r + KANTE * em) || wieDieAnderen(zeile, bis))
-    return false;
-  return std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
-    return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) { return luecke > r - l - SPIEL * em; });
-  });
+  return ohneLeerzeichen(zeile, bis, breite) && std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
+           return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) {
+             return luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
+           });
+         });
 }
 
 // Headings of a table with nothing below them that tells where its columns end, a caption beside another one: the file
@@ -735,6 +777,20 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
         }))
       return false;
   return true;
+}
+
+// Cells without rules can stand as close as words. Where a file writes the blanks in its texts, it has none between two
+// of them, and others begin exactly below each other there.
+bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
+  constexpr size_t VIELE = 3;  // one text in so many
+  const auto mitLeerzeichen = [&](const Textstueck& t) {
+    return getrimmt(_texte.von(t.objekt)).find(' ') != std::string::npos;
+  };
+  if (!_mitLeerzeichen)
+    _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
+         anSpaltenkante(s);
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
@@ -1452,6 +1508,13 @@ void Seitenaufbau::Leser::spalten() {
     });
     for (const int k : unten[i]) ++oben[size_t(k)];
   }
+  // The last line of an entry can have its price beside it.
+  const auto vorPreis = [&](const Zeile& z, const std::vector<int>& u) {
+    if (u.size() != 2) return false;
+    const Zeile &a = zeilen[size_t(u[0])], &b = zeilen[size_t(u[1])];
+    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && istPreis(b.text) &&
+           std::fabs(a.box.links - z.box.links) < BUENDIG && anschluss(z, a);
+  };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (zeilen[i].spalte >= 0 || zeilen[i].traeger >= 0) continue;
     Spalte s;
@@ -1459,7 +1522,9 @@ void Seitenaufbau::Leser::spalten() {
       zeilen[size_t(k)].spalte = int(_a._spalten.size());
       s.zeilen.push_back(k);
       const std::vector<int>& u = unten[size_t(k)];
-      if (u.size() != 1 || oben[size_t(u[0])] != 1 || zeilen[size_t(u[0])].spalte >= 0) break;
+      if ((u.size() != 1 && !vorPreis(zeilen[size_t(k)], u)) || oben[size_t(u[0])] != 1 ||
+          zeilen[size_t(u[0])].spalte >= 0)
+        break;
     }
     raender(s);
     _a._spalten.push_back(std::move(s));

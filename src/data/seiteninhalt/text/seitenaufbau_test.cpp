@@ -1508,6 +1508,86 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
 }
 
+// At the top of their rows, in the middle or at the foot, and some as close to the next cell as their lines are.
+TEST(Seitenaufbau, ZellenSoNahWieZeilen) {
+  constexpr double ZEILE = 11.6;
+  const std::vector<std::array<std::vector<std::string>, 3>> reihen{
+      {{{"Max Weber"}, {"Ahornweg 12"}, {"Grobe Feile, feine", "Raspel"}}},
+      {{{"Eva Kurz"}, {"Birkenweg 3"}, {"Neue Lampen, alte", "Schirme"}}},
+      {{{"Ida Lang"}, {"Buchenweg 7"}, {"Kisten"}}},
+      {{{"Otto Klein"}, {"Eichenweg 9"}, {"Kleine Regale, hohe", "Schr\\344nke, tiefe", "Truhen"}}},
+      {{{"Rosa Hahn"}, {"Erlenweg 5"}, {"Stoffe"}}}};
+  for (const double lage : {0.0, 0.5, 1.0}) {
+    std::string inhalt;
+    std::vector<std::string> zellen;
+    double oben = 350;
+    for (const auto& reihe : reihen) {
+      const double hoch = double(reihe[2].size()) * ZEILE + std::array{1.2, 0.5, 0.1}[reihe[2].size() - 1];
+      for (size_t s = 0; s < reihe.size(); ++s) {
+        double y = oben - (hoch - double(reihe[s].size()) * ZEILE) * lage;
+        for (const std::string& zeile : reihe[s]) {
+          inhalt +=
+              "BT /F1 10 Tf " + std::to_string(50 + 110 * s) + " " + std::to_string(y) + " Td (" + zeile + ") Tj ET ";
+          y -= ZEILE;
+        }
+        zellen.push_back(ersetzt(verbunden(reihe[s], " "), "\\344", "ä"));
+      }
+      oben -= hoch;
+    }
+    const std::string offen = "|" + alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})) + "|";
+    for (const std::string& zelle : zellen)
+      EXPECT_NE(offen.find("|" + zelle + "|"), offen.npos) << lage << ": " << zelle << " in " << offen;
+  }
+}
+
+// The price stands behind a tab in the last line, wherever that ends.
+TEST(Seitenaufbau, PreisHinterDerLetztenZeile) {
+  const Bytes pdf = seite({{50, 350, "Gedichte aus der Vorstadt, mit einem Nachwort"},
+                           {50, 338, "des Verlegers, einem Verzeichnis aller Namen und"},
+                           {50, 326, "mit acht farbigen Tafeln, sonst wie die polnische"},
+                           {50, 314, "Ausgabe."},
+                           {242, 314, "12,00"},
+                           {50, 294, "Wanderungen am See, mit Karten und Zeichnungen,"},
+                           {50, 282, "durchgesehen und um zwei Wege erweitert, dazu eine"},
+                           {50, 270, "dritte Karte."},
+                           {242, 270, "14,80"}});
+  const std::string ganz =
+      "Gedichte aus der Vorstadt, mit einem Nachwort des Verlegers, einem Verzeichnis aller Namen und mit acht "
+      "farbigen "
+      "Tafeln, sonst wie die polnische Ausgabe.";
+  EXPECT_EQ(alle(pdf).substr(0, ganz.size() + 1), ganz + "|");
+  const auto hoehe = [](const Bytes& hier, const std::string& wort) {
+    for (const TextObjektInfo& t : texte(hier))
+      if (t.bearbeitungsText().find(wort) != std::string::npos) return std::round(t.rahmen.unten);
+    return -1.0;
+  };
+  const double preis = hoehe(pdf, "12,00"), naechster = hoehe(pdf, "14,80");
+  const Bytes laenger = mit(pdf, "Ausgabe.", "Ausgabe mit einem Brief des Malers an seine Frau in Krakau.").pdf;
+  EXPECT_EQ(hoehe(laenger, "12,00"), preis - 12);
+  EXPECT_EQ(hoehe(laenger, "14,80"), naechster - 12);
+  EXPECT_EQ(hoehe(mit(laenger, " mit einem Brief des Malers an seine Frau in Krakau", "").pdf, "12,00"), preis);
+}
+
+// Four points from the amounts to what is said of them.
+TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
+  EXPECT_EQ(alle(seite({{50, 350, "Weber, Anna"},
+                        {172, 350, "4,50 \\200"},
+                        {204, 350, "kommt morgen"},
+                        {50, 334, "Kurz, Eva"},
+                        {168, 334, "bezahlt"},
+                        {204, 334, "in bar"},
+                        {50, 318, "Lang, Ida"},
+                        {172, 318, "3,20 \\200"},
+                        {50, 302, "Klein, Otto"},
+                        {172, 302, "6,00 \\200"},
+                        {204, 302, "fehlt noch"},
+                        {50, 286, "Hahn, Rosa"},
+                        {172, 286, "4,50 \\200"},
+                        {204, 286, "per Brief"}})),
+            "Weber, Anna|4,50 €|kommt morgen|Kurz, Eva|bezahlt|in bar|Lang, Ida|3,20 €|Klein, Otto|6,00 €|fehlt noch|"
+            "Hahn, Rosa|4,50 €|per Brief");
+}
+
 // ---------------------------------------------------------------- what the file says
 
 // Each group of lines is one "P".
