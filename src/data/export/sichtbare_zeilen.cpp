@@ -682,6 +682,7 @@ class Tabellen {
 
   // Rows of several lines are those that people copy: each cell is one text, and all stand side by side.
   void reihenVerbinden(std::vector<Zeile>& zeilen) const {
+    std::vector<Zeile> weitere;
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
       for (const GanzeZelle& zelle : reihe.zellen) {
@@ -697,12 +698,20 @@ class Tabellen {
               teil->bis = teil->von;
             }
           }
-        if (!anfang || std::ranges::find(ganze, anfang) != ganze.end()) continue;
+        if (!anfang) continue;
+        if (std::ranges::count(ganze, anfang)) {  // a wide heading runs into the next one
+          Zeile& eigene = weitere.emplace_back(*anfang);
+          eigene.von = aufrecht(eigene.viertel).rahmen(_text->tinte[zelle.zeilen.front().first]).links;
+          eigene.text = zuUtf8(zelle.text);
+          anfang->bis = std::min(anfang->bis, eigene.von);
+          continue;
+        }
         anfang->text = zuUtf8(zelle.text);
         ganze.push_back(anfang);
       }
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
+    std::ranges::move(weitere, std::back_inserter(zeilen));
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
 
