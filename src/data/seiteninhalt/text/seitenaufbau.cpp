@@ -414,7 +414,8 @@ void Seitenaufbau::Leser::blattLesen() {
     const Blattzelle& b = zellen[k];
     if (!b.reihe) continue;
     Zeile& z = _a._zeilen[nummern[k]];
-    z.verbund = verbuende.try_emplace({b.zelle, fett(z)}, int(verbuende.size()) + 1).first->second;
+    z.verbund =
+        verbuende.try_emplace({b.zelle, durchweg(z, &SchriftStil::fett)}, int(verbuende.size()) + 1).first->second;
     z.reihe = b.reihe;
     Angabe& o = _zeilenorte[nummern[k]];
     o.tabelle = 0;
