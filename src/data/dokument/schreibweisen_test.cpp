@@ -56,6 +56,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {anders, "20091", "wurde 2009¹ stillgelegt", ""},
       {aehnlich, "Żółkiewski", "Herr Zolkiewski", ""},
       {aehnlich, "Müller", "Frau MUELLER", ""},
+      {aehnlich, "Kjaer", "Herr Kjær", ""},
+      {aehnlich, "Jørgensen", "Frau Joergensen", ""},
       {aehnlich, "Ada Lovelace", "Lovelace, Ada", ""},
       {aehnlich, "Ada Lovelace", "Sehr geehrte Frau Lovelace,", ""},
       {aehnlich, "Ada Lovelace", "Lovelaces Konto", ""},

@@ -485,11 +485,10 @@ class Tabellen {
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
-                                                   z.von < luecke.first && luecke.first < luecke.second + BERUEHRT &&
-                                                   luecke.second < z.bis &&
-                                                   !vonAnderer(zeilen, z, g.letzter, g.davor.mitte()) &&
-                                                   !vonAnderer(zeilen, z, g.erster, g.danach.mitte()))
+          if (const auto luecke = g.in(z.viertel);
+              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first &&
+              luecke.first < luecke.second + BERUEHRT && luecke.second < z.bis &&
+              !vonAnderer(zeilen, z, g.letzter, g.davor.mitte()) && !vonAnderer(zeilen, z, g.erster, g.danach.mitte()))
             luecken.push_back(luecke);
       std::ranges::sort(luecken);
       if (luecken.empty()) {
@@ -520,9 +519,9 @@ class Tabellen {
     }
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
-    koepfeRuecken(zeilen);
     zellenVerbinden(zeilen);
     reihenVerbinden(zeilen);
+    koepfeRuecken(zeilen);  // later no line would be found by its letters
     worteStrecken(zeilen);
   }
 

@@ -25,7 +25,9 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Die Eheleute Huber", "An Huber", "die Lage"},
            {"Sabine Schön", "mailto:s.schoen@example.org", "schon erledigt"},
            {"Frau Müller-Lanz", "Vollmacht_Mueller-Lanz.pdf", "Muell"},
-           {"Yılmaz Özdoğan", "ozdogan@example.org", "Dogan"}}) {
+           {"Yılmaz Özdoğan", "ozdogan@example.org", "Dogan"},
+           {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
+           {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
     const GeschwaerzterText text({f.geschwaerzt});
     EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
     EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;
