@@ -402,6 +402,10 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
       {"BT /F2 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET",
        {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>"},
        "KATHARINA OTT"},
+      {"BT /F2 18 Tf 4 Tc 50 100 Td (WAH) Tj ET BT /F2 18 Tf 4 Tc 104 100 Td (LVOR) Tj ET "
+       "BT /F2 18 Tf 4 Tc 169 100 Td (SCH) Tj ET BT /F2 18 Tf 4 Tc 219 100 Td (LAG) Tj ET",
+       {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"},
+       "WAHLVORSCHLAG"},
   };
   for (const auto& [inhalt, objekte, soll] : faelle) {
     const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}}, objekte);
