@@ -103,7 +103,7 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
     if (lauf != _lauf) co_return;
     if (seite && seite->ungelesen) _ungelesene.insert(index);
     const Seitentext hier = seite && !seite->text->fullText.empty() ? seite->text : nullptr;
-    constexpr size_t WENIG = 100;
+    constexpr size_t WENIG = 250;  // photos have captions
     if (!hier || hier->fullText.size() < WENIG) _textarme.insert(index);
     const Seitentext davor = index > 0 ? vorige : nullptr, danach = index + 1 == anfang ? erste : nullptr;
     vorige = hier;

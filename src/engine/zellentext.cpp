@@ -319,17 +319,25 @@ class Randzellen {
       : _text(text), _spalten(spalten), _unten(unten) {
     constexpr size_t NAH = 120;        // cells
     constexpr int FUSS = 1, KOPF = 2;  // lines of its column that may stand between: a footer, headings
+    constexpr int MEISTE = 12;         // lines of any kind: below a title stands the rest of the page
     const size_t n = std::min(_ketten.size(), NAH), ab = unten ? _ketten.size() - n : 0;
     const std::span nahe = std::span(_ketten).subspan(ab, n);
     for (const Zellenkette& k : nahe) {
       const Zelle& hier = rand(k);
       const bool inTabelle =  // on the next page its lines may stand alone
           !unten || endetZelle(text, spalten, hier.bis) || (hier.von > 0 && endetZelle(text, spalten, hier.von - 1));
-      const auto weiterAussen = [&](const Zellenkette& andere) {
-        const Zelle& z = rand(andere);
-        return buendig(z, hier) && (unten ? z.kasten.oben < hier.kasten.unten : z.kasten.unten > hier.kasten.oben);
+      const auto weiterAussen = [&](const Zelle& z) {
+        return unten ? z.kasten.oben < hier.kasten.unten : z.kasten.unten > hier.kasten.oben;
       };
-      if (inTabelle && std::ranges::count_if(nahe, weiterAussen) <= (unten ? FUSS : KOPF)) ketten.push_back(&k);
+      const auto inSpalte = [&](const Zellenkette& andere) {
+        return buendig(rand(andere), hier) && weiterAussen(rand(andere));
+      };
+      const auto imWeg = [&](const Zelle& z) {
+        return z.kasten.links < hier.kasten.rechts && hier.kasten.links < z.kasten.rechts && weiterAussen(z);
+      };
+      if (inTabelle && std::ranges::count_if(nahe, inSpalte) <= (unten ? FUSS : KOPF) &&
+          std::ranges::count_if(_zellen, imWeg) <= MEISTE)
+        ketten.push_back(&k);
     }
   }
 

@@ -66,12 +66,13 @@ std::u16string ohneAkzente(std::u16string_view text) {
 }
 
 std::u16string ohneUmlaute(std::u16string_view text) {
+  constexpr std::u16string_view EINE = u"äöüÄÖÜæœøÆŒØåÅ", ERSTE = u"aouAOUaooAOOaA", ZWEITE = u"eeeeeeeeeeeeaa";
   std::u16string aus;
   aus.reserve(text.size() + text.size() / 16);
   for (const char16_t c : text) {
-    const size_t i = std::u16string_view(u"äöüÄÖÜ").find(c);
-    aus += i == std::u16string_view::npos ? c : u"aouAOU"[i];
-    if (i != std::u16string_view::npos) aus += u'e';
+    const size_t i = c < 0x80 ? EINE.npos : EINE.find(c);
+    aus += i == EINE.npos ? c : ERSTE[i];
+    if (i != EINE.npos) aus += ZWEITE[i];
   }
   return aus;
 }

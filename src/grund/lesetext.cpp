@@ -98,22 +98,26 @@ size_t hinterZitatzeichen(std::u16string_view t, size_t i) {
   return bis;
 }
 
-// What was quoted, without these marks: names go on behind them.
-Lesetext ohneZitatzeichen(std::u16string_view t, Zeilenende zeilenende) {
-  std::u16string rest;
-  std::vector<int> orte;
-  for (size_t i = 0; i < t.size(); ++i) {
-    rest += t[i];
-    orte.push_back(int(i));
-    if (zeilenumbruch(t[i]) || t[i] == TRENNMARKE) i = hinterZitatzeichen(t, i + 1) - 1;
-  }
-  Lesetext aus = lesetext(rest, zeilenende);
-  for (int& s : aus.stelle) s = orte[size_t(s)];
-  for (int& e : aus.ende) e = orte[size_t(e) - 1] + 1;
+Lesetext zitatGelesen(std::u16string_view t, Zeilenende zeilenende) {
+  const Lesetext rest = ohneZitatzeichen(t);
+  Lesetext aus = lesetext(rest.text, zeilenende);
+  for (int& s : aus.stelle) s = rest.stelle[size_t(s)];
+  for (int& e : aus.ende) e = rest.ende[size_t(e) - 1];
   return aus;
 }
 
 }  // namespace
+
+Lesetext ohneZitatzeichen(std::u16string_view text) {
+  Lesetext aus;
+  for (size_t i = 0; i < text.size(); ++i) {
+    aus.text += text[i];
+    aus.stelle.push_back(int(i));
+    aus.ende.push_back(int(i) + 1);
+    if (zeilenumbruch(text[i]) || text[i] == TRENNMARKE) i = hinterZitatzeichen(text, i + 1) - 1;
+  }
+  return aus;
+}
 
 Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
   Lesetext aus;
@@ -151,8 +155,8 @@ std::vector<Lesetext> lesarten(std::u16string_view text) {
     if (std::ranges::none_of(aus, [&](const Lesetext& l) { return l.text == neu.text; })) aus.push_back(std::move(neu));
   };
   if (text.find(u"\n>") != text.npos) {
-    dazu(ohneZitatzeichen(text, Zeilenende::leer));
-    dazu(ohneZitatzeichen(text, Zeilenende::getrennt));
+    dazu(zitatGelesen(text, Zeilenende::leer));
+    dazu(zitatGelesen(text, Zeilenende::getrennt));
   }
   size_t i = 0;
   while (i < text.size() && !amEnde(i)) ++i;

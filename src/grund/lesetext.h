@@ -20,6 +20,8 @@ enum class Zeilenende {
   verbunden,  // nothing behind a hyphen or a slash: "123-45-|6789"
 };
 Lesetext lesetext(std::u16string_view text, Zeilenende zeilenende = Zeilenende::leer);
+// As it stands, without the marks that mails put before quoted lines: names and numbers go on behind them.
+Lesetext ohneZitatzeichen(std::u16string_view text);
 std::vector<Lesetext> lesarten(std::u16string_view text);  // all that differ from one another
 
 using Stellenliste = std::vector<std::pair<int, int>>;  // from … to in a page's text, in its order

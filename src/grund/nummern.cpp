@@ -350,6 +350,30 @@ std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen)
              std::move(ziffern));
 }
 
+namespace {
+
+// "L-AB 1234" as "L AB 1234" and "LAB1234": numbers of cars, files and parts. Nothing for other texts.
+std::string inBeliebigenGruppen(std::string_view text) {
+  constexpr auto WENIGSTE_ZEICHEN = 2, MEISTE = 20;
+  const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
+  const auto buchstabe = [](char c) { return c >= 'a' && c <= 'z'; };
+  const auto trennt = [](char c) { return c == ' ' || c == '-' || c == '/' || c == '.'; };
+  if (text.size() > MEISTE || std::ranges::count_if(text, ziffer) < WENIGSTE_ZEICHEN ||
+      std::ranges::count_if(text, buchstabe) < WENIGSTE_ZEICHEN ||
+      !std::ranges::all_of(text, [&](char c) { return ziffer(c) || buchstabe(c) || trennt(c); }))
+    return {};
+  std::string aus;
+  char davor = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (trennt(text[i])) continue;
+    if (davor && (trennt(text[i - 1]) || ziffer(davor) != ziffer(text[i]))) aus += "[ \\-/.]{0,3}";
+    aus += davor = text[i];
+  }
+  return aus;
+}
+
+}  // namespace
+
 std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
   constexpr size_t KUERZESTE = 5, ORTSNUMMER = 6, KONTO = 10;
   if (ohneZiffern(begriff)) return {};
@@ -379,7 +403,8 @@ std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
       ohneVorwahl.push_back(allein(std::string_view(telefon->nummer).substr(vorwahl)));
     return musterAus(ohneVorwahl);
   }
-  return {};
+  const std::string kennzeichen = inBeliebigenGruppen(text);
+  return kennzeichen.empty() ? std::nullopt : musterAus({ganze(kennzeichen)});
 }
 
 }  // namespace ostrel

@@ -15,6 +15,7 @@ constexpr size_t WORTE = 80;                       // around the place where the
 
 struct Ende {
   size_t ort, danach;  // where the text ends, and behind its hyphen
+  bool nah;            // among the last lines
 };
 
 std::vector<Ende> enden(std::u16string_view text, size_t textende) {
@@ -24,12 +25,13 @@ std::vector<Ende> enden(std::u16string_view text, size_t textende) {
       std::min(text.size() - std::min(text.size(), DARUNTER), textende - std::min<size_t>(textende, 1));
   for (size_t i = text.size(); i > letzte; --i) {
     const bool marke = i < text.size() && text[i] == TRENNMARKE, amEnde = i == text.size() || text[i] == u'\n';
+    const bool nah = zeilen < ZEILEN || i == textende;
     if (marke)
-      aus.push_back({i, i + 1});
+      aus.push_back({i, i + 1, nah});
     else if (amEnde && istTrennstrich(text[i - 1]))
-      aus.push_back({i - 1, i});
-    else if (amEnde && (zeilen < ZEILEN || i == textende))
-      aus.push_back({i, i});
+      aus.push_back({i - 1, i, nah});
+    else if (amEnde && nah)
+      aus.push_back({i, i, nah});
     zeilen += marke || amEnde;
   }
   return aus;
@@ -55,11 +57,16 @@ std::optional<Seitenwechsel> ueberSeiten(std::u16string_view erste, std::u16stri
     size_t zeilen = 0;
     for (size_t anfang = 0; anfang < std::min(zweite.size(), DARUEBER); ++anfang) {
       if (anfang > 0 && zweite[anfang - 1] != u'\n') continue;
-      if (!offen && ++zeilen > ZEILEN) break;
+      const bool nah = ++zeilen <= ZEILEN && e.nah;
+      if (!offen && !nah) break;
       std::u16string text(erste.substr(von, weiter - 1));
       text += u'\n';
       text += zweite.substr(anfang, WORTE);
-      if (const auto t = darueber(finden(text), ende, weiter))
+      const auto t = darueber(finden(text), ende, weiter);
+      if (!t) continue;
+      // An address in the head of the next page needs no word that was divided somewhere above.
+      const std::pair ohneAnfang(0, int(t->second - weiter));
+      if (nah || !std::ranges::count(finden(zweite.substr(anfang, WORTE)), ohneAnfang))
         return Seitenwechsel{{von + t->first, e.danach},
                              {anfang, anfang + t->second - weiter},
                              text.substr(t->first, t->second - t->first)};

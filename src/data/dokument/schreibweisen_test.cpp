@@ -60,6 +60,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {anders, "20091", "wurde 2009¹ stillgelegt", ""},
       {aehnlich, "Żółkiewski", "Herr Zolkiewski", ""},
       {aehnlich, "Müller", "Frau MUELLER", ""},
+      {aehnlich, "Kjaer", "Herr Kjær", ""},
+      {aehnlich, "Jørgensen", "Frau Joergensen", ""},
       {aehnlich, "Ada Lovelace", "Lovelace, Ada", ""},
       {aehnlich, "Ada Lovelace", "Sehr geehrte Frau Lovelace,", ""},
       {aehnlich, "Ada Lovelace", "Lovelaces Konto", ""},
@@ -129,6 +131,9 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {nichtErsetzt, "2024", "2024,50 EUR", "2024"},
       {gleich, "2024", "am 12.03.2024, 15 Uhr", "2024"},
       // accounts and other numbers
+      {aehnlich, "L-AB 1234", "Pkw L AB 1234, rot", ""},
+      {aehnlich, "L AB 1234", "Pkw LAB1234", ""},
+      {anders, "L-AB 1234", "Pkw L AB 12345", ""},
       {gleich, "DE89370400440532013000", "IBAN: DE89 3704 0044 0532 0130 00.", "DE89 3704 0044 0532 0130 00"},
       {gleich, "de89 3704 0044 0532 0130 00", "DE89-3704-0044-0532-0130-00", "DE89-3704-0044-0532-0130-00"},
       {nichtErsetzt, "DE89370400440532013000", "Miete DE89 3704 0044 0532 01\tMai", "DE89 3704 0044 0532 01"},

@@ -25,9 +25,7 @@ bool wortzeichen(char16_t z) { return ziffer(z) || grossbuchstabe(z) || (z >= 'a
 // Unit for unit: every kind of blank is one, every kind of hyphen and of apostrophe, and the digits of all scripts.
 std::u16string vereinheitlicht(std::u16string_view text) {
   std::u16string aus(text);
-  for (size_t i = 0; i < aus.size(); ++i) {
-    char16_t& z = aus[i];
-    if (z == '>' && i > 0 && aus[i - 1] == '\n') z = ' ';  // a mail quotes another one
+  for (char16_t& z : aus) {
     if (const int32_t wert = z < 0x600 ? -1 : u_charDigitValue(z); wert >= 0) z = char16_t('0' + wert);
     if (z == 0xA0 || z == 0x202F || z == 0x3000 || (z >= 0x2000 && z <= 0x200B)) z = ' ';
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
@@ -738,6 +736,12 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
     if (ziffern != text) muster(ziffern);
     if (suche.muster.contains(SchwaerzMuster::iban))
       std::ranges::copy(verleseneIbans(ziffern), std::back_inserter(gefunden));
+  }
+  if (const Lesetext zitat = ohneZitatzeichen(roh); !suche.muster.empty() && zitat.text.size() < roh.size()) {
+    MusterSuche ohneBegriff = suche;
+    ohneBegriff.begriff.clear();
+    for (const TextStelle& s : musterBereiche(zitat.text, ohneBegriff))
+      gefunden.push_back({size_t(zitat.stelle[s.von]), size_t(zitat.ende[s.bis - 1])});
   }
   std::ranges::sort(gefunden);
   Stellen aus;

@@ -210,6 +210,15 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
        "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"})));
   EXPECT_EQ(abwarten(musterSuchen(stumm->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
+  // Photos with a caption: what can be read on them was not searched. A logo above a letter is none.
+  const auto foto = [&](const std::string& breite, const std::string& text) {
+    return Testseite{"q " + breite + " 0 0 400 50 300 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q BT /F1 9 Tf 9 99 Td (" +
+                     text + ") Tj ET"};
+  };
+  const std::string lang(30, 'x');
+  const auto fotos = abwarten(PdfDocument::openData(
+      testPdf({foto("500", "Bild 1: " + lang + lang + " Kennzeichen L-KM 4711"), foto("90", "Brief " + lang + lang)})));
+  EXPECT_EQ(abwarten(musterSuchen(fotos->pages(), {.begriff = "L-KM 4711"})).nichtDurchsucht, std::set<int>{0});
   std::string striche;  // letters of a plan
   for (int i = 0; i < 60; ++i) striche += std::to_string(9 + 5 * i) + " 99 m " + std::to_string(12 + 5 * i) + " 109 l ";
   const auto plan = abwarten(PdfDocument::openData(testPdf({{striche + "S"}, {"9 99 m 99 99 l S"}})));
@@ -255,7 +264,8 @@ TEST(SchwaerzMuster, AccountsGoOnOnTheNextPage) {
 }
 
 TEST(SchwaerzMuster, ShortNamesAreNoPartsOfOtherWords) {
-  const std::u16string text = u"Ben und Bens Eltern haben BEN ebenso geschrieben, Ebenso: annaben@post.example, KrügerBen";
+  const std::u16string text =
+      u"Ben und Bens Eltern haben BEN ebenso geschrieben, Ebenso: annaben@post.example, KrügerBen";
   const auto anzahl = [&](const char* begriff) { return musterBereiche(text, {.begriff = begriff}).size(); };
   EXPECT_EQ(anzahl("Ben"), 5u);
   EXPECT_EQ(anzahl("ben"), 9u);

@@ -187,10 +187,11 @@ Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::sh
 
 namespace {
 
-// Scans, and plans whose letters are drawn as lines. `zeichen`: the letters that could be read.
-bool bildseite(FPDF_PAGE seite, ptrdiff_t zeichen) {
-  constexpr ptrdiff_t WENIGE = 50, EIN_NAME = 100;  // letters; lines and curves
-  constexpr int ZEICHNUNG = 5;                      // of those for each letter: diagrams in reports have fewer
+// Scans, photos with their captions, and plans whose letters are drawn as lines. `zeichen`: the letters that could be
+// read; `erkannt`: by text recognition, in the pictures.
+bool bildseite(FPDF_PAGE seite, ptrdiff_t zeichen, bool erkannt) {
+  constexpr ptrdiff_t WENIGE = 50, BESCHRIFTUNG = 200, EIN_NAME = 100;  // letters; lines and curves
+  constexpr int ZEICHNUNG = 5;  // of those for each letter: diagrams in reports have fewer
   const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
   float bilder = 0;
   ptrdiff_t linien = 0;
@@ -209,7 +210,8 @@ bool bildseite(FPDF_PAGE seite, ptrdiff_t zeichen) {
         ansehen(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)));
     if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
   }
-  return (zeichen <= WENIGE && bilder > 0.5F * blatt) || linien > std::max(EIN_NAME, ZEICHNUNG * zeichen);
+  const bool fotos = !erkannt && zeichen <= BESCHRIFTUNG && bilder > 0.3F * blatt;
+  return fotos || (zeichen <= WENIGE && bilder > 0.5F * blatt) || linien > std::max(EIN_NAME, ZEICHNUNG * zeichen);
 }
 
 // One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
@@ -225,10 +227,10 @@ bool unlesbar(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
 Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
   if (!text) co_return true;
   const auto zeichen = std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; });
-  co_return co_await aufSeiteMitDokument(std::move(seite),
-                                         [zeichen](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-                                           return unlesbar(s, nutzung, index) || bildseite(s, zeichen);
-                                         });
+  co_return co_await aufSeiteMitDokument(
+      std::move(seite), [zeichen, erkannt = text->erkannt](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+        return unlesbar(s, nutzung, index) || bildseite(s, zeichen, erkannt);
+      });
 }
 
 }  // namespace

@@ -402,6 +402,10 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
       {"BT /F2 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET",
        {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>"},
        "KATHARINA OTT"},
+      {"BT /F2 18 Tf 4 Tc 50 100 Td (WAH) Tj ET BT /F2 18 Tf 4 Tc 104 100 Td (LVOR) Tj ET "
+       "BT /F2 18 Tf 4 Tc 169 100 Td (SCH) Tj ET BT /F2 18 Tf 4 Tc 219 100 Td (LAG) Tj ET",
+       {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"},
+       "WAHLVORSCHLAG"},
   };
   for (const auto& [inhalt, objekte, soll] : faelle) {
     const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}}, objekte);
@@ -1088,6 +1092,37 @@ TEST(ExcelExport, UeberschriftenUeberEngenSpalten) {
   for (const char* zelle : {">Bisheriger Wohnort<", ">Land<", ">Galizien<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
   EXPECT_EQ(blatt.find("<c r=\"E"), std::string::npos) << blatt;
+}
+
+// Redacted sentences have gaps above a table: no word of them is lost, and none comes twice.
+TEST(ExcelExport, SaetzeMitLueckenUeberTabellen) {
+  std::string inhalt;
+  const auto text = [&](double x, double y, const std::string& t) {
+    inhalt += "BT /F1 9 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  text(57, 576, "Werkstatt Ott. Anwesend waren der Halter");
+  text(118, 564, ", dessen Ehefrau Sabine");
+  text(346, 564, "und der Meister Ott. Herr");
+  text(57, 552,
+       "Grundstueck Eisenbahnweg 77 gefahren. Die Zeugin, die auf der anderen Seite der Strasse stand und wartet");
+  text(57, 540, "\\(erreichbar unter");
+  text(276, 540, ", mobil");
+  text(474, 540, ",");
+  text(138, 528, "\\) sagt dies; ihre Bankverbindung ist bekannt.");
+  text(57, 516, "Kosten: unbekannt.");
+  const std::vector<std::vector<std::string>> reihen{{"Pos.", "Arbeit", "AW", "Satz", "Betrag"},
+                                                     {"1", "Stossstange ersetzen", "14", "12,80", "179,20"},
+                                                     {"2", "Lack", "22", "12,80", "281,60"},
+                                                     {"3", "Licht", "40", "14,10", "564,00"}};
+  constexpr std::array<double, 5> ORTE{59, 95, 416, 446, 490};
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t s = 0; s < ORTE.size(); ++s) text(ORTE.at(s), 502 - 14 * double(i), reihen[i][s]);
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* wort : {"erreichbar", "mobil", "Sabine", "Meister", "sagt dies"}) {
+    const size_t ort = blatt.find(wort);
+    EXPECT_NE(ort, std::string::npos) << wort << "\n" << blatt;
+    EXPECT_EQ(blatt.find(wort, ort + 1), std::string::npos) << wort << "\n" << blatt;
+  }
 }
 
 TEST(ExcelExport, MehrereTabellenUntereinander) {

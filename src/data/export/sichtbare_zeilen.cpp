@@ -367,6 +367,15 @@ bool zerrissen(const std::string& text) {
   return worte >= WENIGSTE && buchstaben < KURZ * worte;
 }
 
+// The same of short headings, which the page reads as one or two words: "WAH LVOR SCH LAGE".
+bool zerrissen(const std::string& text, const std::string& gelesen) {
+  constexpr size_t WENIGSTE = 3;
+  const size_t worte = woerter(text).size();
+  return worte >= WENIGSTE && 2 * woerter(gelesen).size() <= worte &&
+         std::ranges::none_of(text, [](char c) { return c >= '0' && c <= '9'; }) &&
+         ersetzt(text, " ", "") == ersetzt(gelesen, " ", "");
+}
+
 // PDFium leaves out the second of two equal letters where it takes it for a shadow: "Wite" in letters of banks.
 bool fehltZweiter(const std::string& text, const std::string& gelesen) {
   const auto buchstaben = [](const std::string& t) {
@@ -512,8 +521,8 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   for (Zeile& z : zeilen) {
     if (z.viertel == SCHRAEG) continue;
     std::string text = mitFussnote(lesung, zeilen, z, getrimmt(lesung.bei(zeilen, z)));
-    const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text) ||
-                        std::ranges::any_of(zuUtf16(text), istHochgestellt);
+    const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || zerrissen(z.text, text) ||
+                        fehltZweiter(z.text, text) || std::ranges::any_of(zuUtf16(text), istHochgestellt);
     if (anders && !text.empty()) z.text = std::move(text);
   }
   // Vowel points that the file draws apart are told with their letters.
@@ -623,9 +632,9 @@ class Tabellen {
     }
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
-    koepfeRuecken(zeilen);
     zellenVerbinden(zeilen);
     reihenVerbinden(zeilen);
+    koepfeRuecken(zeilen);  // later no line would be found by its letters
     worteStrecken(zeilen);
   }
 

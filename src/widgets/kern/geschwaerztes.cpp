@@ -130,7 +130,8 @@ std::string linkadressen(const std::set<int>& seiten) {
 
 std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& trifft) {
   std::vector<std::string> aus;
-  if (std::ranges::any_of(b.metadaten, [&](const auto& m) { return trifft(m.second); }))
+  // "D:20270112031500Z" has the digits of any short number.
+  if (std::ranges::any_of(b.metadaten, [&](const auto& m) { return !m.first.ends_with("Date") && trifft(m.second); }))
     aus.push_back(tr("Dokumenteigenschaften"));
   for (const AnhangPtr& a : b.anhaenge())
     if (!a->seite && trifft(a->name + " " + a->beschreibung)) aus.push_back(tr("Anhang „{0}“", {a->name}));

@@ -396,6 +396,14 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, TheTimeOfAFileIsNoRedactedNumber) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Konto 1203) Tj ET"}}));
+  e->bearbeitung->metadaten = {{"CreationDate", "D:20270112031500Z"}};
+  EXPECT_TRUE(abwarten(wiederholungen(e, {"1203"})).orte.empty());
+  e->bearbeitung->metadaten["Title"] = "Akte 1203";
+  EXPECT_EQ(abwarten(wiederholungen(e, {"1203"})).orte, std::vector<std::string>{"Dokumenteigenschaften"});
+}
+
 TEST_F(Schutz, OtherSpellingsAreThoseOfTheTypedName) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Ada Lovelace, angemeldet als ada.lovelace) Tj ET"},
                    {"BT /F1 12 Tf 72 700 Td (Guten Tag Frau Lovelace) Tj ET"}}));

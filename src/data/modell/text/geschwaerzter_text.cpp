@@ -140,10 +140,13 @@ std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
   constexpr auto WENIGE = 3;  // blanks: longer ones are sentences
   std::set<std::u16string> aus;
   for (const std::u16string& t : texte) {
-    const std::u16string lang = ohneUmlaute(t), schlicht = ohneAkzente(lang);
+    const std::u16string schlicht = ohneAkzente(ohneUmlaute(t));
     if (schlicht == t || std::ranges::count(t, u' ') >= WENIGE) continue;
     aus.insert(schlicht);
-    if (schlicht != lang) aus.insert(ohneAkzente(t));  // "Schön" is not "schon"
+    const auto andererAkzent = [](char16_t c) {  // "Schön" is not "schon"
+      return std::u16string_view(u"äöüÄÖÜ").find(c) == std::u16string_view::npos && ohneAkzente({&c, 1})[0] != c;
+    };
+    if (std::ranges::any_of(t, andererAkzent)) aus.insert(ohneAkzente(t));
   }
   return aus;
 }

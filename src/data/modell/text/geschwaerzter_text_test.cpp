@@ -31,7 +31,9 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Sophie-Marie von der Heyde", "An Heyde", "von der Schule"},
            {"das Gespräch mit Frau van der Heyde", "An Heyde", "Gespräch"},
            {"Name Yılmaz", "Yılmaz.pdf", "Name des Vaters"},
-           {"Wir haben über die\nSitzung gesprochen, sagt Eva Huber", "An Huber", "Sitzung"}}) {
+           {"Wir haben über die\nSitzung gesprochen, sagt Eva Huber", "An Huber", "Sitzung"},
+           {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
+           {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
     const GeschwaerzterText text({f.geschwaerzt});
     EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
     EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;
