@@ -14,6 +14,7 @@ void TextSuche::starten(std::string text, Suchart art, bool zumErsten) {
   Suchbegriff begriff(zuUtf16(text), art);
   if (begriff.leer()) return zuruecksetzen();
   leeren();
+  _begriff = text;
   _laeuft = _steuerung.bereit();
   if (_laeuft)
     ostrel::starten(suchen(std::move(begriff), AndereSchreibweisen(zuUtf16(text)), zumErsten, _lauf),
@@ -32,6 +33,7 @@ void TextSuche::leeren() {
   _geteilte.clear();
   _liegende.clear();
   _ungelesene.clear();
+  _textarme.clear();
   _andereAkzente.clear();
   _aktuell.reset();
   _laeuft = false;
@@ -101,6 +103,8 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
     if (lauf != _lauf) co_return;
     if (seite && seite->ungelesen) _ungelesene.insert(index);
     const Seitentext hier = seite && !seite->text->fullText.empty() ? seite->text : nullptr;
+    constexpr size_t WENIG = 100;
+    if (!hier || hier->fullText.size() < WENIG) _textarme.insert(index);
     const Seitentext davor = index > 0 ? vorige : nullptr, danach = index + 1 == anfang ? erste : nullptr;
     vorige = hier;
     if (n == 0) erste = hier;

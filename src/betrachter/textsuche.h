@@ -23,6 +23,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void starten(std::string text, Suchart art = {}, bool zumErsten = true);
   void zuruecksetzen();  // no hits
 
+  const std::string& begriff() const { return _begriff; }  // as it was typed
   bool laeuft() const { return _laeuft; }
   Aufgabe<> abwarten();                                                      // until all pages have been searched
   const std::vector<PdfPageTextRange>& treffer() const { return _treffer; }  // in the order of the pages
@@ -37,6 +38,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   static std::shared_ptr<const PdfPageText> liegend(int seite, const std::string& text, const PdfRechteck& ort);
   bool liegtDarauf(const PdfPageTextRange& treffer) const { return _liegende.contains(treffer.pageText); }
   const std::set<int>& ungelesene() const { return _ungelesene; }  // pages whose text could not be read
+  const std::set<int>& textarme() const { return _textarme; }  // pages with hardly any: they may be pictures of it
   // Where the term only stands in another spelling than it was typed in.
   const std::set<int>& andereAkzente() const { return _andereAkzente; }
   std::optional<int> aktuell() const { return _aktuell; }
@@ -53,9 +55,10 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten);  // of one page, in its order
 
   BetrachterSteuerung _steuerung;
+  std::string _begriff{};
   std::vector<PdfPageTextRange> _treffer;
   std::multimap<int, Geteilter> _geteilte;
-  std::set<int> _ungelesene, _andereAkzente;
+  std::set<int> _ungelesene, _textarme, _andereAkzente;
   std::set<Seitentext> _liegende;  // in which there are hits
   std::optional<int> _aktuell;
   bool _laeuft = false;

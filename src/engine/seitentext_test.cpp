@@ -194,6 +194,28 @@ TEST(Seitentext, VonRechtsNachLinks) {
 }
 
 // Vowel points without a width stand before their letter, where it begins.
+// Programs that keep accents apart draw them back over their letter, with no room of their own.
+TEST(Seitentext, RingeUeberDemBuchstabenDavor) {
+  std::string namen = "1 /uni030A 32 /space", zeichnungen = "/uni030A 8 0 R /space 10 0 R";
+  for (char c = 'a'; c <= 'z'; ++c) {
+    namen += " " + std::to_string(int(c)) + " /" + c;
+    zeichnungen += std::string(" /") + c + " 7 0 R";
+  }
+  EXPECT_EQ(
+      gelesen(testPdf(
+          {{"BT /F2 12 Tf 50 100 Td (ha\001kan va\001xjo) Tj ET",
+            "/MediaBox [0 0 300 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+          {"<< /Type /Font /Subtype /Type3 /FontBBox [-600 0 600 900] /FontMatrix [.001 0 0 .001 0 0] "
+           "/FirstChar 1 /LastChar 122 /Widths [0 " +
+               ersetzt(std::string(121, 'x'), "x", "600 ") + "] /Encoding << /Differences [" + namen +
+               "] >> /CharProcs << " + zeichnungen + " >> /ToUnicode 9 0 R >>",
+           strom("600 0 50 0 550 500 d1 50 0 500 500 re f"), strom("0 0 -400 600 -200 800 d1 -400 600 200 200 re f"),
+           strom("1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <01> <030A> "
+                 "endbfchar 1 beginbfrange <20> <7A> <0020> endbfrange"),
+           strom("600 0 0 0 0 0 d1")})),
+      u"håkan våxjo");
+}
+
 TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 4 beginbfchar <41> <05E9> <42> <05DC> <43> <05C1> "
@@ -445,6 +467,22 @@ TEST(Seitentext, ErkannteWoerterBleibenGetrennt) {
 }
 
 // Each letter in the middle of its box: beside an "I" there is more white than between some words.
+TEST(Seitentext, GescannteListenHabenReihen) {
+  const auto spalten = [](const std::vector<std::string>& zellen, double schief = 0, bool quer = false) {
+    std::string inhalt = "BT 3 Tr /F1 9 Tf";
+    for (size_t s = 0; s < zellen.size(); ++s)
+      for (int i = 0; i < 9; ++i)
+        inhalt += " 1 0 0 1 " + std::to_string(50 + 120 * s) + " " + std::to_string(700 - 12 * i - schief * double(s)) +
+                  " Tm (" + ersetzt(zellen[s], "#", std::to_string(i)) + ") Tj";
+    return gelesen(testPdf({{(quer ? "0 1 -1 0 800 0 cm " : "") + inhalt + " ET", quer ? "/Rotate 90" : ""}}));
+  };
+  EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 0, true).starts_with(u"100 Ott, Anna Gera\n101"));
+  EXPECT_TRUE(spalten({"10#", "Ott, Anna", "Gera"}, 2.5).starts_with(u"100 Ott, Anna Gera\n101 Ott, Anna Gera\n102"));
+  EXPECT_TRUE(spalten({"Ott #", "Ulm 4", "Wolf 7", "Zorn 9"}).starts_with(u"Ott 0\nOtt 1\n"));  // a directory
+  EXPECT_TRUE(spalten({"1# und so ging es weiter", "und so ging es weiter", "bis es dann zu Ende war"})
+                  .starts_with(u"10 und so ging es weiter\n11"));
+}
+
 TEST(Seitentext, BuchstabenInKaestchen) {
   std::string inhalt;
   const std::string name = "BREIT LINA";

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <ranges>
 
 #include "engine/sperrung.h"
 #include "engine/textlesung.h"
@@ -222,6 +223,100 @@ class Zeilenbau {
   std::vector<Zeile> _zeilen{};
   std::vector<size_t> _leere{};
   size_t _hier = 0;
+};
+
+// Text recognition tells a list column by column: its rows are lines all the same. Columns of sentences are none, nor
+// those of a directory.
+class Listenreihen {
+ public:
+  Listenreihen(const std::vector<Buchstabe>& b, std::vector<Zeile> zeilen) : _b(b), _zeilen(std::move(zeilen)) {}
+
+  std::vector<Zeile> verbunden() {
+    constexpr long WENIGSTE = 8;  // rows; the foot of a letter has fewer
+    finden();
+    const auto zaehlt = [this](const Reihe& r) { return istReihe(r); };
+    const auto anzahl = std::ranges::count_if(_reihen, zaehlt);
+    if (anzahl < WENIGSTE) return std::move(_zeilen);
+    double unten = 1e9, oben = -1e9;
+    for (const Reihe& r : _reihen | std::views::filter(zaehlt)) {
+      unten = std::min(unten, r.hoehe);
+      oben = std::max(oben, r.hoehe);
+    }
+    std::erase_if(_reihen, [&](const Reihe& r) { return r.hoehe < unten || r.hoehe > oben; });
+    if (2 * anzahl < std::ssize(_reihen)) return std::move(_zeilen);
+    std::ranges::stable_sort(_reihen, std::ranges::greater(), &Reihe::hoehe);
+    std::vector<bool> darin(_zeilen.size());
+    for (const Reihe& r : _reihen)
+      for (const size_t i : r.zeilen) darin[i] = true;
+    const size_t erste = size_t(std::ranges::find(darin, true) - darin.begin());
+    const auto davor = [&](size_t i) { return i < erste || hoehe(_zeilen[i]) > oben; };  // its title may come later
+    std::vector<Zeile> aus;
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      if (!darin[i] && davor(i)) aus.push_back(_zeilen[i]);
+    for (const Reihe& r : _reihen) aus.push_back(ganz(r));
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      if (!darin[i] && !davor(i)) aus.push_back(_zeilen[i]);
+    return aus;
+  }
+
+ private:
+  struct Reihe {
+    std::vector<size_t> zeilen{};  // from left to right
+    double hoehe = 0, bis = 0;     // of its first line; where the last one ends
+  };
+
+  double hoehe(const Zeile& z) const { return skalar(z.ursprung, nachLinks(_richtung)); }
+
+  // Scans are askew: each cell stands as high as the one beside it.
+  void finden() {
+    constexpr double GLEICH = 0.4;  // font sizes
+    if (_zeilen.empty()) return;
+    const auto laenge = [](const Zeile& z) { return z.buchstaben.size(); };
+    _richtung = std::ranges::max(_zeilen, {}, laenge).richtung;
+    std::vector<std::pair<double, size_t>> folge;
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      if (const Zeile& z = _zeilen[i]; !z.gebogen && !z.strecken.empty() && skalar(z.richtung, _richtung) > 0.99)
+        folge.emplace_back(std::ranges::min(z.strecken, {}, &Strecke::von).von, i);
+    std::ranges::sort(folge);
+    for (const auto& [von, i] : folge) {
+      const Zeile& z = _zeilen[i];
+      Reihe* beste = nullptr;
+      double naechste = GLEICH * z.groesse;
+      for (Reihe& r : _reihen) {
+        const double weit = std::fabs(hoehe(z) - hoehe(_zeilen[r.zeilen.back()]));
+        if (weit >= naechste || r.bis > von) continue;
+        naechste = weit;
+        beste = &r;
+      }
+      if (!beste) beste = &_reihen.emplace_back(Reihe{.hoehe = hoehe(z)});
+      beste->zeilen.push_back(i);
+      beste->bis = std::ranges::max(z.strecken, {}, &Strecke::bis).bis;
+    }
+  }
+
+  // Three cells or more side by side, and one is a number.
+  bool istReihe(const Reihe& r) const {
+    constexpr size_t LANG = 20;  // letters
+    const auto lang = [&](size_t i) { return _zeilen[i].buchstaben.size() > LANG; };
+    const auto zahl = [&](size_t i) { return u_isdigit(UChar32(_b[_zeilen[i].buchstaben[0]].text[0])) != 0; };
+    return r.zeilen.size() > 2 && std::ranges::count_if(r.zeilen, lang) < 2 && std::ranges::any_of(r.zeilen, zahl);
+  }
+
+  Zeile ganz(const Reihe& r) const {
+    Zeile aus = _zeilen[r.zeilen[0]];
+    for (const size_t i : r.zeilen | std::views::drop(1)) {
+      const Zeile& z = _zeilen[i];
+      aus.groesse = std::max(aus.groesse, z.groesse);
+      aus.buchstaben.insert(aus.buchstaben.end(), z.buchstaben.begin(), z.buchstaben.end());
+      aus.strecken.insert(aus.strecken.end(), z.strecken.begin(), z.strecken.end());
+    }
+    return aus;
+  }
+
+  const std::vector<Buchstabe>& _b;
+  std::vector<Zeile> _zeilen;
+  std::vector<Reihe> _reihen{};
+  PdfPunkt _richtung{};  // of its longest line
 };
 
 // Some programs write both columns of a page line by line: then each is read by itself.
@@ -533,7 +628,11 @@ void zeichenVerbinden(std::vector<Buchstabe>& b) {
       const double von = skalar(b[k].ursprung, b[i].richtung), nah = 0.01 * b[i].groesse;
       // In lines from the right, points without a width come before their letter, at its beginning.
       const bool davor = k > i && b[i].weite < nah && std::fabs(von - anfang) < nah && buchstabeVonRechts(b[k].text[0]);
-      const double weit = davor ? -1 : std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : nah);
+      // Of a mark without a width PDFium tells where the letter behind it ends.
+      const bool darauf = k + 1 == i && b[i].weite < nah && b[i].tinte.breite() > 0 &&
+                          kanten(b[i].tinte, b[i].richtung).first < anfang - 10 * nah &&
+                          std::fabs(von + b[k].weite - anfang) < 5 * nah && !buchstabeVonRechts(b[k].text[0]);
+      const double weit = davor || darauf ? -1 : std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : nah);
       if (weit < naechster) naechster = weit, bester = k;
     }
     if (!bester || naechster > 0.6 * b[i].groesse) continue;
@@ -564,7 +663,9 @@ PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkan
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);
-  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben, erkannt).zeilen()).getrennt()) text.zeile(z);
+  std::vector<Zeile> zeilen = Zeilenbau(buchstaben, erkannt).zeilen();
+  if (erkannt) zeilen = Listenreihen(buchstaben, std::move(zeilen)).verbunden();
+  for (Zeile& z : Spaltensatz(buchstaben, std::move(zeilen)).getrennt()) text.zeile(z);
   if (std::ranges::all_of(aus.angaben, [](const Zeichenangabe& a) { return a == Zeichenangabe(); }))
     aus.angaben.clear();
   return aus;

@@ -258,13 +258,15 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
 }
 
 // All lines of a row stand in their columns: none below the cell beside its own, as the text behind a table does, and
-// none on another one, as what was typed on the line of a form.
+// none on another one, as what was typed on the line of a form. A wide heading may run into the next one.
 bool Tabellenreihen::imWeg(size_t a, size_t b) const {
-  constexpr double HALB = 0.5, RAND = 2;  // font sizes; points
+  constexpr double HALB = 0.5, RAND = 2;  // of a font size, or of the narrower cell; points
   const bool daneben = std::fabs(tiefer(a, b)) < HALB;
   return std::ranges::any_of(_zeilen[a].zellen, [&](const Zeilenzelle& x) {
     return std::ranges::any_of(_zeilen[b].zellen, [&](const Zeilenzelle& y) {
-      return (daneben || x.spalte != y.spalte) && std::min(x.rechts, y.rechts) - std::max(x.links, y.links) > RAND;
+      if (!daneben && x.spalte == y.spalte) return false;
+      const double frei = daneben && x.spalte != y.spalte ? HALB * std::min(breite(x), breite(y)) : 0;
+      return std::min(x.rechts, y.rechts) - std::max(x.links, y.links) > std::max(RAND, frei);
     });
   });
 }

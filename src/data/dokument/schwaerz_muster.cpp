@@ -1,5 +1,7 @@
 #include "data/dokument/schwaerz_muster.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -23,7 +25,9 @@ bool wortzeichen(char16_t z) { return ziffer(z) || grossbuchstabe(z) || (z >= 'a
 // Unit for unit: every kind of blank is one, and every kind of hyphen and of apostrophe.
 std::u16string vereinheitlicht(std::u16string_view text) {
   std::u16string aus(text);
-  for (char16_t& z : aus) {
+  for (size_t i = 0; i < aus.size(); ++i) {
+    char16_t& z = aus[i];
+    if (z == '>' && i > 0 && aus[i - 1] == '\n') z = ' ';  // a mail quotes another one
     if (z == 0xA0 || z == 0x202F || z == 0x3000 || (z >= 0x2000 && z <= 0x200B)) z = ' ';
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
     if (istTrennstrich(z) || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';
@@ -385,7 +389,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
 
 // "1 85 05 78 006 084 36" is one number: in the middle of another one only a whole one begins, with its area code.
 bool mittenInAnderer(std::u16string_view text, const TextStelle& t) {
-  static const Muster GANZ("^(?:\\+|0\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");
+  static const Muster GANZ("^(?:\\+|0(?!1[0-4][ \\-])\\d{2,4}[ /\\-]{1,3}[1-9]|0\\d{9})");  // "L-55 012 345-7"
   // "SR-2024-|0779137" is read without the end of its line, too.
   if (t.von > 2 && text[t.von - 1] == '\n' && (text[t.von - 2] == '-' || text[t.von - 2] == '/') &&
       wortzeichen(text[t.von - 3]))
@@ -460,7 +464,8 @@ Stellen telefone(std::u16string_view text) {
   static const Muster SPANNE(
       "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)|"
       "(?<=(?<!\\p{L})[A-Z]{2} )0\\d{4}-\\d{4}(?!\\d)|"
-      "(?<![\\d:])(?:[01]?\\d|2[0-3]):[0-5]\\d(?![\\d:/\\-])");
+      "(?<![\\d:])(?:[01]?\\d|2[0-3]):[0-5]\\d(?![\\d:/\\-])|"
+      "(?<![\\d.])[0-3]\\d\\.[01]\\d\\.(?=[ \\t\\n])");  // the day of the next entry
   std::u16string nurNummern(text);
   for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text), konten(text), abgeschnittene(text)})
     for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');
@@ -480,7 +485,61 @@ Stellen telefone(std::u16string_view text) {
 
 // ---------------------------------------------------------------- dates
 
+// "13. November", "den 24.10.": days without a year, where nothing else is written so.
+Stellen tageImJahr(std::u16string_view text) {
+  static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", KURZ = TAG + "\\. ?(?:0?[1-9]|1[0-2])\\.(?!\\d)",
+                           NAMEN = [] {  // "5 out of 10", "2. Set"
+                             std::vector<std::string> aus{"Mai", "(?-i:May)"};
+                             for (const std::string_view monat : MONATSNAMEN)
+                               for (const std::string& name : geteilt(monat, "|"))
+                                 if (utf16Laenge(name) > 3) aus.push_back(name);
+                             return verbunden(aus, "|");
+                           }();
+  static const Muster NAME("(?<![\\d/\\-])(?<!\\d[.,])(?<!des )(?<!rue du )" + TAG +
+                               "(?:\\.[ \\n]{0,2}(?:Jan|Feb|Mär|Mrz|Apr|Jun|Jul|Aug|Sep|Okt|Nov|Dez)(?!\\p{L})\\.?|"
+                               "(?:\\.[ \\n]{1,2}|(?:er|º|st|nd|rd|th)? )(?:de |of )?(?:" +
+                               NAMEN + ")(?!\\p{L}))(?: \\d\\d(?=[,.;)\\t\\n]|$)(?![.,]\\d))?",
+                           {.ohneGrossKlein = true}),
+      AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Datum|Termine?|Tag):?|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|"
+         "Mittwoch,?|(?:Mo|Di|Mi|Do|Fr|"
+         "Sa|So)(?:\\.,?|,))[ \\n](" +
+             KURZ + ")",
+         {.ohneGrossKlein = true});
+  static const Muster ZELLE(
+      "(?:(?<![^\\t\\n])|(?<=: ))(?:0[1-9]|[12]\\d|3[01])\\.(?:0[1-9]|1[0-2])\\.(?![^\\t\\n])");  // in a statement
+  Stellen aus = alle(NAME, text);
+  std::ranges::copy(alle(ZELLE, text), std::back_inserter(aus));
+  for (const MusterTreffer& t : AM.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
+  return aus;
+}
+
+// "12./13.11.2024", "3. und 4. März", "am 1.10. und am 1.11.": the other days that belong to dates.
+void nachbartage(std::u16string_view text, Stellen& daten) {
+  constexpr size_t NAH = 20;
+  static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])\\.", MONAT = "(?:0?[1-9]|1[0-2])\\.",
+                           UND = "(?: ?[/\\-] ?|,? (?:und|u\\.|oder|bis)[ \\n](?:zum |am |vom |den )?)";
+  static const Muster DAVOR("(?<![\\w.,/\\-])(" + TAG + "(?:" + MONAT + ")?)" + UND + "$"),
+      DANACH("^" + UND + "(" + TAG + MONAT + ")(?!\\d)");
+  const auto dazu = [&](const std::optional<MusterTreffer>& t, size_t ab) {
+    if (!t) return;
+    const TextStelle tag{ab + t->gruppen[0]->first, ab + t->gruppen[0]->second};
+    if (std::ranges::none_of(daten, [&](const TextStelle& d) { return d.von < tag.bis && tag.von < d.bis; }))
+      daten.push_back(tag);
+  };
+  const auto verbindet = [](char16_t z) { return z == ' ' || z == '/' || z == '-' || z == ','; };
+  for (size_t i = 0; i < daten.size(); ++i) {  // with those that are added here
+    const auto [von, bis] = daten[i];
+    const size_t ab = von - std::min(von, NAH);
+    if (von > ab && verbindet(text[von - 1])) dazu(DAVOR.suchen(text.substr(ab, von - ab)), ab);
+    if (bis < text.size() && verbindet(text[bis])) dazu(DANACH.suchen(text.substr(bis, NAH)), bis);
+  }
+}
+
 Stellen daten(std::u16string_view text) {
+  const auto buchstabe = [](char16_t z) { return u_isalpha(z) != 0; };
+  if (std::ranges::none_of(text, ziffer) ||  // long tables have thousands of such cells
+      (text.find_first_of(u"./-") == text.npos && std::ranges::none_of(text, buchstabe)))
+    return {};
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
                            NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
@@ -496,9 +555,9 @@ Stellen daten(std::u16string_view text) {
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true})};
-  Stellen aus;
-  for (const Muster& m : DATUM)
-    for (const TextStelle& t : alle(m, text)) aus.push_back(t);
+  Stellen aus = tageImJahr(text);
+  for (const Muster& m : DATUM) std::ranges::copy(alle(m, text), std::back_inserter(aus));
+  nachbartage(text, aus);
   return aus;
 }
 
@@ -532,12 +591,24 @@ std::u16string mitZeilen(const Lesetext& l, std::u16string_view text) {
   return aus;
 }
 
+// "Ben" is no part of "haben". Whoever means that types "ben".
+bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name) {
+  constexpr size_t KURZ = 4;  // longer ones stand in logins, too: "katrinbreitenbach"
+  if (name.size() > KURZ || !u_isupper(name[0]) || ort == 0 || !u_islower(text[ort]) || !u_isalpha(text[ort - 1]))
+    return false;
+  const size_t von = text.find_last_of(u" \n\t", ort), ende = text.find_first_of(u" \n\t", ort);
+  const std::u16string_view wort = text.substr(0, ende).substr(von == text.npos ? 0 : von + 1);
+  return wort.find(u'@') == wort.npos;
+}
+
 Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const std::string begriff = getrimmt(suche.begriff);
   Stellen aus;
   if (begriff.empty()) return aus;
   if (!suche.regulaer) {
-    for (const auto& [von, bis] : Suchbegriff(zuUtf16(begriff)).in(text)) aus.push_back({size_t(von), size_t(bis)});
+    const std::u16string name = zuUtf16(begriff);
+    for (const auto& [von, bis] : Suchbegriff(name).in(text))
+      if (!mittenImWort(text, size_t(von), name)) aus.push_back({size_t(von), size_t(bis)});
     return aus;
   }
   const Muster muster(mitZeilenenden(begriff), {.ohneGrossKlein = true});
@@ -550,7 +621,7 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
   // "ada(at)example.org" is meant for people, too; text recognition reads blanks around the "@".
-  static const std::string AT = "(?: ?@ ?| ?[\\[({](?:at|ät|@)[\\])}] ?)",
+  static const std::string AT = "(?: ?@ ?|%40| ?[\\[({](?:at|ät|@)[\\])}] ?)",
                            PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)", NAME = "[\\p{L}\\p{N}\\-]+";
   static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}",
                             {.ohneGrossKlein = true});

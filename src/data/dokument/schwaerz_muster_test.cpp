@@ -103,7 +103,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
       {datum, "01.03. 01.03., PKWiU 31.01.12.0", ""},
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
-       "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
+       "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024|3. Mai 24"},
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
       {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
        "ada(at)example.org|ada [at] post [dot] example [dot] org"},
@@ -251,6 +251,20 @@ TEST(SchwaerzMuster, AccountsGoOnOnTheNextPage) {
   const MusterFunde funde = abwarten(musterSuchen(d->pages(), {.muster = {iban}}));
   ASSERT_EQ(funde.flaechen.size(), 2u);
   EXPECT_GT(funde.flaechen.at(1).at(0).rechts, 35);
+}
+
+TEST(SchwaerzMuster, ShortNamesAreNoPartsOfOtherWords) {
+  const std::u16string text = u"Ben und Bens Eltern haben BEN ebenso geschrieben, Ebenso: annaben@post.example, KrügerBen";
+  const auto anzahl = [&](const char* begriff) { return musterBereiche(text, {.begriff = begriff}).size(); };
+  EXPECT_EQ(anzahl("Ben"), 5u);
+  EXPECT_EQ(anzahl("ben"), 9u);
+}
+
+TEST(SchwaerzMuster, DaysAndMonthsBelowEachOther) {
+  const MusterSuche daten{.muster = {SchwaerzMuster::datum}};
+  EXPECT_FALSE(stehtInZelle(u"19.\nJanuar", daten));
+  EXPECT_TRUE(stehtInZelle(u"19.\nJanuar\n2024", daten));
+  EXPECT_TRUE(stehtInZelle(u"am 19. Januar\nab zehn", daten));
 }
 
 TEST(SchwaerzMuster, AreasCoverEachLine) {

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -287,8 +288,14 @@ Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
   if (suche.muster.contains(SchwaerzMuster::telefon))
     for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::telefon}, .erkannt = suche.erkannt}))
       if (gehoertZusammen(text.substr(size_t(von), size_t(bis - von)))) aus.emplace_back(von, bis);
-  std::erase_if(suche.muster,
-                [](SchwaerzMuster m) { return m == SchwaerzMuster::telefon || m == SchwaerzMuster::kreditkarte; });
+  if (suche.muster.contains(SchwaerzMuster::datum))
+    for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::datum}})) {
+      static const Muster JAHR("\\d{4}$");  // "19." above "Januar" are two things
+      const std::u16string_view tag = text.substr(size_t(von), size_t(bis - von));
+      if (tag.find(u'\n') == tag.npos || JAHR.suchen(tag)) aus.emplace_back(von, bis);
+    }
+  for (const SchwaerzMuster m : {SchwaerzMuster::telefon, SchwaerzMuster::kreditkarte, SchwaerzMuster::datum})
+    suche.muster.erase(m);
   suche.erkannt = false;  // below half an account stands something else
   std::ranges::copy(finden(text, suche), std::back_inserter(aus));
   return aus;
@@ -336,7 +343,8 @@ struct BenannteZelle {
 std::vector<BenannteZelle> benannteZellen(const PdfPageText& text, std::u16string_view spalten,
                                           const MusterSuche& suche) {
   std::vector<BenannteZelle> aus;
-  if (!suche.muster.contains(SchwaerzMuster::telefon) && !suche.muster.contains(SchwaerzMuster::iban)) return aus;
+  constexpr std::array BENANNT{SchwaerzMuster::telefon, SchwaerzMuster::iban, SchwaerzMuster::datum};
+  if (std::ranges::none_of(BENANNT, [&](SchwaerzMuster m) { return suche.muster.contains(m); })) return aus;
   const auto teil = [&](const TextStelle& s) { return spalten.substr(s.von, s.bis - s.von); };
   std::vector<std::u16string_view> namen;  // of each column, down to its cell
   const std::vector<Spaltenzelle> zellen = spaltenzellen(text, spalten);

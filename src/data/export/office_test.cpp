@@ -1063,6 +1063,24 @@ TEST(ExcelExport, UeberschriftenBreiterSpalten) {
   EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
 }
 
+// Where browsers print narrow columns, a heading runs into the next one.
+TEST(ExcelExport, UeberschriftenUeberEngenSpalten) {
+  const std::vector<std::vector<std::string>> reihen{{"Nr.", "Name", "Bisheriger Wohnort", "Land"},
+                                                     {"101", "Ott", "Gera", "Reuss"},
+                                                     {"102", "Wolf", "Brody", "Galizien"},
+                                                     {"103", "Kowalska", "Lodz", "Polen"}};
+  constexpr std::array<int, 4> ORTE{50, 90, 200, 280};
+  std::string inhalt;
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t s = 0; s < ORTE.size(); ++s)
+      inhalt += "BT /F1 10 Tf " + std::to_string(ORTE.at(s)) + " " + std::to_string(700 - 18 * i) + " Td (" +
+                reihen[i][s] + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Bisheriger Wohnort<", ">Land<", ">Galizien<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+  EXPECT_EQ(blatt.find("<c r=\"E"), std::string::npos) << blatt;
+}
+
 TEST(ExcelExport, MehrereTabellenUntereinander) {
   std::vector<TextZeile> alle;
   ZellenTabelle soll;

@@ -706,8 +706,12 @@ class Tabellen {
 
   // Rows of several lines are those that people copy: each cell is one text, and all stand side by side.
   void reihenVerbinden(std::vector<Zeile>& zeilen) const {
+    std::vector<Zeile> weitere;
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
+      std::string alle;
+      for (const GanzeZelle& zelle : reihe.zellen) alle += zuUtf8(zelle.text);
+      const std::u32string inReihe = buchstaben(alle);
       for (const GanzeZelle& zelle : reihe.zellen) {
         std::vector<Zeile*> teile;
         for (const auto& [von, bis] : zelle.zeilen)
@@ -717,20 +721,28 @@ class Tabellen {
               teile.push_back(teil);
         std::string text;
         for (const Zeile* z : teile) text += z->text;
-        if (teile.empty() || buchstaben(text) != buchstaben(zuUtf8(zelle.text))) continue;  // nothing may be lost
+        if (teile.empty() || !std::ranges::includes(inReihe, buchstaben(text))) continue;  // nothing may be lost
         Zeile& anfang = *teile.front();
         for (Zeile* teil : teile) {
+          if (teil == &anfang || std::ranges::count(ganze, teil)) continue;
           anfang.von = std::min(anfang.von, teil->von);
           anfang.bis = std::max(anfang.bis, teil->bis);
-          if (teil == &anfang) continue;
           teil->text.clear();
           teil->bis = teil->von;
+        }
+        if (std::ranges::count(ganze, &anfang)) {  // a wide heading runs into the next one
+          Zeile& eigene = weitere.emplace_back(anfang);
+          eigene.von = aufrecht(eigene.viertel).rahmen(_text->tinte[zelle.zeilen.front().first]).links;
+          eigene.text = zuUtf8(zelle.text);
+          anfang.bis = std::min(anfang.bis, eigene.von);
+          continue;
         }
         anfang.text = zuUtf8(zelle.text);
         ganze.push_back(&anfang);
       }
       for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
+    std::ranges::move(weitere, std::back_inserter(zeilen));
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
 

@@ -350,6 +350,16 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, OtherSpellingsAreThoseOfTheTypedName) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Ada Lovelace, angemeldet als ada.lovelace) Tj ET"},
+                   {"BT /F1 12 Tf 72 700 Td (Guten Tag Frau Lovelace) Tj ET"}}));
+  e->suche = std::make_shared<TextSuche>(e->betrachter);
+  e->suche->starten("Ada Lovelace");
+  ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 2; }));
+  befehl("treffer_schwaerzen");
+  EXPECT_NE(t->text("meldung_text").find("vorgemerkt: Seite 2"), std::string::npos) << t->text("meldung_text");
+}
+
 TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
   const auto feld = [](const char* name, double x, double y, const char* wert) {
     return neuesFeld({.name = name, .rechteck = {x, y, x + 90, y + 20}, .wert = wert});

@@ -289,6 +289,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     anzahl += dazu(t, ganz == ganze.end() ? std::u16string(t.text()) : ganz->second);
   }
   if (texte.empty()) co_return;  // their pages are gone
+  const std::string begriff = e->suche->begriff();
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
     return std::ranges::any_of(texte, [&](const std::u16string& t) { return Suchbegriff(t).stehtIn(hier); });
@@ -297,7 +298,6 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     const Daneben daneben = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
-    const std::string begriff = zuUtf8(*texte.rbegin());
     geteilteFelderVormerken(flaechen, trifft);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
                         erkannt = co_await erkannteSeiten(e->anzeige->seiten());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/einstellungen.h"
@@ -72,7 +73,10 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const size_t anzahl = t.treffer().size();
     std::string text =
         anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
-    if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {seitenNummern(t.ungelesene())});
+    if (anzahl && !t.andereAkzente().empty())
+      text += " · " + tr("ähnlich geschrieben: Seite {0}", {seitenNummern(t.andereAkzente())});
+    if (const std::set<int> ohne = s().ungelesene(); !ohne.empty())
+      text += " · " + tr("Nicht durchsucht: Seite {0}", {seitenNummern(ohne)});
     // Each result is a part of its own: screen readers tell what appears.
     return Schichten({Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer")})
         .rolle(Rolle::meldung)
@@ -258,11 +262,32 @@ void EditorSuche::start() {
   });
   _abo = e->suche->hoeren([this] {
     const TextSuche& t = *e->suche;
+    if (!t.laeuft() && !t.textarme().empty() && _angeseheneSeiten != e->anzeige->seiten())
+      starten(bilderFinden(), shared_from_this());
     if (!wartenderTreffer || t.laeuft() || t.treffer().empty()) return;
     // Behind the last one nothing is chosen: the first hits may be words that were replaced.
     const int ziel = *std::exchange(wartenderTreffer, std::nullopt);
     if (ziel < int(t.treffer().size())) e->suche->gehZu(ziel);
   });
+}
+
+std::set<int> EditorSuche::ungelesene() const {
+  std::set<int> aus = e->suche->ungelesene();
+  if (_angeseheneSeiten == e->anzeige->seiten()) aus.insert(_bilder.begin(), _bilder.end());
+  return aus;
+}
+
+Aufgabe<> EditorSuche::bilderFinden() {
+  _angeseheneSeiten = e->anzeige->seiten();
+  _bilder.clear();
+  const std::vector<PdfPagePtr> alle = _angeseheneSeiten;
+  std::set<int> bilder;
+  for (const int i : std::set(e->suche->textarme())) {
+    if (!_offen || _angeseheneSeiten != alle) break;
+    if (i < int(alle.size()) && !(co_await nichtDurchsucht({alle[size_t(i)]})).empty()) bilder.insert(i);
+  }
+  if (!_offen) _angeseheneSeiten.clear();  // the next search looks again
+  if (_angeseheneSeiten == alle && !bilder.empty()) e->neu([&] { _bilder = bilder; });
 }
 
 void EditorSuche::ende() {

@@ -36,6 +36,7 @@ class EditorSuche : public EditorTeil {
   const ErsetzenOptionen& optionen() const { return _optionen; }
   const std::shared_ptr<TextSuche>& treffer() const { return e->suche; }
   std::optional<int> wartenderTreffer;  // after a replacement: the hit to go to once the page is there again
+  std::set<int> ungelesene() const;  // pages of which nobody knows what they say
   EditorKontext& editor() const { return *e; }
 
   void start() override;
@@ -47,10 +48,12 @@ class EditorSuche : public EditorTeil {
 
  private:
   void ortMerken();
+  Aufgabe<> bilderFinden();
 
   bool _offen = false, _ersetzenOffen = false, _gemerkt = false;
   ErsetzenOptionen _optionen;
-  std::vector<PdfPagePtr> _gesuchteSeiten;
+  std::vector<PdfPagePtr> _gesuchteSeiten, _angeseheneSeiten;
+  std::set<int> _bilder;  // scans and photos among the latter
   Abo _abo, _seitenAbo;
 };
 

@@ -111,6 +111,8 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   for (const std::string& text : texte) {
     const std::vector<std::string> teile = woerter(text);
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
+    static const Muster TAG("^\\d\\d?\\. ?\\d\\d?\\.$");  // "3.12." is a day, "3.12 Befunde" a chapter
+    if (!TAG.teile(verbunden(teile, " ")).empty()) continue;
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
     if (auchWorte)
       std::ranges::move(teile.size() > 3 ? namenAus(teile) : einzelne(teile), std::inserter(alle, alle.end()));

@@ -30,6 +30,7 @@ TEST(GeschwaerzterText, NamenInZeilen) {
     EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
     EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;
   }
+  EXPECT_TRUE(GeschwaerzterText({"3.12."}).leer());
 }
 
 }  // namespace

@@ -87,18 +87,22 @@ void ausTextLernen(const Malobjekt& o, const std::u32string& text, Codetafel& ta
   for (size_t i = 0; i < n; ++i) tafel.texte.try_emplace(o.glyphen[i].code, 1, text[i]);
 }
 
-// The glyphs of a Type 3 font are drawings, each under the name that its code has.
+// The glyphs of a Type 3 font are drawings, each under the name that its code has. One that several codes share stands
+// for all that the font lacks: browsers name it for every code that they do not use, and nothing is seen there.
 bool gezeichnet(const PdfObjekte& roh, const InhaltSchrift& schrift, const std::string& code) {
   const PdfWert glyphen = roh.dict(schrift.dict["/CharProcs"]);
   int hier = 0;
   std::string name;
+  std::map<std::string, int> codes;
   for (const PdfWert& w : roh.array(roh.dict(schrift.dict["/Encoding"])["/Differences"]).liste()) {
-    if (const auto zahl = w.zahl())
+    if (const auto zahl = w.zahl()) {
       hier = int(*zahl);
-    else if (hier++ == static_cast<unsigned char>(code[0]))
-      name = w.name();
+      continue;
+    }
+    ++codes[w.name()];
+    if (hier++ == static_cast<unsigned char>(code[0])) name = w.name();
   }
-  return !name.empty() && glyphen.hat(name);
+  return codes[name] == 1 && glyphen.hat(name);
 }
 
 // Above ASCII a code is sure to mean a character only where the font's encoding says so. PDFium has one for all of
@@ -202,11 +206,14 @@ std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stue
 }
 
 Codetafeln::Gesicht Codetafeln::gesicht(const Textstueck& stueck) {
+  constexpr int FETT = 600;
   const FPDF_FONT schrift = FPDFTextObj_GetFont(stueck.objekt);
   const Malobjekt& o = _s.strom->objekte[size_t(stueck.index)];
   const InhaltSchrift& f = *o.schrift;
   if (!f.typ3) return {schriftStil(schrift), stueck.groesse};
+  const PdfWert angaben = _lauf.roh().dict(f.dict["/FontDescriptor"]);
   std::string beste = schriftName(schrift);
+  if (beste.empty()) beste = ersetzt(_lauf.roh().wert(angaben, "/FontName").name(), "/", "");  // as browsers tell it
   const bool ohneNamen = beste.empty();
   double kleinste = 1e9, groesse = stueck.groesse;
   for (const char* name : {"Helvetica", "Times-Roman", "Courier"}) {
@@ -228,7 +235,9 @@ Codetafeln::Gesicht Codetafeln::gesicht(const Textstueck& stueck) {
     groesse = hier / dort * o.grad * std::hypot(o.zeile.a, o.zeile.b);
     if (ohneNamen) beste = name;
   }
-  return {SchriftStil(beste), groesse};
+  SchriftStil stil(beste);
+  stil.fett = stil.fett || _lauf.roh().wert(angaben, "/FontWeight").ganz(0) >= FETT;
+  return {std::move(stil), groesse};
 }
 
 }  // namespace ostrel

@@ -8,6 +8,7 @@
 #include <unicode/uchar.h>
 
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 
 namespace ostrel {
 
@@ -114,7 +115,7 @@ class Absatzglyphen::Leser {
     });
   }
 
-  // Boxes that stand in the line like a word, with no letters on them.
+  // Boxes that stand in the line like a word, with no letters on them. The rule beside a cell is none.
   void balken(const Textstueck& erstes, size_t anfang) {
     constexpr double NIEDRIGSTE = 0.5, HOECHSTE = 2;  // font sizes
     const Malobjekt& o = _s.strom->objekte[size_t(erstes.index)];
@@ -124,7 +125,7 @@ class Absatzglyphen::Leser {
     for (const auto& [index, box] : _kaesten) {
       const double y = z.grundlinie + 0.3 * em;
       if (box.unten > y || box.oben < y || box.hoehe() < NIEDRIGSTE * em || box.hoehe() > HOECHSTE * em) continue;
-      if (box.links < z.links || box.links > z.rechts + em) continue;
+      if (box.breite() < mass::DUENN || box.links < z.links || box.links > z.rechts + em) continue;
       const bool leer =
           std::none_of(_z.glyphen.begin() + long(anfang), _z.glyphen.begin() + long(ende), [&](const Absatzglyphe& g) {
             const double mitte = g.x + g.breite / 2;

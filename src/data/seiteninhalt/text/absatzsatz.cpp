@@ -192,9 +192,10 @@ bool Absatzsatz::setzen(size_t abZeile) {
   return true;
 }
 
-// In a table of contents the dots before the number give way, so that it stays. Too few dots stay as they are.
+// In a table of contents the dots before the number give way, so that it stays. Where there is no room for them they
+// stay as they are.
 void Absatzsatz::punkteAusgleichen() {
-  constexpr size_t WENIGSTE = 3;
+  constexpr size_t WENIGSTE = 4;  // three are an ellipsis: the next change would not know the entry
   const auto nurPunkte = [](const Satzwort& w) {
     return !w.schrift && !w.glyphen.empty() && w.text.find_first_not_of(U'.') == w.text.npos;
   };
@@ -210,14 +211,16 @@ void Absatzsatz::punkteAusgleichen() {
     for (const Absatzglyphe& g : _woerter[i].glyphen) orte.push_back(x + g.x);
     x += _woerter[i].breite;
   }
-  const double schritt = orte.size() < 2 ? 0 : (orte.back() - orte[0]) / double(orte.size() - 1);
+  const double bisher = orte.size() < 2 ? 0 : (orte.back() - orte[0]) / double(orte.size() - 1);
   const Absatzglyphen::Zeile& z = _glyphen.zeilen[0];
   double frei = z.rechts - z.links - breite(0, von) - breite(bis, _woerter.size());
   if (bis < _woerter.size()) frei -= _woerter[bis].luecke;
-  if (!(schritt > 0) || frei < double(WENIGSTE) * schritt) return;
   Satzwort& punkte = _woerter[von];
   const Absatzglyphe einer = punkte.glyphen[0];
-  const size_t anzahl = size_t((frei - einer.breite) / schritt) + 1;
+  double schritt = std::max(bisher, einer.breite);
+  if (!(bisher > 0) || frei < double(WENIGSTE - 1) * schritt) return;
+  const size_t anzahl = std::max(WENIGSTE, size_t((frei - einer.breite) / schritt) + 1);
+  schritt = std::min(schritt, (frei - einer.breite) / double(anzahl - 1));
   punkte.text.assign(anzahl, U'.');
   punkte.glyphen.assign(anzahl, einer);
   for (size_t i = 0; i < anzahl; ++i) punkte.glyphen[i].x = double(i) * schritt;

@@ -98,6 +98,7 @@ class Seitenaufbau::Verschieber {
     int zeile = -1;
     bool feld = false;
     bool kasten = false;  // a frame or picture that lines belong to, as those of a product do
+    int eintrag = -1;     // the line whose sign it is
     std::vector<int> objekte{};
   };
   using Folgeort = std::vector<int>::const_iterator;
@@ -428,14 +429,17 @@ class Seitenaufbau::Verschieber {
     const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike
       return farbe && std::fabs(farbe->unten - r.unten) < 1 && std::fabs(farbe->oben - r.oben) < 1;
     };
+    const auto danebenGezogen = [&](const PdfRechteck& r) {  // rules may part the cells of each row anew
+      return r.breite() < DUENN && r.hoehe() > em && r.unten < _letzte.box.mitte().y && r.oben > _letzte.box.mitte().y;
+    };
     std::set<int> kaesten;
     for (const Zeile& z : _a._zeilen) kaesten.insert(z.kasten);
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _kante, 0))
-        _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .objekte = {g.index}});
-      else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box)) &&
+        _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
+      else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }
@@ -558,7 +562,10 @@ class Seitenaufbau::Verschieber {
         dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
     }
     for (size_t i = 0; i < _teile.size(); ++i)
-      if (_teile[i].zeile < 0) anhaengen(int(i));
+      if (const auto eintrag = _teilVon.find(_teile[i].eintrag); eintrag != _teilVon.end())
+        verbinden(int(i), eintrag->second);
+      else if (_teile[i].zeile < 0)
+        anhaengen(int(i));
     kaestenReihen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();
@@ -702,6 +709,12 @@ class Seitenaufbau::Verschieber {
       if (k.unten < 1e8 && k.breite() > 2 * rand)
         offen.emplace_back(PdfRechteck{k.links + rand, k.unten, k.rechts - rand, k.unten + 1}, 0);
     };
+    std::vector<PdfRechteck> gedehnte;
+    const auto wieGedehnte = [&](const Grafik& g) {  // frames side by side stay as high as each other
+      return !g.gitter && std::ranges::any_of(gedehnte, [&](const PdfRechteck& f) {
+        return std::fabs(f.unten - g.box.unten) < 1 && std::fabs(f.oben - g.box.oben) < 1 && !untereinander(f, g.box);
+      });
+    };
     for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
     reiheSchieben();  // before the text itself, which is narrower
     while (!offen.empty()) {
@@ -711,8 +724,11 @@ class Seitenaufbau::Verschieber {
         const PdfRechteck& f = g->box;
         const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - NAHE;
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
-        if (!beruehrt || r.unten - _wachstum > boden + TINTE * _letzte.groesse) return false;  // has room inside
-        _dehnung[g->index] = std::max(r.unten, f.unten + NAHE);
+        const bool voll = beruehrt && r.unten - _wachstum <= boden + TINTE * _letzte.groesse;
+        if (!voll && !wieGedehnte(*g)) return false;
+        const double ende = f.unten + std::max(NAHE, g->rundung);
+        _dehnung[g->index] = voll ? std::max(r.unten, ende) : ende;
+        if (!g->gitter) gedehnte.push_back(f);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
           if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i), r);
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);

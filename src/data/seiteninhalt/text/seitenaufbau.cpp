@@ -96,6 +96,7 @@ struct Wortlaut {
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
+    satzende = std::string_view(".!?").find(letztes.back()) != std::string_view::npos;
     satz = alle.size() > 2;
     constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
     angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
@@ -118,7 +119,8 @@ struct Wortlaut {
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
-    mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
+    const bool benannt = erstes.ends_with(U':');  // "oder: Forelle" is an entry of its own
+    mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
@@ -138,6 +140,7 @@ struct Wortlaut {
   bool weiter = false;  // the same of sentences: they go on below
   bool komma = false;   // at its end
   bool frage = false;   // ends with a colon
+  bool satzende = false;
   bool satz = false;    // has more words than a name
   bool angabe = false;  // says what it tells: "Name: Weber"
   size_t laenge;
@@ -229,7 +232,7 @@ class Seitenaufbau::Leser {
   void zeilen();
   void grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
-  bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
+  bool pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem& system);
   void kaesten();
   void unterBild(int bild, const std::vector<int>& bilder);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
@@ -283,6 +286,7 @@ class Seitenaufbau::Leser {
   void obenBuendige();
   void traeger();
   void listenzeichen();
+  void gemalteListenzeichen();
   void beischriften();
   std::vector<int> naechste(int zeile) const;
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
@@ -306,7 +310,7 @@ class Seitenaufbau::Leser {
   std::vector<std::vector<int>> zellen(const std::vector<int>& nummern) const;
   bool eigeneReihe(int oben, int unten) const;
   bool eherDarunter(int oben, int unten) const;
-  bool fett(const Zeile& z) const;
+  bool durchweg(const Zeile& z, bool SchriftStil::*stil) const;
   std::vector<int> zellenSpalten(int zeile) const;
   struct Zellzeilen {
     double abstand = 0;     // from line to line in a cell
@@ -347,7 +351,7 @@ class Seitenaufbau::Leser {
   std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
   mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
-  mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
+  mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
@@ -538,7 +542,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
   // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
   return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
-         !(oben.komma || unten.mitten || beginntMitten(zuUtf32(woerter(a.text).back())[0]));
+         !(oben.komma || unten.mitten || (unten.satzende && !oben.satzende) ||
+           beginntMitten(zuUtf32(woerter(a.text).back())[0]));
 }
 
 void Seitenaufbau::Leser::bekannteAbsaetze() {
@@ -1127,6 +1132,30 @@ void Seitenaufbau::Leser::listenzeichen() {
       break;
     }
   }
+  gemalteListenzeichen();
+}
+
+// Browsers draw the dots before the entries of a list.
+void Seitenaufbau::Leser::gemalteListenzeichen() {
+  constexpr double KLEINSTES = 0.1, GROESSTES = 0.6, HOCH = 0.8;  // font sizes
+  constexpr double RUND = 1.5;                                    // times wider than high, or higher
+  constexpr size_t MEISTE = 1000;                                 // things on a page: a drawing has more
+  if (_a._grafiken.size() > MEISTE) return;
+  for (Grafik& g : _a._grafiken) {
+    const double breit = g.box.breite(), hoch = g.box.hoehe();
+    if (breit > RUND * hoch || hoch > RUND * breit) continue;
+    const auto neben = [&](const Zeile& z) {
+      const double em = z.groesse, weg = z.box.links - g.box.rechts, y = g.box.mitte().y - z.grundlinie;
+      return hoch > KLEINSTES * em && hoch < GROESSTES * em && weg > 0 && weg < EINZUG * em && y > 0 && y < HOCH * em;
+    };
+    const auto naeher = [&](const Zeile& a, const Zeile& b) {
+      return std::pair(!neben(a), a.box.links) < std::pair(!neben(b), b.box.links);
+    };
+    const auto eintrag = std::ranges::min_element(_a._zeilen, naeher);
+    if (eintrag == _a._zeilen.end() || !neben(*eintrag)) continue;
+    g.eintrag = int(eintrag - _a._zeilen.begin());
+    _mitZeichen[size_t(g.eintrag)] = true;
+  }
 }
 
 // Words in the margin stand alone above and below, but beside a line of the text.
@@ -1195,8 +1224,8 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
-    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
-    g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
+    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
+    g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
     std::array<unsigned, 4> farbe{};
     g.dunkel = g.gerade && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung &&
@@ -1207,8 +1236,10 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
   std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
 }
 
-// Notes its straight edges; answers whether it has no others.
-bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system) {
+// Notes its straight edges; answers whether it has no others, but for round corners.
+bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem& system) {
+  constexpr double RUNDUNG = 20;  // points: no corner of a frame is larger
+  const PdfRechteck& box = g.box;
   int fuellung = 0, strich = 0;
   FPDFPath_GetDrawMode(o, &fuellung, &strich);
   if (!fuellung && !strich) return false;
@@ -1227,6 +1258,12 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
     return box.breite() < box.hoehe() ? kante({m.x, box.unten}, {m.x, box.oben})
                                       : kante({box.links, m.y}, {box.rechts, m.y});
   }
+  const double ecke = std::min({RUNDUNG, box.hoehe() / 2, box.breite() / 4}) + 1;
+  const auto gerundet = [&](PdfPunkt p) {
+    const double hoch = p.y - box.unten;
+    if (hoch < ecke) g.rundung = std::max(g.rundung, hoch);
+    return std::min(p.x - box.links, box.rechts - p.x) < ecke && std::min(hoch, box.oben - p.y) < ecke;
+  };
   const PdfMatrix matrix = matrixVon(o).dann(system.hin);
   bool gerade = true;
   PdfPunkt anfang, davor;
@@ -1238,7 +1275,7 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
     const int art = FPDFPathSegment_GetType(s);
     if (art == FPDF_SEGMENT_MOVETO) anfang = hier;
     if (art == FPDF_SEGMENT_LINETO) gerade = kante(davor, hier) && gerade;
-    if (art == FPDF_SEGMENT_BEZIERTO) gerade = false;
+    if (art == FPDF_SEGMENT_BEZIERTO) gerade = gerundet(hier) && gerade;
     if (FPDFPathSegment_GetClose(s)) gerade = kante(hier, anfang) && gerade;
     davor = hier;
   }
@@ -1935,12 +1972,13 @@ bool Seitenaufbau::Leser::eherDarunter(int oben, int unten) const {
   return danach > 0 && danach < davor + GLEICH * z.groesse;
 }
 
-bool Seitenaufbau::Leser::fett(const Zeile& z) const {
+// Whether all of it is bold, or italic.
+bool Seitenaufbau::Leser::durchweg(const Zeile& z, bool SchriftStil::*stil) const {
   return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
     const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
-    const auto [ort, neu] = _fette.try_emplace(schrift);
-    if (neu) ort->second = schriftStil(schrift).fett;
-    return ort->second;
+    auto ort = _stile.find(schrift);
+    if (ort == _stile.end()) ort = _stile.emplace(schrift, schriftStil(schrift)).first;
+    return ort->second.*stil;
   });
 }
 
@@ -2008,8 +2046,11 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(a) != fett(b))
-    return false;  // one is a heading
+  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt)) {
+    const auto anders = [&](bool SchriftStil::*stil) { return durchweg(a, stil) != durchweg(b, stil); };
+    if (anders(&SchriftStil::fett)) return false;                     // one is a heading
+    if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
+  }
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = haengtEin(einzug, em) && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
@@ -2562,6 +2603,11 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   // its first one beside those of its row.
   return daneben >= WENIGE && 3 * gemeinsame < 2 * daneben &&
          (gemeinsame < WENIGE || _versetzte.contains(std::minmax(a, b)));
+}
+
+int Seitenaufbau::listenpunkt(const Zeile& eintrag) const {
+  const auto punkt = std::ranges::find(_grafiken, int(&eintrag - _zeilen.data()), &Grafik::eintrag);
+  return punkt == _grafiken.end() ? -1 : punkt->index;
 }
 
 bool Seitenaufbau::ohneReihe(const Zeile& a, const Zeile& b) const {

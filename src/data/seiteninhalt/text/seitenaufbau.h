@@ -99,6 +99,7 @@ class Seitenaufbau {
     std::map<int, double> enden{};  // the same of those that were stretched
   };
   std::optional<double> naht(const Verlegung& verlegung) const;
+  int listenpunkt(const Zeile& eintrag) const;  // the object that is drawn as its sign; -1: none
   // What happens when this paragraph ends so much higher: what moved for it comes back, as far as there is room, and
   // nothing else does. The ways of `verlegungen` get shorter by that.
   Umzug platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,
@@ -109,9 +110,11 @@ class Seitenaufbau {
     int index = 0;
     PdfRechteck box{};
     bool imWeg = false;   // texts end beside it
-    bool gerade = false;  // drawn of upright and level lines alone …
+    bool gerade = false;  // drawn of upright and level lines alone, but for round corners …
     bool gitter = false;  // … of more than a frame needs
     bool dunkel = false;  // filled with a dark colour, as the covers of redacted words are
+    double rundung = 0;   // how high its corners are
+    int eintrag = -1;     // the dot before an entry of a list: its line
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;

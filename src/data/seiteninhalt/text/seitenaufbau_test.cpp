@@ -1325,6 +1325,86 @@ TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
   EXPECT_TRUE(da);
 }
 
+// Some programs draw the sides of each row anew: they are hardly higher than its line.
+TEST(Seitenaufbau, LinienNebenEinerZeileWachsenMit) {
+  std::string linien;
+  for (int i = 0; i < 4; ++i)
+    for (const int x : {45, 190, 295, 350})
+      linien += std::to_string(x) + " " + std::to_string(355 - 16 * i) + " 0.5 16 re f ";
+  for (int i = 0; i < 5; ++i) linien += "45 " + std::to_string(371 - 16 * i) + " 305 0.5 re f ";
+  const Bytes neu =
+      mit(seite(RECHNUNG, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
+          .pdf;
+  const Bild b = gemalt(neu).at(0);
+  const int unten = int(ort(neu, "Arbeitsplatte").unten), oben = int(ort(neu, "Posten").oben);
+  for (const int x : {45, 190, 295})
+    for (int y = unten; y < oben; ++y)
+      EXPECT_LT(std::min(b.pixel(x, b.hoehe - 1 - y)[0], b.pixel(x + 1, b.hoehe - 1 - y)[0]), 230) << x << " " << y;
+}
+
+// A price as long as its cell stands right before the rule, which is no word of it.
+TEST(Seitenaufbau, DieLinieNebenDemBetragBleibt) {
+  std::string linien;
+  for (int i = 0; i < 4; ++i) linien += "343 " + std::to_string(355 - 16 * i) + " 0.5 15 re f ";
+  const Bytes pdf = seite(RECHNUNG, linien), neu = mit(pdf, "389,00", "39,00").pdf;
+  EXPECT_NEAR(ort(neu, "39,00").rechts, ort(pdf, "389,00").rechts, 0.5);
+  const auto linie = [](const Bytes& datei) {
+    const Bild b = gemalt(datei).at(0);
+    return b.pixel(343, b.hoehe - 1 - 346)[0];
+  };
+  EXPECT_EQ(linie(neu), linie(pdf));
+}
+
+// Offers side by side, each in a frame: when one grows, so do the others, and what stands below goes down.
+TEST(Seitenaufbau, RahmenNebeneinanderBleibenGleichHoch) {
+  std::string rahmen = "1 0.9 0.5 rg 40 270 100 70 re f 150 270 100 70 re f 260 270 100 70 re f 0 g";
+  std::vector<Satz> saetze{{45, 250, "R\\344ume"}};
+  for (const int x : {45, 155, 265}) {
+    saetze.push_back({x, 325, "Halber Tag"});
+    saetze.push_back({x, 305, "Raum bis 13 Uhr"});
+    saetze.push_back({x, 285, "Mittagessen"});
+  }
+  saetze[5].text = "Raum bis 18 Uhr";
+  const Bytes pdf = seite(saetze, rahmen), neu = mit(pdf, "bis 18 Uhr", "bis 18 Uhr mit Terrasse, Garten und Blick auf den See").pdf;
+  const Bild b = gemalt(neu).at(0);
+  const auto ende = [&](int x) {
+    int y = b.hoehe - 1 - 300;
+    while (y < b.hoehe && b.pixel(x, y)[2] < 200) ++y;
+    return y;
+  };
+  EXPECT_GT(ende(245), b.hoehe - 270 + 10);
+  EXPECT_EQ(ende(135), ende(245));
+  EXPECT_EQ(ende(355), ende(245));
+  EXPECT_LT(ort(neu, "R\u00e4ume").oben, b.hoehe - ende(135));
+}
+
+// Browsers draw them as shapes.
+TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
+  std::string punkte;
+  for (const int y : {303, 291, 279}) punkte += "55 " + std::to_string(y) + " 3 3 re f ";
+  const Bytes pdf = seite({{64, 300, "Raum bis 13 Uhr"}, {64, 288, "eine Kaffeepause"}, {64, 276, "Mittagessen"}}, punkte);
+  EXPECT_EQ(alle(pdf), "Raum bis 13 Uhr|eine Kaffeepause|Mittagessen");
+  const Bytes neu = mit(pdf, "13 Uhr", "13 Uhr, auf Wunsch mit der Terrasse am See, die bis zu vierzig Personen Platz bietet").pdf;
+  const Bild b = gemalt(neu).at(0);
+  for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
+    EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
+  const Bild ohne = gemalt(mit(pdf, "eine Kaffeepause", "").pdf).at(0);
+  EXPECT_GT(ohne.pixel(56, ohne.hoehe - 1 - 292)[0], 200) << "a dot without an entry";
+}
+
+// A wedding's menu, and a programme that names the place below each event.
+TEST(Seitenaufbau, EigeneZeilenBleibenEigene) {
+  EXPECT_EQ(alle(seite({{100, 340, "Rosa gebratener Kalbsr\\374cken mit Gratin"},
+                        {122, 328, "oder: Saibling aus dem See mit Reis"},
+                        {142, 316, "oder: Risotto mit Steinpilzen"}})),
+            "Rosa gebratener Kalbsrücken mit Gratin|oder: Saibling aus dem See mit Reis|oder: Risotto mit Steinpilzen");
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 340 Td (Eva Dorn liest Kindern Gedichte vor.) Tj /F2 10 Tf 0 -12 Td "
+                              "(Stadtb\\374cherei) Tj ET",
+                              "/MediaBox [0 0 220 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Oblique /Encoding /WinAnsiEncoding >>"});
+  EXPECT_EQ(alle(pdf), "Eva Dorn liest Kindern Gedichte vor.|Stadtbücherei");
+}
+
 // The old and the new wording of a statute: a full line on the left ends right before the other column.
 TEST(Seitenaufbau, FassungenNebeneinander) {
   const std::vector<std::string> links{

@@ -297,7 +297,7 @@ std::string schriftPruefen(FPDF_PAGE seite, TextAenderung a) {
   if (!genommen) return tr("{0} fehlen Zeichen, auch im System hat sie keine Schrift", {stil.name});
   const bool system = genommen->name.ends_with(AUS_DEM_SYSTEM);
   const std::string name = genommen->name.substr(0, genommen->name.size() - (system ? AUS_DEM_SYSTEM.size() : 0));
-  if (a.schriftGeaendert()) return name;
+  if (a.schriftGeaendert() || stil.name.empty()) return name;  // drawn letters: their font has none
   if (SchriftStil(name).familie == stil.familie) return stil.name;  // the whole font in place of a part is no other one
   return system ? tr("{0} fehlen Zeichen, Ersatz: {1} aus dem System", {stil.name, name})
                 : tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, name});

@@ -551,6 +551,9 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
     if (weg.contains(seite.zeilen()[size_t(z.eintrag)].stuecke[0].index))
       for (const Textstueck& s : z.stuecke) weg.insert(s.index);
   }
+  for (const Absatzzeile& z : zeilen)
+    if (const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index); hier && seite.listenpunkt(*hier) >= 0)
+      weg.insert(seite.listenpunkt(*hier));
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
   zurueckholen(auftrag, {}, HUGE_VAL, umzug);
   beruehrt(weg);

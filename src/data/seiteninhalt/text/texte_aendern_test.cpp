@@ -740,19 +740,38 @@ TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
   }
 }
 
+// A button of a web page: its colour reaches below the second line, and its corners stay round.
+TEST(TexteAendern, GerundeterRahmenWaechstMit) {
+  const Bytes pdf = testPdf({{"0 0.6 0.3 rg 44 180 m 136 180 l 138 180 140 182 140 184 c 140 201 l 140 203 138 205 136 205 c "
+                              "44 205 l 42 205 40 203 40 201 c 40 184 l 40 182 42 180 44 180 c h f 1 g BT /F1 12 Tf 50 188 Td "
+                              "(Zimmer buchen) Tj ET 0 g BT /F1 12 Tf 40 150 Td (Darunter) Tj ET",
+                              "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Zimmer buchen", "Zimmer und Tisch buchen")});
+  const Bild bild = gemalt(e.pdf).at(0);
+  const auto gruen = [&](int x, int y) { return bild.pixel(x, 300 - y)[0] < 50 && bild.pixel(x, 300 - y)[1] > 100; };
+  EXPECT_TRUE(gruen(45, 172));
+  EXPECT_TRUE(gruen(135, 172));
+  EXPECT_FALSE(gruen(40, 166)) << "a sharp corner";
+}
+
 TEST(TexteAendern, GezeichneteSchrift) {
-  const std::string schrift =
-      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 97 /LastChar 99 "
-      "/Widths [10 10 10] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a 7 0 R /b 8 0 R /c 8 0 R >> >>";
-  const Bytes pdf = testPdf(
-      {{"BT /F3 12 Tf 40 200 Td (abba) Tj ET", "/MediaBox [0 0 300 300] /Resources << /Font << /F3 6 0 R >> >>"}},
-      {schrift, strom("10 0 0 0 8 8 d1 0 0 8 8 re f"), strom("10 0 0 0 8 8 d1 0 0 8 4 re f")});
-  for (const auto& [neu, schriften] : {std::pair<std::string, int>{"bacab", 1}, {"abxab", 2}}) {
-    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "abba", neu)});
-    EXPECT_TRUE(e.hinweise.empty());
-    EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
-    const std::string liste = ausgabe("pdffonts {}", e.pdf);
-    EXPECT_EQ(std::ranges::count(liste, '\n'), schriften + 2) << liste;
+  std::string rest;  // browsers name an empty glyph for all other codes
+  for (int i = 0; i < 30; ++i) rest += " /leer";
+  for (const std::string& fehlende : {std::string(), rest}) {
+    const std::string schrift =
+        "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 10 10] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 97 /LastChar 99 "
+        "/Widths [10 10 10] /Encoding << /Differences [97 /a /b /c" +
+        fehlende + "] >> /CharProcs << /a 7 0 R /b 8 0 R /c 8 0 R /leer 9 0 R >> >>";
+    const Bytes pdf = testPdf(
+        {{"BT /F3 12 Tf 40 200 Td (abba) Tj ET", "/MediaBox [0 0 300 300] /Resources << /Font << /F3 6 0 R >> >>"}},
+        {schrift, strom("10 0 0 0 8 8 d1 0 0 8 8 re f"), strom("10 0 0 0 8 8 d1 0 0 8 4 re f"), strom("0 0 d0")});
+    for (const auto& [neu, schriften] : {std::pair<std::string, int>{"bacab", 1}, {"abxab", 2}}) {
+      const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "abba", neu)});
+      EXPECT_TRUE(e.hinweise.empty());
+      EXPECT_NE(text(e.pdf).find(neu), std::string::npos) << text(e.pdf);
+      const std::string liste = ausgabe("pdffonts {}", e.pdf);
+      EXPECT_EQ(std::ranges::count(liste, '\n'), schriften + 2) << liste;
+    }
   }
 }
 

@@ -38,10 +38,14 @@ void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const std:
   const std::optional<PdfMatrix> zurueck = o.matrix.umkehrung();
   if (!zurueck || o.bau.empty()) return;
   std::string pfad;
+  int kurven = 0;  // points of curves: each has three
   for (const PfadPunkt& p : o.punkte) {
     const PdfPunkt dort = neuerOrt(o.matrix.punkt(p.x, p.y)), hier = zurueck->punkt(dort.x, dort.y);
     pfad += inhaltZahl(hier.x) + " " + inhaltZahl(hier.y) + " ";
-    pfad += p.art == PfadPunkt::Art::anfang ? "m " : "l ";
+    if (p.art == PfadPunkt::Art::kurve)
+      pfad += ++kurven % 3 == 0 ? "c " : "";
+    else
+      pfad += p.art == PfadPunkt::Art::anfang ? "m " : "l ";
     if (p.zu) pfad += "h ";
   }
   InhaltUmbau& umbau = lauf.umbau(seite.index);
