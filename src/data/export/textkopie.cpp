@@ -37,8 +37,12 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
   const auto gemalte = co_await aufSeiteMitDokument(ganz, [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
     return gemalteTexteLesen(s, *nutzung.native, index, ungesehene(s, nutzung, index));
   });
-  if (gemalte.empty()) co_return Schichten{ganz};
-  co_return Schichten{_gedruckt->pages().at(seite), getippteTexte(gemalte)};
+  const PdfPagePtr gedruckt = _gedruckt->pages().at(seite);
+  // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
+  if (gemalte.empty() &&
+      (co_await aufSeiteMitDokument(ganz, lesen)).fullText != (co_await aufSeiteMitDokument(gedruckt, lesen)).fullText)
+    co_return Schichten{ganz};
+  co_return Schichten{gedruckt, getippteTexte(gemalte)};
 }
 
 Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
