@@ -912,13 +912,13 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const int viertel = nurGetippt         ? getippt.front().viertel
                       : inZellen.empty() ? haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen)
                                          : haeufigsteDrehung(alles);
-  std::vector<TextZeile> quer;  // typed in another direction
-  std::erase_if(getippt, [&](const Getippt& g) {
-    if (g.viertel == viertel) return false;
-    const PdfRechteck ort = aufrecht(g.viertel).umkehrung().value_or(PdfMatrix()).rahmen(g.ort());
-    quer.push_back({aufrecht(viertel).rahmen(ort), g.einzeilig()});
-    return true;
-  });
+  for (Getippt& g : getippt) {
+    if (g.viertel == viertel) continue;  // what runs otherwise stands where it begins
+    const PdfRechteck ort = g.ort();
+    const PdfMatrix hin = aufrecht(g.viertel).umkehrung().value_or(PdfMatrix()).dann(aufrecht(viertel));
+    const PdfPunkt p = hin.punkt(ort.links, ort.unten);
+    g.zeilen = {{{p.x, p.y, p.x + ort.hoehe(), p.y + ort.hoehe()}, g.einzeilig()}};
+  }
   std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel, getippt);
   wieDieSeiteLesen(zeilen, roh);
   const Tabellen tabellen(roh, texte.seite());
@@ -937,8 +937,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
       ohneTabellen(zeilen, tabellen.zahlentabellen(viertel), viertel, alleTabellen, daneben);
   GeleseneAbsaetze gelesen = vomAufbau(aufbauten, uebrige, texte, viertel, alleTabellen, daneben);
   tabellen.keineTextspalten(gelesen.spiegel, viertel);
-  SichtbareZeilen aus{.andere = std::move(quer),
-                      .getippt = std::move(getippt),
+  SichtbareZeilen aus{.getippt = std::move(getippt),
                       .absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
                       .scan = bilder > 0.7,
