@@ -164,6 +164,8 @@ Aufgabe<> proben(std::string pfad, int versuche, unsigned saat, bool zeigen) {
   const int seite = std::min(int(zufall() % 3), b->seitenzahl() - 1);
   const PdfPagePtr s = b->seiten().at(size_t(seite));
   const auto text = co_await s->loadStructuredText();
+  const bool quer = int(s->rotation()) % 2 == 1;
+  const double blattbreite = quer ? s->height() : s->width(), blatthoehe = quer ? s->width() : s->height();
   const Ausgabe ohne = co_await ausgeben(b, {seite});
   const std::pair<const char*, const char*> NOTIZEN[] = {{"Nachtrag", ""},
                                                          {"7777,25", "7777.25"},
@@ -183,7 +185,7 @@ Aufgabe<> proben(std::string pfad, int versuche, unsigned saat, bool zeigen) {
     PdfRechteck ort;
     bool frei = false;
     for (int k = 0; k < 400 && !frei; ++k) {
-      const double x = 20 + von0bis(s->width() - breite - 40), y = 30 + von0bis(s->height() - 60);
+      const double x = 20 + von0bis(blattbreite - breite - 40), y = 30 + von0bis(blatthoehe - 60);
       ort = {x, y, x + breite, y + 0.95 * groesse};
       frei = std::ranges::none_of(text->tinte, [&](const PdfRechteck& r) { return !r.leer() && r.schneidet(ort); });
       if (k < 200)
