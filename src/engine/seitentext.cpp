@@ -174,8 +174,6 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
 
 std::vector<PdfPageRawText> gemalteTexteLesen(FPDF_PAGE seite, NativeDocument& dokument, int index,
                                               const std::unordered_set<FPDF_PAGEOBJECT>& ohne) {
-  const int anzahl = FPDFPage_CountObjects(seite);
-  if (anzahl <= 0 || FPDFPageObj_GetType(FPDFPage_GetObject(seite, anzahl - 1)) != FPDF_PAGEOBJ_FORM) return {};
   const auto leser = Buchstabenleser::von(dokument);
   if (!leser || leser->zuVielText(index)) return {};
   const TextseitenGriff text = textLaden(seite);

@@ -113,9 +113,18 @@ class Einfuegen {
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
     if (hinter == zeile->von && !imWort) return Stelle{hinter, true};
     while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
+    if (liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
     if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false};
     while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
     return hinter == zeile->von ? Stelle{hinter, true} : Stelle{hinter - 1, false};
+  }
+
+  // Over the letters of a word, other than on a blank to write on.
+  bool liegtAuf(size_t wortende, const Getippt& g) const {
+    constexpr double BERUEHRT = 2;  // points
+    const PdfRechteck r = aufrecht(g.viertel).rahmen(_t.charRects[wortende]);
+    return std::u16string_view(u"_.…").find(_t.fullText[wortende]) == std::u16string_view::npos &&
+           r.links < g.ort().rechts && r.rechts > g.ort().links + BERUEHRT;
   }
 
   void allein(const Getippt& g) {

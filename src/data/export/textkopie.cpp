@@ -14,6 +14,12 @@ PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) 
   return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
 }
 
+// What is painted into a page comes last, as a form.
+bool kannGemaltesHaben(FPDF_PAGE seite) {
+  const int anzahl = FPDFPage_CountObjects(seite);
+  return anzahl > 0 && FPDFPageObj_GetType(FPDFPage_GetObject(seite, anzahl - 1)) == FPDF_PAGEOBJ_FORM;
+}
+
 }  // namespace
 
 Aufgabe<Textkopie> Textkopie::oeffnen(Bytes pdf) {
@@ -33,7 +39,7 @@ const std::vector<PdfPagePtr>& Textkopie::seiten() const { return _ganz->pages()
 
 Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
   const PdfPagePtr ganz = _ganz->pages().at(seite);
-  if (!_gedruckt) co_return Schichten{ganz};
+  if (!_gedruckt || !co_await aufSeite(ganz, kannGemaltesHaben)) co_return Schichten{ganz};
   const auto gemalte = co_await aufSeiteMitDokument(ganz, [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
     return gemalteTexteLesen(s, *nutzung.native, index, ungesehene(s, nutzung, index));
   });
