@@ -146,19 +146,29 @@ class Einfuegen {
     }
   }
 
-  // The end of the line below which it stands.
+  // The end of the line below which it stands, with those that follow down to there: no paragraph or table is torn.
   std::optional<size_t> zeileUeber(const Getippt& g) const {
-    constexpr double ANDERE_SPALTE = 1e4;
-    std::optional<size_t> aus;
+    constexpr double ANDERE_SPALTE = 1e4, BUENDIG = 3;  // points
+    const auto darueber = [&](const Textstelle& z) {
+      return z.viertel == g.viertel && z.ort.mitte().y >= g.ort().mitte().y;
+    };
+    auto aus = _zeilen.end();
     double naechste = 1e9;
-    for (const Textstelle& z : _zeilen) {
-      if (z.viertel != g.viertel || z.ort.mitte().y < g.ort().mitte().y) continue;
-      const bool darunter = gemeinsam(z.ort.links, z.ort.rechts, g.ort().links, g.ort().rechts) > 0;
-      const double weit = z.ort.unten - g.ort().oben + (darunter ? 0 : ANDERE_SPALTE);
-      if (weit < naechste) naechste = weit, aus = z.bis;
+    for (auto z = _zeilen.begin(); z != _zeilen.end(); ++z) {
+      if (!darueber(*z)) continue;
+      const bool darunter = gemeinsam(z->ort.links, z->ort.rechts, g.ort().links, g.ort().rechts) > 0;
+      const double weit = z->ort.unten - g.ort().oben + (darunter ? 0 : ANDERE_SPALTE);
+      if (weit < naechste) naechste = weit, aus = z;
     }
-    if (!aus && !_zeilen.empty() && _zeilen.front().viertel != g.viertel) return _t.fullText.size();
-    return aus;
+    if (aus == _zeilen.end()) {
+      const bool quer = !_zeilen.empty() && _zeilen.front().viertel != g.viertel;
+      return quer ? std::optional(_t.fullText.size()) : std::nullopt;
+    }
+    for (auto z = aus + 1; z != _zeilen.end() && darueber(*z) && z->ort.mitte().y < aus->ort.mitte().y &&
+                           std::fabs(z->ort.links - aus->ort.links) < BUENDIG;
+         ++z)
+      aus = z;
+    return aus->bis;
   }
 
   const PdfPageRawText& _t;
