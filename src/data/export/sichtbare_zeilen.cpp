@@ -339,6 +339,14 @@ double bildanteil(FPDF_PAGE seite) {
   return double(bedeckt) / (felder * felder);
 }
 
+// All letters and digits, whatever their order.
+std::u32string buchstaben(const std::string& text) {
+  std::u32string aus = zuUtf32(text);
+  std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
+  std::ranges::sort(aus);
+  return aus;
+}
+
 // Whether letters that stand apart were taken for words: "Kathar i na Br e ite n".
 bool zerrissen(const std::string& text) {
   constexpr size_t WENIGSTE = 5, KURZ = 3;
@@ -365,14 +373,6 @@ bool fehltZweiter(const std::string& text, const std::string& gelesen) {
   };
   const std::u32string hier = buchstaben(text), dort = buchstaben(gelesen);
   return hier.size() < dort.size() && einfach(hier) == einfach(dort);
-}
-
-// All letters and digits, whatever their order.
-std::u32string buchstaben(const std::string& text) {
-  std::u32string aus = zuUtf32(text);
-  std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
-  std::ranges::sort(aus);
-  return aus;
 }
 
 // Whether these letters follow one another there; others may stand between them.
