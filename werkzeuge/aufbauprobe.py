@@ -545,9 +545,71 @@ def soffice(baum, pfad):
     return seite.texte
 
 
+ODF = 'urn:oasis:names:tc:opendocument:xmlns:'
+
+
+def calc(baum, pfad):
+    """Of what is one table with texts above and below: its cells stand at the foot of their rows, or elsewhere in them."""
+    teile = baum.teile if isinstance(baum, Folge) else []
+    tabellen = [t for t in teile if isinstance(t, Tabelle)]
+    if len(tabellen) != 1 or any(not isinstance(t, (Absatz, Tabelle)) for t in teile):
+        return []
+    spalten_, zeilen = tabellen[0].breiten, tabellen[0].zeilen
+    lage = 'middle' if tabellen[0].mittig else ('bottom', 'middle', 'top')[len(zeilen) % 3]
+    texte, stile = [], {}
+
+    def zelle(teil, anzahl, ort, reihe):
+        absaetze = teil.teile if isinstance(teil, Folge) else [teil]
+        beginnt = lage == 'top' or len(absaetze) == 1  # beside the others
+        texte.extend(Text(a.text, ort + [('folge', i)], reihe if beginnt and not i else None)
+                     for i, a in enumerate(absaetze))
+        stil, *arten = [stile.setdefault(art, f'{art[0]}{len(stile)}') for art in [('c', absaetze[0].lage)] + [
+            ('t', a.groesse, a.fett) for a in absaetze]]
+        inhalt = ''.join(f'<text:p><text:span text:style-name="{t}">{a.text}</text:span></text:p>'
+                         for a, t in zip(absaetze, arten))
+        return (f'<table:table-cell table:style-name="{stil}" table:number-columns-spanned="{anzahl}">{inhalt}'
+                '</table:table-cell>' + '<table:covered-table-cell/>' * (anzahl - 1))
+    reihen_ = []
+    for i, teil in enumerate(teile):
+        if isinstance(teil, Absatz):
+            if teil.text.count(' ') < 6:  # the height of merged cells is that of one line
+                reihen_.append(zelle(teil, len(spalten_), [('folge', i)], None))
+            continue
+        for nr, zeile in enumerate(zeilen):
+            hier = [('folge', i), ('reihe', nr)]
+            reihen_.append(''.join(zelle(t, anzahl, hier + [('zelle', s)], tuple(hier)) if t else '<table:table-cell/>' * anzahl
+                                   for s, anzahl, t in Tabelle.zellen(zeile)))
+    rand = 'fo:border="0.5pt solid #000000" ' if tabellen[0].linien == 'gitter' else ''
+    seiten = {'links': 'start', 'rechts': 'end', 'mitte': 'center', 'block': 'justify'}
+    aus = ''.join(f'<style:style style:name="s{i}" style:family="table-column"><style:table-column-properties '
+                  f'style:column-width="{b}pt"/></style:style>' for i, b in enumerate(spalten_))
+    aus += ('<style:style style:name="r" style:family="table-row"><style:table-row-properties '
+            'style:use-optimal-row-height="true"/></style:style>')
+    for art, name in stile.items():
+        if art[0] == 'c':
+            aus += (f'<style:style style:name="{name}" style:family="table-cell"><style:table-cell-properties {rand}'
+                    f'fo:wrap-option="wrap" style:vertical-align="{lage}" style:text-align-source="fix"/>'
+                    f'<style:paragraph-properties fo:text-align="{seiten[art[1]]}"/></style:style>')
+        else:
+            aus += (f'<style:style style:name="{name}" style:family="text"><style:text-properties '
+                    f'fo:font-family="Liberation Sans" fo:font-size="{art[1]}pt" '
+                    f'fo:font-weight="{"bold" if art[2] else "normal"}"/></style:style>')
+    namen = ' '.join(f'xmlns:{n}="{ODF}{n if n != "fo" else "xsl-fo-compatible"}:1.0"'
+                     for n in ('office', 'style', 'text', 'table', 'fo'))
+    aus = (f'<?xml version="1.0" encoding="UTF-8"?><office:document {namen} office:version="1.3" '
+           f'office:mimetype="application/vnd.oasis.opendocument.spreadsheet"><office:automatic-styles>{aus}'
+           '</office:automatic-styles><office:body><office:spreadsheet><table:table table:name="T">'
+           + ''.join(f'<table:table-column table:style-name="s{i}"/>' for i in range(len(spalten_)))
+           + ''.join(f'<table:table-row table:style-name="r">{r}</table:table-row>' for r in reihen_)
+           + '</table:table></office:spreadsheet></office:body></office:document>')
+    with open(pfad[:-3] + 'fods', 'w', encoding='utf-8') as f:
+        f.write(aus)
+    return texte
+
+
 SCHREIBER = {'Wort': lambda *a: schlicht(wortweise, *a), 'Zeile': lambda *a: schlicht(zeilenweise, *a),
              'Reihe': lambda *a: schlicht(reihenweise, *a), 'Cairo': cairo, 'Office': soffice,
-             'Tags': lambda *a: schlicht(getaggt, *a), 'OfficeTags': soffice}
+             'Tags': lambda *a: schlicht(getaggt, *a), 'OfficeTags': soffice, 'Calc': calc}
 
 
 # ---------------------------------------------------------------- changes and their harm
@@ -663,8 +725,8 @@ def hin_und_zurueck(auftrag, vor, texte, zufall):
 def pruefen(programm, pdf, ziel, texte, zufall):
     """Answers for each text what of it opens, and for each change its harm. The last changes follow each other."""
     vor = Blatt(pdf)
-    anfang = texte
-    da = [t for t in texte if vor.eigene(t) and vor.hat(t)]
+    anfang = texte = [t for t in texte if vor.hat(t)]
+    da = [t for t in texte if vor.eigene(t)]
     with subprocess.Popen([programm, pdf, '', ziel, '-'], stdin=subprocess.PIPE, stdout=subprocess.PIPE) as lauf:
         def auftrag(blatt, t, alt, neu, davor=''):
             w = zufall.choice(blatt.eigene(t))
@@ -740,6 +802,11 @@ def main():
                             '--infilter=HTML (StarWriter)', '--convert-to',
                             'pdf:writer_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"%s"}}' % tags,
                             '--outdir', ziel, *passende], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    tabellen = [b[2][:-3] + 'fods' for b in blaetter if b[1] == 'Calc' and b[3]]
+    if tabellen:
+        subprocess.run(['soffice', f'-env:UserInstallation=file://{os.path.abspath(ziel)}/profil', '--headless',
+                        '--convert-to', 'pdf:calc_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"false"}}',
+                        '--outdir', ziel, *tabellen], stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     blaetter = [b for b in blaetter if os.path.exists(b[2])]
     with ThreadPoolExecutor(6) as helfer:
         ergebnisse = list(helfer.map(lambda b: list(pruefen(programm, b[2], ziel, b[3], b[4])), blaetter))

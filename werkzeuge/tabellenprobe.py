@@ -2,10 +2,10 @@
 """tabellenprobe.py PROGRAM [NUMBER…]: makes reports of shops as chance has it (German, English, Swiss and French amounts,
 empty cells, totals, debit and credit, cells that break their amounts) and has them written in several ways: by a
 spreadsheet, by a text processor with and without tags, and word by word as report programs and browsers do, with and
-without tags, and column by column. leseprobe copies them and turns them into workbooks
-and Word files. Names each value that is missing, has another sign or
-stands in another column than its neighbours; of tagged files, each cell that is not as the file says. Without numbers: 1
-to 40."""
+without tags, and column by column. Plans of the week come with rules around their cells, which are centred, empty,
+broken into lines or span others. leseprobe copies them and turns them into workbooks and Word files. Names each value
+that is missing, has another sign or stands in another column than its neighbours; of tagged and ruled tables, each cell
+that is not as the file says. Without numbers: 1 to 40."""
 import collections
 import datetime
 import os
@@ -23,6 +23,7 @@ SPALTEN = {'Filiale': False, 'Datum': False, 'Ware': False, 'Menge': True, 'Soll
            'Vorjahr': True}  # whether they are amounts
 GROESSE = 9
 WEGE = ['Calc', 'Writer', 'Writer, tagged', 'words', 'columns', 'words, tagged', 'browser']
+LINIEN = ['Calc, ruled', 'Writer, ruled', 'strokes', 'frames']
 
 
 class Schrift:
@@ -210,13 +211,18 @@ def woerter(namen, reihen, breiten, lage, tags, spaltenweise=False):
             f'<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0[{verweise}]]>>>>',
             f'<</S/Table/P 6 0 R/K[{" ".join(f"{8 + i} 0 R" for i in range(len(baum)))}]>>', *reihenobjekte,
             *(z[1] for z in sorted(zellen.values()))]]
-    datei, orte = b'%PDF-1.7\n', []
+    return datei(objekte)
+
+
+def datei(objekte):
+    """A PDF file of these objects."""
+    aus, orte = b'%PDF-1.7\n', []
     for i, o in enumerate(objekte, 1):
-        orte.append(len(datei))
-        datei += b'%d 0 obj\n%s\nendobj\n' % (i, o)
+        orte.append(len(aus))
+        aus += b'%d 0 obj\n%s\nendobj\n' % (i, o)
     tafel = ''.join(f'{o:010d} 00000 n \n' for o in orte)
-    return datei + (f'xref\n0 {len(objekte) + 1}\n0000000000 65535 f \n{tafel}trailer<</Size {len(objekte) + 1}/Root 1 0 R>>\n'
-                    f'startxref\n{len(datei)}\n%%EOF\n').encode()
+    return aus + (f'xref\n0 {len(objekte) + 1}\n0000000000 65535 f \n{tafel}trailer<</Size {len(objekte) + 1}/Root 1 0 R>>\n'
+                    f'startxref\n{len(aus)}\n%%EOF\n').encode()
 
 
 def spaltenbreiten(r, namen, reihen):
@@ -227,6 +233,91 @@ def spaltenbreiten(r, namen, reihen):
         alle = sorted(weit(z[i] or '') for z in reihen)
         aus.append(max(weit(name), alle[-2 if eng and SPALTEN[name] else -1]) + 1)
     return aus
+
+
+# ---------------------------------------------------------------- with rules around the cells
+
+Zelle = collections.namedtuple('Zelle', 'text spalten reihen', defaults=[1, 1])
+PLAN = {'Tag': 70, 'Gruppe': 50, 'Dienst': 95, 'Hinweis': 90, 'Std.': 40, 'Kosten': 55}
+DIENSTE = ['fällt aus, Ersatz: Salome Mbeki oder Renate Fuß', 'Jonas Weidenfeller', 'Ott', 'Frau Dr. Lindqvist-Mayer',
+           'A. Kowalczyk und Eltern', 'offen', None]
+HINWEISE = ['Schlüssel beim Hausmeister in der Nordstraße holen', 'Turnhalle gesperrt', None, None, 'ab 14 Uhr']
+
+
+def plan(r, schrift):
+    """A plan of the week: rows of cells, None where another one covers them."""
+    reihen, tag = [], 0
+    for name in ['Montag', 'Dienstag, Feiertag', 'Mittwoch', 'Donnerstag', 'Freitag (kurz)'][:r.randrange(2, 6)]:
+        hoch = r.choice([1, 1, 2, 3])
+        for i in range(hoch):
+            hinweis, breit = r.choice(HINWEISE), r.choice([1, 1, 1, 2])
+            stunden = None if breit > 1 else Zelle(schrift.betrag(r.choice([7.5, 4.25, 38.0])))
+            reihen.append([None if i else Zelle(name, 1, hoch), Zelle(r.choice(['Igel', 'Krippe 2', 'Wald und Wiese'])),
+                           Zelle(r.choice(DIENSTE)), Zelle(hinweis or 'frei' if breit > 1 else hinweis, breit), stunden,
+                           Zelle(r.choice([None, schrift.betrag(r.choice([12.5, -3.2, 1240.0]))]))])
+    return [[Zelle(name) for name in PLAN]] + reihen
+
+
+def plan_odf(reihen, lage, blatt):
+    """By an office program."""
+    zelle = lambda c: '<table:covered-table-cell/>' if c is None else (
+        f'<table:table-cell table:style-name="z" office:value-type="string" table:number-columns-spanned="{c.spalten}" '
+        f'table:number-rows-spanned="{c.reihen}"><text:p text:style-name="p">{escape(c.text or "")}</text:p></table:table-cell>')
+    arten = ''.join(f'<style:style style:name="c{i}" style:family="table-column"><style:table-column-properties '
+                    f'style:column-width="{b + 8}pt"/></style:style>' for i, b in enumerate(PLAN.values()))
+    arten += (f'<style:style style:name="z" style:family="table-cell"><style:table-cell-properties fo:padding="3pt" '
+              f'fo:wrap-option="wrap" fo:border="0.5pt solid #000000" style:vertical-align="{lage}"/>'
+              f'<style:text-properties fo:font-size="{GROESSE}pt"/></style:style><style:style style:name="p" '
+              f'style:family="paragraph"><style:text-properties fo:font-size="{GROESSE}pt"/></style:style>')
+    tabelle = ('<table:table table:name="B">' + ''.join(f'<table:table-column table:style-name="c{i}"/>' for i in range(len(PLAN)))
+               + ''.join(f'<table:table-row>{"".join(map(zelle, reihe))}</table:table-row>' for reihe in reihen) + '</table:table>')
+    art = 'spreadsheet' if blatt else 'text'
+    inhalt = tabelle if blatt else f'<text:p>Plan der Woche</text:p>{tabelle}<text:p>Änderungen vorbehalten</text:p>'
+    return ('<?xml version="1.0" encoding="UTF-8"?>'
+            f'<office:document {RAEUME} office:version="1.2" office:mimetype="application/vnd.oasis.opendocument.{art}">'
+            f'<office:automatic-styles>{arten}</office:automatic-styles><office:body><office:{art}>{inhalt}</office:{art}>'
+            '</office:body></office:document>')
+
+
+def plan_gezeichnet(reihen, lage, striche):
+    """Line by line with strokes around the cells, or word by word with a thin rectangle for each of their sides."""
+    breiten = [b + 8 for b in PLAN.values()]
+    xe = [40 + sum(breiten[:i]) for i in range(len(breiten) + 1)]
+    zeilen = lambda i, c: umbrochen(c.text, sum(breiten[i:i + c.spalten]) - 8) if c.text else []
+    hoehen = [max(12 * len(zeilen(i, c)) + 8 for i, c in enumerate(reihe) if c and c.reihen == 1) for reihe in reihen]
+    for k, reihe in enumerate(reihen):
+        for i, c in enumerate(reihe):
+            if c and c.reihen > 1:
+                hoehen[k + c.reihen - 1] += max(0, 12 * len(zeilen(i, c)) + 8 - sum(hoehen[k:k + c.reihen]))
+    ye = [60 + sum(hoehen) - sum(hoehen[:k]) for k in range(len(hoehen) + 1)]
+    strom = ['0.5 w']
+    for k, reihe in enumerate(reihen):
+        for i, c in enumerate(reihe):
+            if not c:
+                continue
+            x, rechts, oben, unten = xe[i], xe[i + c.spalten], ye[k], ye[k + c.reihen]
+            if striche:
+                strom.append(f'{x} {unten} {rechts - x} {oben - unten} re S')
+            else:
+                strom += [f'{a} {b} {e} {h} re f' for a, b, e, h in (
+                    (x, unten, rechts - x, .75), (x, oben, rechts - x, .75), (x, unten, .75, oben - unten),
+                    (rechts, unten, .75, oben - unten))]
+            texte = zeilen(i, c)
+            frei = oben - unten - 8 - 12 * len(texte)
+            y = oben - 4 - {'top': 0, 'middle': frei / 2, 'bottom': frei}[lage]
+            for text in texte:
+                y -= 12
+                ort = x + 4
+                for wort in [text] if striche else text.split(' '):
+                    roh = wort.replace('−', '–').replace('(', r'\(').replace(')', r'\)')
+                    strom.append(f'BT /F1 {GROESSE} Tf {ort:.2f} {y + 3:.2f} Td ({roh}) Tj ET')
+                    ort += weit(wort + ' ')
+    inhalt = '\n'.join(strom).encode('cp1252')
+    return datei([b'<</Type/Catalog/Pages 2 0 R>>', b'<</Type/Pages/Count 1/Kids[3 0 R]>>',
+                  f'<</Type/Page/Parent 2 0 R/MediaBox[0 0 {xe[-1] + 40} {ye[0] + 40}]/Contents 4 0 R'
+                  '/Resources<</Font<</F1 5 0 R>>>>>>'.encode(),
+                  b'<</Length %d>>stream\n%s\nendstream' % (len(inhalt), inhalt),
+                  b'<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>'])
 
 
 # ---------------------------------------------------------------- judged
@@ -295,11 +386,11 @@ def abweichungen(namen, soll, ist, schrift):
 
 def main():
     programm = os.path.abspath(sys.argv[1])
-    wege = [w for w in sys.argv[2:] if w in WEGE] or WEGE
+    wege = [w for w in sys.argv[2:] if w in WEGE + LINIEN] or WEGE + LINIEN
     nummern = [int(a) for a in sys.argv[2:] if a.isdigit()] or range(1, 41)
     falsch = collections.Counter()
     with tempfile.TemporaryDirectory() as ordner:
-        berichte = {}
+        berichte, plaene = {}, {}
         for n in nummern:
             r = random.Random(n)
             schrift = Schrift(r)
@@ -314,19 +405,28 @@ def main():
             for weg, tags in (('words', None), ('columns', None), ('words, tagged', 'all'), ('browser', 'full')):
                 with open(f'{ordner}/{n} {weg}.pdf', 'wb') as f:
                     f.write(woerter(namen, reihen, breiten, lage, tags, weg == 'columns'))
-        for weg, art in (('Calc.fods', 'pdf'), ('Writer.fodt', 'pdf'),
+            reihen = plan(r, schrift)
+            plaene[n] = list(PLAN), [[c and c.text for c in reihe] for reihe in reihen[1:]], schrift
+            for weg, inhalt in (('Calc, ruled.fods', plan_odf(reihen, lage, True)),
+                                ('Writer, ruled.fodt', plan_odf(reihen, lage, False))):
+                with open(f'{ordner}/{n} {weg}', 'w', encoding='utf-8') as f:
+                    f.write(inhalt)
+            for weg in ('strokes', 'frames'):
+                with open(f'{ordner}/{n} {weg}.pdf', 'wb') as f:
+                    f.write(plan_gezeichnet(reihen, lage, weg == 'strokes'))
+        for weg, art in (('Calc.fods', 'pdf'), ('Writer.fodt', 'pdf'), ('Calc, ruled.fods', 'pdf'), ('Writer, ruled.fodt', 'pdf'),
                          ('Writer, tagged.fodt', 'pdf:writer_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"true"}}')):
             subprocess.run(['soffice', f'-env:UserInstallation=file://{ordner}/lo', '--headless', '--convert-to', art,
                             *(f'{n} {weg}' for n in nummern)], cwd=ordner, capture_output=True, check=True)
         for weg in wege:
-            for n, (namen, soll, schrift) in berichte.items():
-                datei = f'{ordner}/{n} {weg}'
-                subprocess.run([programm, datei + '.pdf', '--tabellen', datei], check=True)
-                with open(datei + '.txt', encoding='utf-8') as f:
+            for n, (namen, soll, schrift) in (plaene if weg in LINIEN else berichte).items():
+                pfad = f'{ordner}/{n} {weg}'
+                subprocess.run([programm, pfad + '.pdf', '--tabellen', pfad], check=True)
+                with open(pfad + '.txt', encoding='utf-8') as f:
                     kopie = [dict(enumerate(z.split('\t'))) for z in re.split('[\n\f]', f.read())]
                 pruefen = fehler if weg in ('Calc', 'Writer', 'words', 'columns') else abweichungen
-                for ziel, ist in (('copied', kopie), ('Excel', list(mappe(datei + '.xlsx'))),
-                                  ('Word', list(brieftabellen(datei + '.docx')))):
+                for ziel, ist in (('copied', kopie), ('Excel', list(mappe(pfad + '.xlsx'))),
+                                  ('Word', list(brieftabellen(pfad + '.docx')))):
                     for meldung in pruefen(namen, soll, ist, schrift)[:3]:
                         print(f'{n}, {weg}, {ziel}: {meldung}')
                         falsch[weg] += 1

@@ -50,8 +50,8 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
         ohne[i] = ohne[i] || (!alles.tinte[i].leer() && decke(alles.tinte[i]));
       ganzeZeilen(alles.fullText, ohne);
     }
-    const std::string teil = zuUtf8(
-        mitTabulatoren(alles, {.von = size_t(bereich.start), .bis = size_t(bereich.end), .ohne = std::move(ohne)}));
+    const Textteil gewaehlt{.von = size_t(bereich.start), .bis = size_t(bereich.end), .ohne = std::move(ohne)};
+    const std::string teil = co_await imHintergrund([&] { return zuUtf8(mitTabulatoren(alles, gewaehlt)); });
     if (!text.empty() && !teil.empty() && text.back() != '\n') text += '\n';
     text += teil;
   }
@@ -59,8 +59,12 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
 }
 
 Aufgabe<> inAblage(std::shared_ptr<BetrachterKern> k) {
+  static int begonnene = 0, letzte = 0;  // many pages take longer than the few that were copied after them
+  const int diese = ++begonnene;
   std::string text = co_await textLesen(k);
-  if (!text.empty()) Ablagebrett::textSetzen(std::move(text));
+  if (text.empty() || diese < letzte) co_return;
+  letzte = diese;
+  Ablagebrett::textSetzen(std::move(text));
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "data/modell/text/trennstriche.h"
+#include "engine/linientabellen.h"
 #include "engine/seitenstruktur.h"
 #include "engine/tabellenreihen.h"
 #include "engine/textlesung.h"
@@ -224,19 +225,6 @@ class Tabelle {
   double _groesse = 0;
 };
 
-std::optional<PdfTextDirection> richtung(const Buchstabe& b) {
-  if (b.richtung.x > 0.99) return PdfTextDirection::ltr;
-  if (b.richtung.y > 0.99) return PdfTextDirection::hinauf;
-  if (b.richtung.y < -0.99) return PdfTextDirection::vrtl;
-  return {};
-}
-
-PdfRechteck platz(const Buchstabe& b) {
-  constexpr double VERSALIEN = 0.7;  // font sizes
-  return PdfRechteck::ausPunkten(b.ursprung,
-                                 b.ursprung + b.richtung * b.weite + nachLinks(b.richtung) * (VERSALIEN * b.groesse));
-}
-
 class Zuordnung {
  public:
   Zuordnung(FPDF_PAGE seite, std::vector<Buchstabe>& buchstaben) : _struktur(seite), _b(buchstaben) {
@@ -261,7 +249,6 @@ class Zuordnung {
     }
     for (Buchstabe& b : _b)
       if (const auto z = _nummern.find(b.objekt); z != _nummern.end()) b.zelle = z->second;
-    reihenweise();
     return std::move(_zellen);
   }
 
@@ -271,7 +258,7 @@ class Zuordnung {
     std::array<size_t, 4> gezaehlt{};
     for (const Buchstabe& b : _b)
       if (const auto ort = _orte.find(b.objekt); ort != _orte.end() && ort->second->tabelle >= 0)
-        if (const auto r = richtung(b)) ++gezaehlt.at(size_t(*r));
+        if (const auto r = b.lauf()) ++gezaehlt.at(size_t(*r));
     const auto meiste = std::ranges::max_element(gezaehlt);
     if (*meiste == 0) return false;
     const auto dorthin = PdfTextDirection(meiste - gezaehlt.begin());
@@ -280,7 +267,7 @@ class Zuordnung {
       const auto [o, neu] = _nach.try_emplace(b.objekt, _objekte.size());
       if (neu) _objekte.emplace_back(b.objekt, Textobjekt{.objekt = b.objekt});
       Textobjekt& objekt = _objekte[o->second].second;
-      objekt.kasten = objekt.kasten.vereint(gelesen(platz(b), dorthin));
+      objekt.kasten = objekt.kasten.vereint(gelesen(b.platz(), dorthin));
       objekt.groesse = std::max(objekt.groesse, b.groesse);
       objekt.zahl = objekt.zahl && (istZahl(b.text) || std::u16string_view(u".,-−–+'’() ").find(b.text) != b.text.npos);
     }
@@ -315,32 +302,6 @@ class Zuordnung {
         }
   }
 
-  // Programs write some cells behind all others, or column by column.
-  void reihenweise() {
-    std::map<int, std::vector<size_t>> tabellen;
-    for (size_t i = 0; i < _b.size(); ++i)
-      if (_b[i].zelle > 0) tabellen[tabelle(i)].push_back(i);
-    const auto ort = [&](size_t i) {
-      const Dateizelle& z = _zellen[size_t(_b[i].zelle) - 1];
-      return std::pair(z.reihe, z.spalte);
-    };
-    if (std::ranges::all_of(tabellen, [&](const auto& t) { return std::ranges::is_sorted(t.second, {}, ort); })) return;
-    for (auto& [_, orte] : tabellen) std::ranges::stable_sort(orte, {}, ort);
-    std::vector<Buchstabe> aus;
-    for (size_t i = 0; i < _b.size(); ++i) {
-      if (_b[i].zelle == 0) {
-        aus.push_back(std::move(_b[i]));
-      } else if (const auto t = tabellen.find(tabelle(i)); t != tabellen.end()) {
-        const std::vector<size_t> orte = std::move(t->second);
-        tabellen.erase(t);
-        for (const size_t k : orte) aus.push_back(_b[k]);
-      }
-    }
-    _b = std::move(aus);
-  }
-
-  int tabelle(size_t buchstabe) const { return _zellen[size_t(_b[buchstabe].zelle) - 1].tabelle; }
-
   const Seitenstruktur _struktur;
   std::vector<Buchstabe>& _b;
   std::unordered_map<FPDF_PAGEOBJECT, const Seitenstruktur::Ort*> _orte{};
@@ -350,10 +311,40 @@ class Zuordnung {
   std::vector<Dateizelle> _zellen{};
 };
 
+// Programs write some cells behind all others, or column by column. Within a row, cells that were told by rules keep
+// the order of the file: many have its lines, not its cells, one after another.
+void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zellen, size_t ausMarken) {
+  const auto zelle = [&](size_t i) -> const Dateizelle& { return zellen[size_t(b[i].zelle) - 1]; };
+  std::map<int, std::vector<size_t>> tabellen;
+  for (size_t i = 0; i < b.size(); ++i)
+    if (b[i].zelle > 0) tabellen[zelle(i).tabelle].push_back(i);
+  const auto ort = [&](size_t i) {
+    return std::pair(zelle(i).reihe, size_t(b[i].zelle) > ausMarken ? 0 : zelle(i).spalte);
+  };
+  if (std::ranges::all_of(tabellen, [&](const auto& t) { return std::ranges::is_sorted(t.second, {}, ort); })) return;
+  for (auto& [_, orte] : tabellen) std::ranges::stable_sort(orte, {}, ort);
+  std::vector<Buchstabe> aus;
+  for (size_t i = 0; i < b.size(); ++i) {
+    if (b[i].zelle == 0) {
+      aus.push_back(std::move(b[i]));
+    } else if (const auto t = tabellen.find(zelle(i).tabelle); t != tabellen.end()) {
+      const std::vector<size_t> orte = std::move(t->second);
+      tabellen.erase(t);
+      for (const size_t k : orte) aus.push_back(b[k]);
+    }
+  }
+  b = std::move(aus);
+}
+
 }  // namespace
 
-std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, std::vector<Buchstabe>& buchstaben) {
-  return Zuordnung(seite, buchstaben).zellen();
+std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inhalt,
+                                       std::vector<Buchstabe>& buchstaben) {
+  std::vector<Dateizelle> aus = Zuordnung(seite, buchstaben).zellen();
+  const size_t ausMarken = aus.size();
+  linienzellenZuordnen(inhalt, buchstaben, aus);
+  reihenweise(buchstaben, aus, ausMarken);
+  return aus;
 }
 
 std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei) {

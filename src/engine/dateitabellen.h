@@ -1,5 +1,6 @@
-// The tables of tagged files, where they agree with what one sees: copied text, Excel and Word take their rows and
-// columns as they are. Where a file says nothing of them, or nonsense, places tell (tabellenraster.h).
+// The tables that a file itself tells: by tags, where they agree with what one sees, or by the rules around their cells
+// (linientabellen.h). Copied text, Excel and Word take their rows and columns as they are. Where a file says nothing of
+// them, or nonsense, places tell (tabellenraster.h).
 #pragma once
 #include <functional>
 #include <string>
@@ -10,10 +11,12 @@
 namespace ostrel {
 
 struct Buchstabe;
+struct Inhaltsstrom;
 
 // Tells the letters of a page their cells, and puts those of a table in order, row by row. What was written into a
 // table without a tag, as into a form, belongs to the cell in which it stands.
-std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, std::vector<Buchstabe>& buchstaben);
+std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inhalt,
+                                       std::vector<Buchstabe>& buchstaben);
 
 struct Dateitabelle {
   int nummer = 0;

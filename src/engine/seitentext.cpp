@@ -161,7 +161,8 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   const bool erkannt =
       2 * std::ranges::count_if(*buchstaben, unsichtbar) > std::ssize(*buchstaben) || untermBild(seite);
   if (erkannt) woerterStrecken(*buchstaben);
-  std::vector<Dateizelle> zellen = erkannt ? std::vector<Dateizelle>() : zellenZuordnen(seite, *buchstaben);
+  std::vector<Dateizelle> zellen =
+      erkannt ? std::vector<Dateizelle>() : zellenZuordnen(seite, *leser->inhalt(index), *buchstaben);
   for (const Buchstabe& b : *buchstaben)
     if (inZellen && b.zelle > 0) inZellen->insert(b.objekt);
   PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben), erkannt);

@@ -24,7 +24,9 @@ struct Dateizelle {
 
 struct Zeichenangabe {  // what is known of a character beside its place
   int zelle = 0;        // of the text's `zellen`, counted from 1; 0: in no table
-  float luecke = 0;     // how wide the gap at this blank is, in font sizes; below 0: the file has a blank there
+  // How wide the gap at this blank is, in font sizes; below 0: the file has a blank there, told without what justified
+  // lines add to it.
+  float luecke = 0;
   bool operator==(const Zeichenangabe&) const = default;
 };
 

@@ -966,6 +966,111 @@ TEST(Seitentext, WasNebeneinanderStehtWirdEineReihe) {
             "Formular 4711\nStunde\tMo\tDi\tMi\n1\tMathe\t\tEthik\n7:45\tR 104\n2\t\tKunst\tSport\n8:35\t\tAula");
 }
 
+// A row's cells begin at its top, end at its bottom or stand in its middle; the file has them row by row or column by
+// column.
+TEST(Seitentext, GanzeZellenWoImmerIhreZeilenStehen) {
+  struct Posten {
+    std::vector<std::string> art;
+    std::string tag, betrag, einheit;
+  };
+  const std::vector<Posten> liste{{{"Wasser und", "Abwasser"}, "03.01.2026", "10,500", "m\263"},
+                                  {{"Strom"}, "04.01.2026", "4,100", "m\263"},
+                                  {{"Hauswart mit", "Garten und", "Winterdienst"}, "05.01.2026", "120,000", "Std."},
+                                  {{"Haftpflicht"}, "09.01.2026", "33,200", "Std."}};
+  for (const double lage : {0.0, 0.5, 1.0})
+    for (const bool spaltenweise : {false, true}) {
+      std::vector<std::string> spalten(spaltenweise ? 4 : 1);
+      const auto zelle = [&](size_t spalte, int x, double y, const std::string& text) {
+        spalten[spaltenweise ? spalte : 0] +=
+            "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+      };
+      zelle(0, 50, 720, "Art"), zelle(1, 150, 720, "Tag"), zelle(2, 250, 720, "Menge"), zelle(3, 300, 720, "Einheit");
+      double oben = 700;
+      for (const Posten& p : liste) {
+        const double tiefer = 12 * double(p.art.size() - 1);
+        for (size_t i = 0; i < p.art.size(); ++i) zelle(0, 50, oben - 12 * double(i), p.art[i]);
+        zelle(1, 150, oben - lage * tiefer, p.tag);
+        zelle(2, 250, oben - lage * tiefer, p.betrag);
+        zelle(3, 300, oben - lage * tiefer, p.einheit);
+        oben -= tiefer + 18;
+      }
+      std::string inhalt;
+      for (const std::string& s : spalten) inhalt += s;
+      const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+      EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+                "Art\tTag\tMenge\tEinheit\nWasser und Abwasser\t03.01.2026\t10,500\tm³\nStrom\t04.01.2026\t4,100\tm³\n"
+                "Hauswart mit Garten und Winterdienst\t05.01.2026\t120,000\tStd.\n"
+                "Haftpflicht\t09.01.2026\t33,200\tStd.")
+          << lage << (spaltenweise ? ", column by column" : "");
+    }
+}
+
+// Justified lines stretch the blanks of their texts; behind those of a whole row there are amounts.
+TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
+  std::string inhalt;
+  const auto text = [&](int x, int y, const std::string& was, int gedehnt = 0) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(gedehnt) + " Tw " + std::to_string(x) + " " + std::to_string(y) +
+              " Td (" + was + ") Tj ET ";
+  };
+  for (int i = 0; i < 3; ++i) {
+    const int y = 700 - 30 * i;
+    text(50, y, "0" + std::to_string(i + 1) + ".02.2026");
+    text(120, y, "Jana Ott-", 30);
+    text(120, y - 12, "Breitenbacher");
+    text(230, y, "Miete 85" + std::to_string(i) + ",00", 60);
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "01.02.2026\tJana Ott-Breitenbacher\tMiete\t850,00\n02.02.2026\tJana Ott-Breitenbacher\tMiete\t851,00\n"
+            "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
+}
+
+// What a redaction took out of a cell moves no amount into another column or row.
+TEST(Seitentext, ZellenMitLoechern) {
+  std::string inhalt;
+  const auto text = [&](int x, int y, const std::string& was) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
+  };
+  const auto reihe = [&](int y, const std::string& nummer, const std::vector<std::tuple<int, int, std::string>>& name) {
+    text(50, y, "WE " + nummer);
+    for (const auto& [x, tiefer, teil] : name) text(x, y - tiefer, teil);
+    text(320, y, "85" + nummer + ",00");
+    text(390, y, "-1" + nummer + ",50");
+  };
+  reihe(700, "1", {{120, 0, "Familie Breitenbacher-Schulz"}});
+  reihe(670, "2", {{120, 0, "Dr. von der"}, {220, 0, "-"}});
+  reihe(630, "3", {{120, -12, "Katharina"}, {120, 12, "Ott"}});
+  reihe(590, "4", {{120, -6, "Anna"}, {120, 6, "Schulz"}});
+  reihe(560, "5", {{120, 0, "Familie Breitenbacher-Schulz"}});
+  reihe(530, "6", {{120, 0, "Familie Breitenbacher-Schulz"}});
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "WE 1\tFamilie Breitenbacher-Schulz\t851,00\t-11,50\nWE 2\tDr. von der -\t852,00\t-12,50\n"
+            "WE 3\tKatharina Ott\t853,00\t-13,50\nWE 4\tAnna Schulz\t854,00\t-14,50\n"
+            "WE 5\tFamilie Breitenbacher-Schulz\t855,00\t-15,50\nWE 6\tFamilie Breitenbacher-Schulz\t856,00\t-16,50");
+}
+
+// Spreadsheets write cells of several lines behind all others, also when there is only one.
+TEST(Seitentext, EineSpaeteZelle) {
+  std::string inhalt;
+  const auto text = [&](int x, int y, const std::string& was) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
+  };
+  const std::array<std::pair<int, const char*>, 4> reihen{{{700, "Bad"}, {688, ""}, {664, "Flur"}, {652, "Diele"}}};
+  for (const auto& [y, raum] : reihen) {
+    text(50, y, "Heizung");
+    if (*raum) text(120, y, raum);
+    text(220, y, std::to_string(y) + ",50");
+    text(290, y, "1" + std::to_string(y) + ",25");
+  }
+  text(120, 688, "Zimmer links");
+  text(120, 676, "vom Fenster");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Heizung\tBad\t700,50\t1700,25\nHeizung\tZimmer links\t688,50\t1688,25\n\tvom Fenster\n"
+            "Heizung\tFlur\t664,50\t1664,25\nHeizung\tDiele\t652,50\t1652,25");
+}
+
 // Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.
 TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
   std::string inhalt;

@@ -499,13 +499,13 @@ class Zeilentext {
     std::vector<double> luecken;  // before each letter, in font sizes
     std::vector<size_t> sichtbare;
     std::vector<std::optional<size_t>> leere;  // the file's own blank there
+    std::vector<double> eigene;                // how wide that is, without what justified lines add to it
     double ende = 0;
-    bool leer = false;
-    size_t davor = 0, blank = 0;
+    size_t davor = 0, blank = 0, blanks = 0;
     for (const size_t i : z.buchstaben) {
       const Buchstabe& b = _b[i];
       if (b.leer()) {
-        leer = true;
+        ++blanks;
         blank = i;
         continue;
       }
@@ -515,10 +515,11 @@ class Zeilentext {
       const double g = std::max(0.01, sichtbare.empty() ? b.groesse : std::min(b.groesse, _b[davor].groesse));
       luecken.push_back(sichtbare.empty() ? 0 : (x - ende) / g);
       // Some programs write blanks and take them back: what touches is one word.
-      const bool eigenes = !sichtbare.empty() && _b[davor].objekt == b.objekt && _b[blank].objekt == b.objekt &&
-                           luecken.back() * g >= 0.3 * _b[blank].weite;
-      leere.push_back(leer && (luecken.back() > 0.06 || eigenes) ? std::optional(blank) : std::nullopt);
-      leer = false;
+      const bool einText = !sichtbare.empty() && _b[davor].objekt == b.objekt && _b[blank].objekt == b.objekt;
+      const bool eigenes = einText && luecken.back() * g >= 0.3 * _b[blank].weite;
+      leere.push_back(blanks > 0 && (luecken.back() > 0.06 || eigenes) ? std::optional(blank) : std::nullopt);
+      eigene.push_back(einText && blanks == 1 ? std::min(luecken.back(), _b[blank].weite / g) : luecken.back());
+      blanks = 0;
       ende = sichtbare.empty() ? x + b.weite : std::max(ende, x + b.weite);
       sichtbare.push_back(i);
       davor = i;
@@ -557,7 +558,7 @@ class Zeilentext {
         const int zelle = _b[sichtbare[k - 1]].zelle == b.zelle ? b.zelle : 0;
         aus.push_back({u" ",
                        leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
-                       {zelle, float(leere[k] ? -luecken[k] : luecken[k])}});
+                       {zelle, float(leere[k] ? -eigene[k] : luecken[k])}});
       }
       if (amRahmen && _b[sichtbare[k - 1]].gemalt == b.gemalt) aus.back().kasten = zellenrand(b.ursprung);
       aus.push_back({b.text, b.tinte, {b.zelle}});

@@ -119,9 +119,11 @@ constexpr double GENAU = 0.02;  // font sizes, of a gap between words
 
 // Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
 bool leerzeichenInTexten(const PdfPageText& text) {
+  constexpr float WEIT = 0.6F;  // font sizes; no gap between words
   size_t eigene = 0, andere = 0;
   for (size_t i = 1; i + 1 < text.fullText.size(); ++i)
-    if (text.fullText[i] == u' ' && u_isalpha(text.fullText[i - 1]) && u_isalpha(text.fullText[i + 1]))
+    if (text.fullText[i] == u' ' && u_isalpha(text.fullText[i - 1]) && u_isalpha(text.fullText[i + 1]) &&
+        (text.angaben.empty() || text.angaben[i].luecke < WEIT))
       ++(text.tinte[i].leer() ? andere : eigene);
   return schreibtLeerzeichen(text) || eigene > andere;
 }
@@ -245,7 +247,7 @@ class Zeilenlagen {
     for (size_t i = z.von; i < z.bis; ++i) {
       if (_text.fullText[i] == u' ') continue;
       const PdfRechteck r = lage(i);
-      unten.push_back(r.unten - _neigung * r.links);
+      unten.push_back(standhoehe(_text.fullText[i], r) - _neigung * r.links);
       z.links = std::min(z.links, r.links);
       z.rechts = std::max(z.rechts, r.rechts);
       hoechstes = std::max(hoechstes, r.hoehe());
@@ -353,6 +355,17 @@ class Zeilenlagen {
     return _leerweite == 0 || _text.angaben[i].luecke <= 0 || std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
   }
 
+  // Between the words beside a blank. Justified lines stretch it within their texts, but no amount stands behind it
+  // then.
+  double abstand(size_t i, double groesse) const {
+    constexpr double GEDEHNT = 0.5;  // font sizes
+    const double ganz = lage(i + 1).links - lage(i - 1).rechts;
+    const double eigenes = _text.angaben.empty() ? 0 : -_text.angaben[i].luecke * groesse;
+    const std::u16string_view danach = wortAb(i + 1);
+    const bool wert = istBetrag(danach) || (istZahl(danach) && istZiffer(_text.fullText[i - 1]));
+    return eigenes > 0 && ganz - eigenes > GEDEHNT * groesse && !wert ? eigenes : ganz;
+  }
+
   // As narrow as the blank within a number.
   bool engeZiffern(size_t luecke) const {
     constexpr double BLANK = 0.6;  // font sizes, with the white beside a "1"
@@ -404,7 +417,7 @@ class Zeilenlagen {
       return;
     if (luecke == 0 && _mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
-    const double weit = b.links - a.rechts, g = z.groesse;
+    const double weit = abstand(i, z.groesse), g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
     const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
@@ -608,13 +621,14 @@ class Raster {
       Tabelle& t = alle[i];
       if (!t.angekreuzt) {
         const size_t frei = i == 0 ? 0 : alle[i - 1].bis + 1;
-        ersteReiheGanz(t, frei);
-        if (t.von > frei && istKopfUeber(t.von)) --t.von;
+        if (const size_t text = ersterText(t, frei); text > frei && istKopfUeber(text, t.von)) t.von = text - 1;
         weitereGrenzen(t, weiss);
         geteilteSpalten(t);
       }
       spaltenMessen(t);
       if (!t.angekreuzt) leereSpalten(t);
+      const size_t werte = t.von;
+      if (!t.angekreuzt) t.von = ersterText(t, i == 0 ? 0 : alle[i - 1].bis + 1);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
       t.bis = mitLetzterReihe(t, letzte);
@@ -622,7 +636,7 @@ class Raster {
       const Tabellenreihen reihen(zeilen);
       while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
         t.bis = t.von + reihen.ende(t.bis + 1 - t.von) - 1;
-      for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
+      for (size_t von = t.von + reihen.anfang(werte - t.von), bis = 0; von <= t.bis; von = bis) {
         bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
         for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0, weiss.istKopf(z));
@@ -635,27 +649,13 @@ class Raster {
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
 
-  // Headings of at least as many columns as a table needs.
-  bool istKopfUeber(size_t zeile) const {
+  // Headings of at least as many columns as a table needs, above its first row.
+  bool istKopfUeber(size_t von, size_t bis) const {
     constexpr double WEIT = 4;  // font sizes
-    const Rasterzeile& z = _zeilen[zeile - 1];
-    const double tiefer = z.hoehe - _zeilen[zeile].hoehe;
+    const Rasterzeile& z = _zeilen[von - 1];
+    double tiefer = z.hoehe - _zeilen[von].hoehe;
+    for (size_t i = von; i <= bis; ++i) tiefer = std::min(tiefer, z.hoehe - _zeilen[i].hoehe);
     return !z.werte && std::ranges::count_if(z.fugen, &Fuge::sicher) > 1 && tiefer > 0 && tiefer < WEIT * z.groesse;
-  }
-
-  // The first values of a table may stand beside a text of several lines that comes before them.
-  void ersteReiheGanz(Tabelle& t, size_t frei) const {
-    constexpr size_t MEISTE = 12;
-    constexpr double GLEICH = 1, ZIFFER = 0.25;  // points; font sizes: a "1" begins further right than a "4"
-    double links = std::numeric_limits<double>::max();
-    for (size_t z = t.von; z <= t.bis; ++z) links = std::min(links, _zeilen[z].links);
-    const Rasterzeile& erste = _zeilen[t.von];
-    for (size_t z = t.von; z > frei && t.von - z < MEISTE; --z)
-      if (const Rasterzeile& davor = _zeilen[z - 1];
-          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < ZIFFER * davor.groesse) {
-        t.von = z - 1;
-        return;
-      }
   }
 
   // A total, with or without a word, ends below its column.
@@ -821,8 +821,11 @@ class Raster {
     return aus;
   }
 
+  // Headings of narrow columns nearly touch, but end where their columns do.
   static bool teilt(const Tabelle& t, const Fuge& f) {
-    return f.sicher ||
+    constexpr double GLEICH = 1;  // points
+    const auto endet = [&](const auto& spalte) { return std::fabs(spalte.second - f.ende) < GLEICH; };
+    return f.sicher || (f.gewicht >= 1 && f.spiel > 0 && std::ranges::any_of(t.spalten, endet)) ||
            ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.nahe(x); }));
   }
 
@@ -841,7 +844,24 @@ class Raster {
       ort = f.ort, links = f.anfang, zahl = f.zahl;
     }
     bis(z.rechts);
+    if (unterWerten(t, z)) textVerbinden(t, aus);
     return aus;
+  }
+
+  bool unterWerten(const Tabelle& t, const Rasterzeile& z) const {
+    return std::any_of(_zeilen.data() + t.von, std::max(&z, _zeilen.data() + t.von),
+                       [](const Rasterzeile& a) { return a.werte; });
+  }
+
+  // Two texts in one column are one cell with a hole, as redactions leave: else all values behind them would move on.
+  static void textVerbinden(const Tabelle& t, std::vector<Stueck>& reihe) {
+    const auto spalte = [&](double x) { return std::ranges::lower_bound(t.grenzen, x) - t.grenzen.begin(); };
+    for (size_t i = reihe.size(); i-- > 1;) {
+      Stueck& davor = reihe[i - 1];
+      if (davor.zahl || reihe[i].zahl || spalte(davor.links) != spalte(reihe[i].rechts)) continue;
+      davor.rechts = reihe[i].rechts;
+      reihe.erase(reihe.begin() + long(i));
+    }
   }
 
   // A cell that the file has in a line of its own, beside another one.
@@ -1027,6 +1047,20 @@ class Raster {
     std::ranges::sort(grenzen);
     t.grenzen = std::move(grenzen);
     spaltenMessen(t);
+  }
+
+  // Lines before the first values that may stand in a cell beside them.
+  size_t ersterText(const Tabelle& t, size_t frei) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double WEIT = 8;  // font sizes
+    size_t aus = t.von;
+    for (; aus > frei && t.von - aus < MEISTE; --aus) {
+      const Rasterzeile& z = _zeilen[aus - 1];
+      if (!z.fugen.empty() || std::fabs(z.hoehe - _zeilen[t.von].hoehe) > WEIT * z.groesse ||
+          std::ranges::any_of(t.grenzen, [&](double x) { return z.links < x && x < z.rechts; }))
+        break;
+    }
+    return aus;
   }
 
   std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t letzte) const {
@@ -1245,7 +1279,7 @@ Reihung reihung(const PdfPageText& text) {
     std::vector<double> unten;
     for (size_t i = von; i < bis; ++i)
       if (!text.tinte[i].leer())
-        unten.push_back(gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).unten);
+        unten.push_back(standhoehe(t[i], gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction)));
     if (unten.empty()) continue;
     std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
     const auto reihe = std::ranges::find_if(ganze, [&](const GanzeReihe& r) { return r.von <= von && von < r.bis; });
@@ -1261,7 +1295,7 @@ Reihung reihung(const PdfPageText& text) {
 }  // namespace
 
 std::optional<PdfPageRawText> tabellenOrdnen(const PdfPageRawText& text) {
-  auto mitSpaeten = zellenEinordnen(text), inReihen = reihenOrdnen(text);
+  auto mitSpaeten = zellenEinordnen(text), inReihen = reihenOrdnen(text, true);
   if (!inReihen) return mitSpaeten;
   const Reihung eine = reihung(*seitentextAufbauen(mitSpaeten ? *mitSpaeten : text, 1)),
                 andere = reihung(*seitentextAufbauen(*inReihen, 1));

@@ -4,8 +4,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <map>
 #include <optional>
+#include <set>
 
+#include "engine/zeilenmasse.h"
+#include "engine/zellenlage.h"
 #include "grund/betrag.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -70,38 +75,69 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
   zelle += zeile;
 }
 
-Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) {
+Tabellenreihen::Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)), _ganze(_zeilen.size()) {
   geteilteFinden();
-  ueberstaendeFinden();
+  if (_geteilte.empty()) ganzeFinden();
 }
 
-// Cells that end at the bottom of their rows: the first lines of long ones stand above the others, as close as lines of
-// a text, while rows stand further apart.
-void Tabellenreihen::ueberstaendeFinden() {
-  constexpr double NAEHER = 0.9;
-  _ueberstand.resize(_zeilen.size());
-  double abstand = 0;  // of two rows
-  for (size_t i = 1; i < _zeilen.size(); ++i)
-    if (const double d = tiefer(i - 1, i); d > 0 && _zeilen[i].zellen.size() > 1 && _zeilen[i - 1].zellen.size() > 1 &&
-                                           !nurTeilVon(i - 1, i) && !nurTeilVon(i, i - 1))
-      abstand = abstand > 0 ? std::min(abstand, d) : d;
-  for (size_t reihe = _zeilen.size(); reihe-- > 1;)
-    for (size_t i = reihe; i-- > 0 && nurTeilVon(i, reihe);) {
-      const double d = tiefer(i, i + 1);
-      if (d <= 0 || d > NAEHER * abstand || (i > 0 && tiefer(i - 1, i) < d)) break;
-      _ueberstand[i] = true;
+// Rows whose cells all stand in one way beside their values.
+void Tabellenreihen::ganzeFinden() {
+  constexpr size_t WENIGSTE = 2;  // values of a column
+  struct Ort {
+    size_t zeile = 0;
+    const Zeilenzelle* zelle = nullptr;
+  };
+  std::map<size_t, std::vector<Ort>> spalten;
+  for (size_t i = 0; i < _zeilen.size(); ++i)
+    for (const Zeilenzelle& z : _zeilen[i].zellen) spalten[z.spalte].push_back({i, &z});
+  Tabellenspalten tabelle;
+  for (auto& [_, orte] : spalten) {
+    std::ranges::stable_sort(orte, std::greater(), [&](const Ort& o) { return _zeilen[o.zeile].hoehe; });
+    const auto werte = size_t(std::ranges::count_if(orte, [](const Ort& o) { return istWert(*o.zelle); }));
+    const bool wertspalte = werte >= WENIGSTE && 5 * werte >= 3 * orte.size();
+    std::vector<Spaltenzeile>& spalte = tabelle.spalten.emplace_back();
+    for (const Ort& o : orte) {
+      const Tabellenzeile& z = _zeilen[o.zeile];
+      spalte.push_back({z.hoehe, z.groesse * VERSAL, o.zelle->links, o.zelle->rechts});
+      if (wertspalte && istWert(*o.zelle)) tabelle.reihen.push_back(z.hoehe);
     }
+  }
+  if (tabelle.reihen.empty()) return;
+  const double oberste = std::ranges::max(tabelle.reihen);
+  for (const Tabellenzeile& z : _zeilen)
+    if (z.zellen.size() > 1 && z.hoehe > oberste + z.groesse / 2) tabelle.kopf = std::min(tabelle.kopf, z.hoehe);
+
+  std::vector<std::optional<double>> reihen(_zeilen.size());
+  std::vector<bool> einsame(_zeilen.size());
+  auto spalte = spalten.begin();
+  for (const std::vector<Spaltenzelle>& zellen : zellenNachLage(std::move(tabelle))) {
+    for (const Spaltenzelle& z : zellen)
+      for (size_t i = z.von; i < z.bis; ++i) {
+        const size_t zeile = spalte->second[i].zeile;
+        if (reihen[zeile] && *reihen[zeile] != z.reihe) return;
+        reihen[zeile] = z.reihe;
+        einsame[zeile] = z.allein;
+      }
+    ++spalte;
+  }
+  // A cell may lack lines, as after a redaction: the others stand in the file between those of their row.
+  for (size_t von = 0, bis = 0; von < reihen.size(); von = bis) {
+    for (bis = von + 1; bis < reihen.size() && einsame[bis];) ++bis;
+    if (bis < reihen.size() && reihen[von] == reihen[bis])
+      std::fill(reihen.begin() + long(von), reihen.begin() + long(bis), reihen[von]);
+  }
+  std::set<double> fertige;
+  std::vector<std::pair<size_t, size_t>> ganze(_zeilen.size());
+  for (size_t von = 0, bis = 0; von < reihen.size(); von = bis) {
+    for (bis = von + 1; bis < reihen.size() && reihen[von] && reihen[bis] == reihen[von];) ++bis;
+    if (!reihen[von]) continue;
+    if (!fertige.insert(*reihen[von]).second) return;  // the file has them line by line
+    std::fill(ganze.begin() + long(von), ganze.begin() + long(bis), std::pair(von, bis));
+  }
+  _ganze = std::move(ganze);
 }
 
-// Some words in the columns of a row.
-bool Tabellenreihen::nurTeilVon(size_t zeile, size_t reihe) const {
-  const std::vector<Zeilenzelle>& zellen = _zeilen[zeile].zellen;
-  return 2 * zellen.size() <= _zeilen[reihe].zellen.size() && std::ranges::all_of(zellen, [&](const Zeilenzelle& z) {
-           const Zeilenzelle* dort = in(reihe, z.spalte);
-           const auto betrag = betragLesen(zuUtf8(z.text));
-           return dort && buendig(z, *dort) && !dort->zahl && !(betrag && betrag->dezimal != 0);
-         });
-}
+size_t Tabellenreihen::anfang(size_t zeile) const { return _ganze[zeile].second > 0 ? _ganze[zeile].first : zeile; }
 
 void Tabellenreihen::geteilteFinden() {
   constexpr double ENGSTE = 0.8, ZEILE = 1.7;  // font sizes
@@ -220,14 +256,7 @@ bool Tabellenreihen::hatGeteilte(size_t von) const {
 }
 
 size_t Tabellenreihen::ende(size_t von) const {
-  size_t reihe = von;
-  while (_ueberstand[reihe]) ++reihe;
-  size_t bis = std::max(reihe + 1, endeOhneUeberstand(von));
-  while (_ueberstand[bis - 1]) --bis;
-  return bis;
-}
-
-size_t Tabellenreihen::endeOhneUeberstand(size_t von) const {
+  if (_ganze[von].second > 0) return _ganze[von].second;
   if (const size_t mittig = endeMittig(von); mittig > von + 1) return mittig;
   size_t bis = endeMitUmbruch(von);
   while (bis < _zeilen.size() && gehtWeiter(von, bis)) ++bis;

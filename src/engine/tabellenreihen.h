@@ -34,7 +34,8 @@ class Tabellenreihen {
  public:
   explicit Tabellenreihen(std::vector<Tabellenzeile> zeilen);
 
-  size_t ende(size_t von) const;      // behind the last line of the row that begins there
+  size_t anfang(size_t zeile) const;   // of the row to which this line surely belongs
+  size_t ende(size_t von) const;       // behind the last line of the row that begins there
   bool hatGeteilte(size_t von) const;  // whether that row has values that their cells have broken
   // Whether this cell is the rest of a value above it in its row.
   bool setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const;
@@ -44,10 +45,8 @@ class Tabellenreihen {
     size_t oben = 0, unten = 0, spalte = 0;
     size_t erste = oben, letzte = unten;  // the lines of the whole
   };
+  void ganzeFinden();
   void geteilteFinden();
-  void ueberstaendeFinden();
-  bool nurTeilVon(size_t zeile, size_t reihe) const;
-  size_t endeOhneUeberstand(size_t von) const;
   bool gehoertZusammen(size_t oben, const Zeilenzelle& a, size_t unten, const Zeilenzelle& b) const;
   bool beschriftet(size_t zeile, size_t spalte) const;
   bool mitLuecken(size_t spalte) const;
@@ -68,8 +67,8 @@ class Tabellenreihen {
   double tiefer(size_t von, size_t zeile) const;  // in font sizes
 
   std::vector<Tabellenzeile> _zeilen;
+  std::vector<std::pair<size_t, size_t>> _ganze;  // the row of each line, where the values beside its cells tell it
   std::vector<Geteilter> _geteilte{};
-  std::vector<bool> _ueberstand{};  // lines that go on in the next one, with the rest of their row
 };
 
 }  // namespace ostrel

@@ -422,6 +422,18 @@ class Seitengang {
 
 }  // namespace
 
+PdfRechteck Buchstabe::platz() const {
+  constexpr double VERSALIEN = 0.7;  // font sizes
+  return PdfRechteck::ausPunkten(ursprung, ursprung + richtung * weite + nachLinks(richtung) * (VERSALIEN * groesse));
+}
+
+std::optional<PdfTextDirection> Buchstabe::lauf() const {
+  if (richtung.x > 0.99) return PdfTextDirection::ltr;
+  if (richtung.y > 0.99) return PdfTextDirection::hinauf;
+  if (richtung.y < -0.99) return PdfTextDirection::vrtl;
+  return {};
+}
+
 struct Buchstabenleser::Kern {
   PdfDatei datei;
   std::vector<PdfSeite> seiten = datei.seiten();
@@ -515,6 +527,8 @@ Verbundene verbundeneBuchstaben(const PdfObjekte& roh, const Inhaltsstrom& strom
   }
   return aus;
 }
+
+std::shared_ptr<const Inhaltsstrom> Buchstabenleser::inhalt(int index) { return _kern->inhalt(index); }
 
 std::optional<std::vector<Buchstabe>> Buchstabenleser::lesen(FPDF_PAGE seite, FPDF_TEXTPAGE text, int index) {
   if (index < 0 || size_t(index) >= _kern->seiten.size()) return {};

@@ -29,6 +29,8 @@ struct Buchstabe {
   int zelle = 0;                        // as that of Zeichenangabe
   int gemalt = 0;                       // which field or typed text was painted into the page there; 0: none
   bool leer() const { return text == u" "; }
+  PdfRechteck platz() const;                     // from the baseline to the top of capitals
+  std::optional<PdfTextDirection> lauf() const;  // nothing: it runs askew, or upside down
 };
 
 // Joined letters that a font without a character map only names ("f_f"): PDFium tells their codes, as control
@@ -51,6 +53,8 @@ class Buchstabenleser {
   static Verbundene verbundene(NativeDocument& dokument, FPDF_PAGE seite, int index);
   // In the order of the file. Nothing when PDFium must read alone: it sees other objects, or the text runs downwards.
   std::optional<std::vector<Buchstabe>> lesen(FPDF_PAGE seite, FPDF_TEXTPAGE text, int index);
+  // The page's content, as it was read for its letters.
+  std::shared_ptr<const Inhaltsstrom> inhalt(int index);
 
  private:
   struct Kern;

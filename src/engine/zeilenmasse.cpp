@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "grund/lesetext.h"
+
 namespace ostrel {
 
 bool schreibtLeerzeichen(const PdfPageText& text) {
@@ -15,6 +17,8 @@ bool schreibtLeerzeichen(const PdfPageText& text) {
 }
 
 bool hochGeschrieben(char16_t z) { return (z >= '0' && z <= '9') || (z >= 'A' && z <= 'Z'); }
+
+double standhoehe(char16_t z, const PdfRechteck& r) { return istHochgestellt(z) ? r.unten - r.hoehe() : r.unten; }
 
 PdfRechteck gelesen(const PdfRechteck& r, PdfTextDirection richtung) {
   if (richtung == PdfTextDirection::hinauf) return {r.unten, -r.rechts, r.oben, -r.links};

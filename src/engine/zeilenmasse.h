@@ -9,6 +9,8 @@ constexpr double VERSAL = 0.72;  // of the font size: how high digits and capita
 // As one reads it, on turned pages, too.
 PdfRechteck gelesen(const PdfRechteck& r, PdfTextDirection richtung);
 bool hochGeschrieben(char16_t zeichen);
+// How low a letter reaches; for a raised sign, about where its line stands: "m³" has as many of these as others.
+double standhoehe(char16_t zeichen, const PdfRechteck& r);
 
 // The box of the blank that is put between two cells of a table whose frames say where they end: inside out, and empty.
 inline PdfRechteck zellenrand(PdfPunkt p) { return {p.x + 1, p.y, p.x, p.y}; }

@@ -11,6 +11,8 @@
 #include <utility>
 
 #include "engine/tabellenreihen.h"
+#include "engine/zeilenmasse.h"
+#include "engine/zellenlage.h"
 #include "grund/leserichtung.h"
 #include "grund/trennstrich.h"
 
@@ -73,13 +75,9 @@ bool gleicheSpalten(const Zeile& a, const Zeile& b) {
   return zahl && gleiche >= WENIGSTE;
 }
 
-// Lines of one cell.
-bool untereinander(const Zeile& a, const Zeile& b) {
-  const double weit = std::fabs(a.hoehe - b.hoehe) / std::max(a.groesse, b.groesse);
-  return weit > 0.8 && weit < 2.2 &&
-         (std::fabs(a.links() - b.links()) < 2 * BUENDIG || std::fabs(a.rechts() - b.rechts()) < 2 * BUENDIG ||
-          std::fabs(a.links() + a.rechts() - b.links() - b.rechts()) < 4 * BUENDIG);
-}
+Spaltenzeile alsSpaltenzeile(const Zeile& z) { return {z.hoehe, z.groesse, z.links(), z.rechts()}; }
+
+bool untereinander(const Zeile& a, const Zeile& b) { return untereinander(alsSpaltenzeile(a), alsSpaltenzeile(b)); }
 
 Zeile messen(const PdfPageRawText& text, size_t von, size_t bis) {
   Zeile z{.von = von, .bis = bis};
@@ -99,7 +97,7 @@ Zeile messen(const PdfPageRawText& text, size_t von, size_t bis) {
     w.zahl = w.zahl || (c >= u'0' && c <= u'9');
     w.links = std::min(w.links, r.links);
     w.rechts = std::max(w.rechts, r.rechts);
-    unten.push_back(r.unten);
+    unten.push_back(standhoehe(c, r));
     z.groesse = std::max(z.groesse, r.hoehe());
   }
   if (unten.empty()) return z;
@@ -207,7 +205,7 @@ class Zellenfolge {
       if (z.reihe == KEINE) continue;
       erste = std::min(erste, i);
       letzte = i;
-      ++anzahl;
+      anzahl += zwei ? 2 : 1;  // a single cell has several lines
     }
     if (anzahl < WENIGSTE || _vergleiche == 0) return false;
     const auto inZahlenspalte = [&](const Zeile& z) {
@@ -358,7 +356,7 @@ class Wertspalten {
     for (size_t i = 0; i < _bloecke.size(); ++i) {
       if (istSpalte(_bloecke[i])) {
         for (size_t k = 0; k < _bloecke.size() && _vergleiche > 0; ++k)
-          if (k != i && passtNeben(_bloecke[i], _bloecke[k])) vereinen(i, k);
+          if (k != i && (passtNeben(_bloecke[i], _bloecke[k]) || zellenNeben(_bloecke[i], _bloecke[k]))) vereinen(i, k);
       } else if (_bloecke[i].werte == _bloecke[i].bis - _bloecke[i].von && !mittigNebenAnderen(_bloecke[i])) {
         // The other lines of the cell before may come between.
         constexpr size_t DAZWISCHEN = 3;
@@ -373,11 +371,12 @@ class Wertspalten {
     return _verbunden;
   }
 
-  PdfPageRawText fertig() const {
-    constexpr size_t KEINE = size_t(-1);
+  // `zellenweise`: as text processors write, with all lines of a cell before the next one.
+  PdfPageRawText fertig(bool zellenweise) const {
     struct Tabelle {
       double oben = -std::numeric_limits<double>::max(), unten = -oben;
       std::vector<size_t> zeilen{};
+      Zellenreihen reihen{};
     };
     std::map<size_t, Tabelle> tabellen;
     std::vector<size_t> anzahl(_bloecke.size());
@@ -404,20 +403,36 @@ class Wertspalten {
             tabelleVon[i] = b.gruppe;
             t->second.zeilen.push_back(i);
           }
+    for (auto& [gruppe, t] : tabellen) {
+      if (zellenweise) t.reihen = zellenreihen(gruppe);
+      for (const auto& [_, zellen] : t.reihen)
+        for (const Zelle& z : zellen)
+          for (size_t i = z.von; i < z.bis; ++i) {
+            tabelleVon[i] = gruppe;
+            std::erase(t.zeilen, i);
+          }
+    }
     Abschrift aus(_text);
     for (size_t i = 0; i < _zeilen.size(); ++i) {
       if (tabelleVon[i] == KEINE) {
         aus.dazu(_zeilen[i].von, _zeilen[i].bis);
         const bool geteilt = aus.letztes() == TRENNMARKE && i + 1 < _zeilen.size() && tabelleVon[i + 1] == KEINE;
         if (aus.letztes() != u'\n' && !geteilt) aus.umbrechen();
-      } else if (std::vector<size_t> hier = std::exchange(tabellen[tabelleVon[i]].zeilen, {}); !hier.empty()) {
-        reihenSchreiben(aus, hier);
+      } else if (const auto t = tabellen.find(tabelleVon[i]); t != tabellen.end()) {
+        reihenSchreiben(aus, t->second.zeilen);
+        zellenSchreiben(aus, t->second.reihen);
+        tabellen.erase(t);
       }
     }
     return aus.fertig();
   }
 
  private:
+  struct Zelle {
+    size_t von = 0, bis = 0;  // lines
+  };
+  using Zellenreihen = std::map<double, std::vector<Zelle>, std::greater<>>;  // by the height of their values
+
   static constexpr size_t SPALTE = 3;    // values, at least
   static constexpr double GENAU = 0.12;  // of the highest letter: centred cells stand a little higher or lower
 
@@ -500,6 +515,90 @@ class Wertspalten {
     return paare > 0 && 10 * paare >= 7 * std::min(hier, nebeneinander(b, werte).second) && !laufenderText(werte, b);
   }
 
+  // The heights of the rows that these values have.
+  std::vector<double> reihenhoehen(const Block& werte) const {
+    std::vector<double> aus;
+    for (size_t i = werte.von + werte.kopf; i < werte.bis; ++i)
+      if (_werte[i]) aus.push_back(_zeilen[i].hoehe);
+    return aus;
+  }
+
+  std::vector<Spaltenzeile> spaltenzeilen(const Block& b) const {
+    std::vector<Spaltenzeile> aus;
+    for (size_t i = b.von; i < b.bis; ++i) aus.push_back(alsSpaltenzeile(_zeilen[i]));
+    return aus;
+  }
+
+  // Texts of several lines in most rows of these values.
+  bool zellenNeben(const Block& werte, const Block& b) {
+    if (_vergleiche < b.bis - b.von || laufenderText(werte, b)) return false;
+    _vergleiche -= b.bis - b.von;
+    const std::vector<double> reihen = reihenhoehen(werte);
+    const auto spalten = zellenNachLage({reihen, kopfUeber(werte), {spaltenzeilen(b)}});
+    if (spalten.empty()) return false;
+    const auto platz = [&](const Spaltenzelle& z) {
+      return std::none_of(_zeilen.begin() + long(werte.von), _zeilen.begin() + long(werte.bis), [&](const Zeile& w) {
+        return std::any_of(_zeilen.begin() + long(b.von + z.von), _zeilen.begin() + long(b.von + z.bis),
+                           [&](const Zeile& a) { return aufEinerZeile(a, w) && !haettenPlatz(a, w); });
+      });
+    };
+    const auto daneben = size_t(std::ranges::count(spalten[0], false, &Spaltenzelle::allein));
+    return daneben >= SPALTE && 10 * daneben >= 7 * reihen.size() && std::ranges::all_of(spalten[0], platz);
+  }
+
+  // The lowest of the headings above these values.
+  double kopfUeber(const Block& werte) const {
+    return werte.kopf > 0 ? _zeilen[werte.von + werte.kopf - 1].hoehe : std::numeric_limits<double>::max();
+  }
+
+  // A value that its cell has broken has lines of its own.
+  bool hatGeteilte(const Block& werte) const {
+    const auto text = [&](size_t i) {
+      const Zeile& z = _zeilen[i];
+      return std::u16string_view(_text.fullText).substr(z.worte.front().von, z.worte.back().bis - z.worte.front().von);
+    };
+    for (size_t i = werte.von + werte.kopf + 1; i < werte.bis; ++i)
+      if (istGeteilterWert(text(i - 1), text(i)) && untereinander(_zeilen[i - 1], _zeilen[i])) return true;
+    return false;
+  }
+
+  Zellenreihen zellenreihen(size_t gruppe) const {
+    Tabellenspalten tabelle;
+    std::vector<const Block*> bloecke;
+    for (const Block& b : _bloecke) {
+      if (b.gruppe != gruppe) continue;
+      bloecke.push_back(&b);
+      tabelle.spalten.push_back(spaltenzeilen(b));
+      if (!istSpalte(b)) continue;
+      if (hatGeteilte(b)) return {};
+      std::ranges::move(reihenhoehen(b), std::back_inserter(tabelle.reihen));
+      tabelle.kopf = std::min(tabelle.kopf, kopfUeber(b));
+    }
+    Zellenreihen aus;
+    const auto spalten = zellenNachLage(std::move(tabelle));
+    for (size_t s = 0; s < spalten.size(); ++s)
+      for (const Spaltenzelle& z : spalten[s])
+        aus[z.reihe].push_back({bloecke[s]->von + z.von, bloecke[s]->von + z.bis});
+    return aus;
+  }
+
+  void zellenSchreiben(Abschrift& aus, Zellenreihen& reihen) const {
+    for (auto& [_, zellen] : reihen) {
+      std::ranges::sort(zellen, {}, [&](const Zelle& z) { return _zeilen[z.von].links(); });
+      std::vector<const Zeile*> hier;  // side by side
+      for (const Zelle& z : zellen)
+        for (size_t i = z.von; i < z.bis; ++i) {
+          if (!hier.empty() && (i > z.von || !aufEinerZeile(*hier.back(), _zeilen[i]))) {
+            aus.zeile(std::exchange(hier, {}));
+            if (i == z.von || aus.letztes() != TRENNMARKE) aus.umbrechen();
+          }
+          hier.push_back(&_zeilen[i]);
+        }
+      aus.zeile(hier);
+      aus.umbrechen();
+    }
+  }
+
   // Where cells are centred, lines of others stand half a line higher or lower.
   bool mittigNebenAnderen(const Block& b) const {
     constexpr size_t NAH = 12;  // lines
@@ -573,10 +672,10 @@ std::optional<PdfPageRawText> zellenEinordnen(const PdfPageRawText& text) {
   return folge.einordnen() ? std::optional(folge.fertig()) : std::nullopt;
 }
 
-std::optional<PdfPageRawText> reihenOrdnen(const PdfPageRawText& text) {
+std::optional<PdfPageRawText> reihenOrdnen(const PdfPageRawText& text, bool zellenweise) {
   if (std::ranges::any_of(text.fullText, [](char16_t c) { return buchstabeVonRechts(c); })) return {};
   Wertspalten spalten(text);
-  return spalten.verbinden() ? std::optional(spalten.fertig()) : std::nullopt;
+  return spalten.verbinden() ? std::optional(spalten.fertig(zellenweise)) : std::nullopt;
 }
 
 std::vector<SpaeteZelle> spaeteZellen(const PdfPageRawText& text) {

@@ -11,8 +11,8 @@ namespace ostrel {
 std::optional<PdfPageRawText> zellenEinordnen(const PdfPageRawText& text);
 
 // The rows of tables that the file has column by column, cell by cell, or with their values behind all texts, each line
-// as one sees it. Nothing where there are none.
-std::optional<PdfPageRawText> reihenOrdnen(const PdfPageRawText& text);
+// as one sees it, or `zellenweise` with whole cells side by side. Nothing where there are none.
+std::optional<PdfPageRawText> reihenOrdnen(const PdfPageRawText& text, bool zellenweise = false);
 
 struct SpaeteZelle {  // a line of such a cell, and the one that its row begins with
   size_t von = 0, bis = 0;

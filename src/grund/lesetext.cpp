@@ -34,6 +34,17 @@ bool vokalzeichen(char16_t c) {
 
 bool marke(char16_t c) { return c >= 0x300 && (U_GET_GC_MASK(c) & U_GC_M_MASK) != 0; }
 
+// Persian and Arabic keyboards have letters of their own for what looks the same, many people leave out the signs on an
+// alif, Greek capitals have no accents, and numbers are written with the digits of each script.
+char16_t wieAnderswo(char16_t c) {
+  constexpr std::u16string_view HIER = u"\u06CC\u0649\u06A9\u0623\u0625\u0622\u0671\u0629\u06C0\u06C1\u06D5άέήίόύώϊϋΐΰ",
+                                DORT = u"\u064A\u064A\u0643\u0627\u0627\u0627\u0627\u0647\u0647\u0647\u0647αεηιουωιυιυ";
+  if (c < 0x370) return c;
+  if (const size_t i = HIER.find(c); i != HIER.npos) return DORT[i];
+  const int32_t wert = u_charDigitValue(c);
+  return wert < 0 ? c : char16_t(u'0' + wert);
+}
+
 // A letter with its marks.
 std::u16string einBuchstabe(std::u16string_view text, bool genau) {
   static const UNormalizer2* const weit = [] {
@@ -66,6 +77,7 @@ std::u16string einBuchstabe(std::u16string_view text, bool genau) {
   if (!genau) std::ranges::replace(aus, u'ı', u'i');
   if (aus.starts_with(u"i\u0307")) aus.erase(1, 1);  // İ
   if (aus.size() > 1) std::erase_if(aus, vokalzeichen);
+  if (!genau) std::ranges::transform(aus, aus.begin(), wieAnderswo);
   return aus;
 }
 

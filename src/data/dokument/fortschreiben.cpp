@@ -415,6 +415,8 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   return neue;
 }
 
+bool PdfBearbeitung::behaeltFruehereStaende() { return _i->behieltAltes(); }
+
 bool PdfBearbeitung::Innen::behieltAltes() {
   if (!fortschreibbar()) return false;
   Fortschreibung f;

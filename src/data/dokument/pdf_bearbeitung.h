@@ -218,6 +218,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
   // vanish from the file.
   std::vector<std::string> gebrocheneSignaturen();
+  bool behaeltFruehereStaende();  // other programs replaced something in the file, and its old text would be saved, too
   // What the next save cannot carry over, by the names that users know ("Anhänge" …); mostly nothing.
   std::vector<std::string> unspeicherbares() const;
 

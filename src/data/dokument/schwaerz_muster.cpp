@@ -22,12 +22,13 @@ bool grossbuchstabe(char16_t z) { return z >= 'A' && z <= 'Z'; }
 bool leerraum(char16_t z) { return z == ' ' || z == '\n'; }  // a tab ends a column: nothing goes on behind it
 bool wortzeichen(char16_t z) { return ziffer(z) || grossbuchstabe(z) || (z >= 'a' && z <= 'z') || z == '_'; }
 
-// Unit for unit: every kind of blank is one, and every kind of hyphen and of apostrophe.
+// Unit for unit: every kind of blank is one, every kind of hyphen and of apostrophe, and the digits of all scripts.
 std::u16string vereinheitlicht(std::u16string_view text) {
   std::u16string aus(text);
   for (size_t i = 0; i < aus.size(); ++i) {
     char16_t& z = aus[i];
     if (z == '>' && i > 0 && aus[i - 1] == '\n') z = ' ';  // a mail quotes another one
+    if (const int32_t wert = z < 0x600 ? -1 : u_charDigitValue(z); wert >= 0) z = char16_t('0' + wert);
     if (z == 0xA0 || z == 0x202F || z == 0x3000 || (z >= 0x2000 && z <= 0x200B)) z = ' ';
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
     if (istTrennstrich(z) || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';

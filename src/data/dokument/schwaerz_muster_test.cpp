@@ -44,6 +44,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "030 1234\n567", "030 1234/567"},
       {telefon, "0301234567\n10115 Berlin", "0301234567"},
       {telefon, "012345", ""},
+      {telefon, "تلفن: ۰۷۹۹ ۵۵۵ ۱۲۳", "۰۷۹۹ ۵۵۵ ۱۲۳"},
       // What is too short for a number belongs to the one before it.
       {telefon, "Tel. 0341 / 555 01 23", "0341 / 555 01 23"},
       {telefon, "+49 341 555-0567, +43 1 58858-0", "+49 341 555-0567|+43 1 58858-0"},

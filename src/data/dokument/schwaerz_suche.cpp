@@ -1,3 +1,5 @@
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -261,7 +263,7 @@ bool ziffer(char16_t z) { return z >= u'0' && z <= u'9'; }
 
 // A quick look first: most places have neither numbers nor addresses.
 bool lohntSich(std::u16string_view text, const MusterSuche& art) {
-  const bool adresse = text.find_first_of(u"@([") != text.npos, nummer = std::ranges::any_of(text, ziffer);
+  const bool adresse = text.find_first_of(u"@([") != text.npos, nummer = std::ranges::any_of(text, u_isdigit);
   return !art.begriff.empty() || std::ranges::any_of(art.muster, [&](SchwaerzMuster m) {
     return m == SchwaerzMuster::email ? adresse : nummer;
   });

@@ -121,6 +121,14 @@ std::vector<Bildtext> bildtexte(const PdfObjekte& roh) {
   return aus;
 }
 
+std::vector<std::string> bildbeschreibungen(const PdfObjekte& roh) {
+  std::vector<std::string> aus;
+  for (const int n : roh.nummern())
+    if (const PdfWert w = roh.objekt(n); w.hat("/S") && w.hat("/P") && w.hat("/Alt"))
+      aus.push_back(roh.aufloesen(w["/Alt"]).text());
+  return aus;
+}
+
 std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite) {
   Flaechen aus;
   for (const AnmerkungPtr& a : seite.anmerkungen)

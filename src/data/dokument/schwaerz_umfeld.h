@@ -29,6 +29,7 @@ struct Bildtext {
   std::string dicht{}, getrennt{};
 };
 std::vector<Bildtext> bildtexte(const PdfObjekte& roh);
+std::vector<std::string> bildbeschreibungen(const PdfObjekte& roh);  // read to people who cannot see the pictures
 
 std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite);  // marked there
 // Areas that other programs left to be applied, and that are not marked here as well.

@@ -915,7 +915,10 @@ ZellenTabelle zeilenweise(Seitenteil teil) {
       [&](const std::vector<TextZeile>& z, const GetippteTexte& getippt) {
         dazu(ohneEinzug(tabelleAusZeilen(z, getippt)));
       },
-      dazu);
+      [&](ZellenTabelle t) {
+        for (std::vector<std::string>& reihe : t) std::ranges::transform(reihe, reihe.begin(), ohneLeitpunkte);
+        dazu(std::move(t));
+      });
   return aus;
 }
 

@@ -596,6 +596,15 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 
+// At the end of the line the cross would be another answer.
+TEST(TextExport, CrossesStandOnTheirPrintedBox) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Kastriert: o ja o nein Geimpft: o ja o nein) Tj ET BT /F1 12 Tf 94 699 Td (X) Tj ET",
+        "/MediaBox [0 0 600 800]"}})));
+  EXPECT_EQ(getrimmt(textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade)),
+            "Kastriert: oX ja o nein Geimpft: o ja o nein");
+}
+
 // Values stand a little higher than their labels, and below them a table has columns of its own.
 TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
   std::string inhalt;

@@ -10,6 +10,7 @@
 #include <map>
 #include <numbers>
 #include <set>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "data/export/absaetze_lesen.h"
@@ -24,6 +25,7 @@
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/dateitabellen.h"
 #include "engine/tabellenraster.h"
+#include "engine/tabellenreihen.h"
 #include "engine/textlesung.h"
 #include "grund/betrag.h"
 #include "grund/lesetext.h"
@@ -240,8 +242,8 @@ void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   });
 }
 
-// Marks of footnotes and exponents stand above a gap of their line. `marke` goes into the text after as many letters as
-// stand before it.
+// Marks of footnotes and exponents stand above a gap of their line, and crosses on a box that is printed there. `marke`
+// goes into the text after as many letters as stand before it.
 struct Marke {
   size_t marke, zeile;
   size_t buchstaben = 0;
@@ -259,12 +261,18 @@ std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
   for (size_t m = 0; m < zeilen.size(); ++m) {
     const Zeile& marke = zeilen[m];
     if (marke.text.size() > laengste || marke.viertel == SCHRAEG) continue;
-    for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - 20, size_t(0)));
-         h != hoehen.end() && h->first < marke.grundlinie && --vergleiche > 0; ++h) {
-      const Zeile& zeile = zeilen[h->second];
-      if (zeile.viertel != marke.viertel || marke.groesse > 0.85 * zeile.groesse || marke.von < zeile.von ||
-          marke.bis > zeile.bis || marke.grundlinie - zeile.grundlinie > 0.6 * zeile.groesse)
-        continue;
+    const bool kreuz = istKreuz(zuUtf16(getrimmt(marke.text)));
+    const auto in = [&](const Zeile& zeile) {
+      const double hoeher = marke.grundlinie - zeile.grundlinie, mitte = (marke.von + marke.bis) / 2;
+      if (zeile.viertel != marke.viertel || &zeile == &marke) return false;
+      if (kreuz && std::fabs(hoeher) < 0.5 * zeile.groesse) return zeile.von < mitte && mitte < zeile.bis;
+      return hoeher > 0 && hoeher <= 0.6 * zeile.groesse && marke.groesse <= 0.85 * zeile.groesse &&
+             marke.von >= zeile.von && marke.bis <= zeile.bis;
+    };
+    constexpr double NAH = 20;
+    for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - NAH, size_t(0)));
+         h != hoehen.end() && h->first < marke.grundlinie + (kreuz ? NAH : 0) && --vergleiche > 0; ++h) {
+      if (!in(zeilen[h->second])) continue;
       aus.push_back({m, h->second});
       break;
     }
@@ -390,33 +398,58 @@ bool vonAnderer(const std::vector<Zeile>& zeilen, const Zeile& z, const std::str
   });
 }
 
-// What the page says where this line stands; `zeilen`: all of them.
-std::string gelesenBei(const PdfPageRawText& roh, const std::vector<Zeile>& zeilen, const Zeile& z) {
-  const PdfRechteck kasten = aufrecht(z.viertel).umkehrung().value_or(PdfMatrix()).rahmen(z.kasten());
-  std::u16string text;
-  bool darin = false;
-  size_t wort = 0;  // where the last one begins
-  PdfPunkt ort;
-  const auto wortende = [&] {
-    if (wort < text.size() && vonAnderer(zeilen, z, zuUtf8(text.substr(wort)), ort)) text.resize(wort);
-    wort = text.size();
-  };
-  for (size_t i = 0; i < roh.fullText.size(); ++i) {
-    const PdfRechteck& r = roh.charRects[i];
-    const char16_t c = roh.fullText[i];
-    const bool umbruch = c == u'\n' || c == u'\r';
-    if (r.breite() > 0 && r.hoehe() > 0) darin = kasten.enthaelt(r.mitte());
-    if (umbruch || c == u' ') wortende();
-    if (darin && !umbruch) {
-      if (wort == text.size()) ort = r.mitte();
-      text += c;
-      if (c == u' ') wort = text.size();
+// The page's own reading, by place.
+class Lesung {
+ public:
+  explicit Lesung(const PdfPageRawText& roh) : _roh(roh) {
+    const std::u16string& t = roh.fullText;
+    for (size_t von = 0, bis = 0; von < t.size(); von = bis + 1) {
+      bis = std::min(t.find_first_of(u"\r\n", von), t.size());
+      std::vector<PdfPunkt> mitten;
+      for (size_t i = von; i < bis; ++i)
+        if (hatOrt(i)) mitten.push_back(roh.charRects[i].mitte());
+      if (!mitten.empty()) _zeilen.push_back({von, bis, PdfRechteck::ausPunkten(mitten)});
     }
-    if (umbruch) darin = false;
   }
-  wortende();
-  return zuUtf8(text);
-}
+
+  // What stands where this line does, without what belongs to others of `alle`.
+  std::string bei(const std::vector<Zeile>& alle, const Zeile& z) const {
+    const PdfRechteck kasten = aufrecht(z.viertel).umkehrung().value_or(PdfMatrix()).rahmen(z.kasten());
+    std::u16string text;
+    size_t wort = 0;  // where the last one begins
+    PdfPunkt ort;
+    const auto wortende = [&] {
+      if (wort < text.size() && vonAnderer(alle, z, zuUtf8(text.substr(wort)), ort)) text.resize(wort);
+      wort = text.size();
+    };
+    for (const Lesezeile& zeile : _zeilen) {
+      if (!zeile.mitten.schneidet(kasten)) continue;
+      bool darin = false;
+      for (size_t i = zeile.von; i < zeile.bis; ++i) {
+        if (hatOrt(i)) darin = kasten.enthaelt(_roh.charRects[i].mitte());
+        const bool leer = _roh.fullText[i] == u' ';
+        if (leer) wortende();
+        if (!darin) continue;
+        if (wort == text.size()) ort = _roh.charRects[i].mitte();
+        text += _roh.fullText[i];
+        if (leer) wort = text.size();
+      }
+      wortende();
+    }
+    return zuUtf8(text);
+  }
+
+ private:
+  struct Lesezeile {
+    size_t von = 0, bis = 0;
+    PdfRechteck mitten{};  // around the middles of its letters
+  };
+
+  bool hatOrt(size_t i) const { return _roh.charRects[i].breite() > 0 && _roh.charRects[i].hoehe() > 0; }
+
+  const PdfPageRawText& _roh;
+  std::vector<Lesezeile> _zeilen{};
+};
 
 // A line as its cells and what stands between them, each with its own letters: on ruled lines others may lie, too.
 // Nothing when the page does not have the letters like that.
@@ -453,11 +486,11 @@ std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
 }
 
 // The mark of a footnote stands behind the end of an amount.
-std::string mitFussnote(const PdfPageRawText& roh, const std::vector<Zeile>& zeilen, Zeile z, std::string text) {
+std::string mitFussnote(const Lesung& lesung, const std::vector<Zeile>& zeilen, Zeile z, std::string text) {
   constexpr double BREIT = 0.8;  // font sizes
   if (text.empty() || text.back() < '0' || text.back() > '9') return text;
   z.bis += BREIT * z.groesse;
-  std::string ganz = getrimmt(gelesenBei(roh, zeilen, z));
+  std::string ganz = getrimmt(lesung.bei(zeilen, z));
   const std::u16string zeichen = zuUtf16(ganz);
   const auto ende = std::ranges::find_if(zeichen.rbegin(), zeichen.rend(), std::not_fn(istHochgestellt)).base();
   return ende != zeichen.end() && zuUtf8(std::u16string(zeichen.begin(), ende)) == text ? ganz : text;
@@ -468,9 +501,10 @@ std::string mitFussnote(const PdfPageRawText& roh, const std::vector<Zeile>& zei
 void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   constexpr size_t meiste = 200'000'000;  // comparisons; no page that people read needs as many
   if (zeilen.size() * roh.fullText.size() > meiste) return;
+  const Lesung lesung(roh);
   for (Zeile& z : zeilen) {
     if (z.viertel == SCHRAEG) continue;
-    std::string text = mitFussnote(roh, zeilen, z, getrimmt(gelesenBei(roh, zeilen, z)));
+    std::string text = mitFussnote(lesung, zeilen, z, getrimmt(lesung.bei(zeilen, z)));
     const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text) ||
                         std::ranges::any_of(zuUtf16(text), istHochgestellt);
     if (anders && !text.empty()) z.text = std::move(text);
@@ -481,6 +515,41 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   });
 }
 
+// All digits have the same room, but the ink of a "1" ends early: amounts are flush by their room.
+class Buchstabenplaetze {
+ public:
+  explicit Buchstabenplaetze(FPDF_TEXTPAGE seite) {
+    for (int i = 0, n = FPDFText_CountChars(seite); i < n; ++i) {
+      double links = 0, rechts = 0, unten = 0, oben = 0;
+      FS_RECTF r;
+      if (!FPDFText_GetCharBox(seite, i, &links, &rechts, &unten, &oben) || !(rechts > links) ||
+          !FPDFText_GetLooseCharBox(seite, i, &r))
+        continue;
+      const Platz platz{{links, unten, rechts, oben}, PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top})};
+      _streifen[streifen(platz.tinte.mitte().y)].push_back(platz);
+    }
+  }
+
+  PdfRechteck um(const PdfRechteck& tinte) const {
+    const PdfPunkt p = tinte.mitte();
+    for (const long hier : {streifen(p.y), streifen(p.y) - 1, streifen(p.y) + 1})
+      if (const auto s = _streifen.find(hier); s != _streifen.end())
+        for (const Platz& platz : s->second)
+          if (platz.tinte.enthaelt(p)) return platz.ganz;
+    return tinte;
+  }
+
+ private:
+  struct Platz {
+    PdfRechteck tinte, ganz;
+  };
+  static long streifen(double y) {
+    constexpr double HOCH = 10, WEITESTE = 1e6;  // points
+    return std::lround(std::clamp(y, -WEITESTE, WEITESTE) / HOCH);
+  }
+  std::unordered_map<long, std::vector<Platz>> _streifen{};  // across the page
+};
+
 // The cells of the page's tables, and where they meet.
 class Tabellen {
  public:
@@ -488,11 +557,12 @@ class Tabellen {
       : _roh(roh), _text(seitentextAufbauen(tabellenOrdnen(roh).value_or(roh), 1)), _zellen(tabellenzellen(*_text)) {
     constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
     if (_zellen.size() * roh.fullText.size() > MEISTE) return;
+    const Buchstabenplaetze plaetze(seite);
     const auto grenze = [&](size_t davor, size_t danach) {
       const PdfRechteck &a = _text->tinte[davor], &b = _text->tinte[danach];
       const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
       const auto buchstabe = [&](size_t k) { return zuUtf8(_text->fullText.substr(k, 1)); };
-      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor), wert(danach),
+      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, plaetze.um(a), plaetze.um(b), wert(davor), wert(danach),
                           buchstabe(davor), buchstabe(danach)});
     };
     for (const Tabellenzelle& z : _zellen) {
@@ -504,17 +574,19 @@ class Tabellen {
   }
 
   void trennen(std::vector<Zeile>& zeilen) const {
+    const Lesung lesung(_roh);
     std::vector<Zeile> aus;
     for (const Zeile& z : zeilen) {
       constexpr double BERUEHRT = 1;                   // points
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
-        for (const Grenze& g : _grenzen)
-          if (const auto luecke = g.in(z.viertel);
-              z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) && z.von < luecke.first &&
-              luecke.first < luecke.second + BERUEHRT && luecke.second < z.bis &&
+        for (const Grenze& g : _grenzen) {
+          if (!z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte))) continue;
+          const auto luecke = g.in(z.viertel);
+          if (z.von < luecke.first && luecke.first < luecke.second + BERUEHRT && luecke.second < z.bis &&
               !vonAnderer(zeilen, z, g.letzter, g.davor.mitte()) && !vonAnderer(zeilen, z, g.erster, g.danach.mitte()))
             luecken.push_back(luecke);
+        }
       std::ranges::sort(luecken);
       if (luecken.empty()) {
         aus.push_back(z);
@@ -528,7 +600,7 @@ class Tabellen {
         Zeile teil = z;
         teil.von = von;
         teil.bis = bis;
-        teil.text = gelesenBei(_roh, zeilen, teil);
+        teil.text = lesung.bei(zeilen, teil);
         return teil;
       };
       double von = z.von;
@@ -612,16 +684,6 @@ class Tabellen {
       return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
     }
   };
-
-  // All digits have the same room, but the ink of a "1" ends early: amounts are flush by their room.
-  static PdfRechteck platz(FPDF_TEXTPAGE seite, const PdfRechteck& tinte) {
-    const PdfPunkt p = tinte.mitte();
-    FS_RECTF r;
-    const int i = FPDFText_GetCharIndexAtPos(seite, p.x, p.y, 1, 1);
-    return i >= 0 && FPDFText_GetLooseCharBox(seite, i, &r)
-               ? PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top})
-               : tinte;
-  }
 
   // The cell beside the first one of a line, where a row has several lines.
   const Tabellenzelle* links(const Tabellenzelle& zelle) const {
@@ -709,9 +771,6 @@ class Tabellen {
     std::vector<Zeile> weitere;
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
-      std::string alle;
-      for (const GanzeZelle& zelle : reihe.zellen) alle += zuUtf8(zelle.text);
-      const std::u32string inReihe = buchstaben(alle);
       for (const GanzeZelle& zelle : reihe.zellen) {
         std::vector<Zeile*> teile;
         for (const auto& [von, bis] : zelle.zeilen)
@@ -719,23 +778,26 @@ class Tabellen {
             if (Zeile* teil = i == von || _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
                 teil && std::ranges::find(teile, teil) == teile.end())
               teile.push_back(teil);
-        std::string text;
-        for (const Zeile* z : teile) text += z->text;
-        if (teile.empty() || !std::ranges::includes(inReihe, buchstaben(text))) continue;  // nothing may be lost
+        if (teile.empty()) continue;
         Zeile& anfang = *teile.front();
-        for (Zeile* teil : teile) {
-          if (teil == &anfang || std::ranges::count(ganze, teil)) continue;
-          anfang.von = std::min(anfang.von, teil->von);
-          anfang.bis = std::max(anfang.bis, teil->bis);
-          teil->text.clear();
-          teil->bis = teil->von;
-        }
         if (std::ranges::count(ganze, &anfang)) {  // a wide heading runs into the next one
           Zeile& eigene = weitere.emplace_back(anfang);
           eigene.von = aufrecht(eigene.viertel).rahmen(_text->tinte[zelle.zeilen.front().first]).links;
           eigene.text = zuUtf8(zelle.text);
           anfang.bis = std::min(anfang.bis, eigene.von);
           continue;
+        }
+        std::string text, gesagt;
+        for (const Zeile* z : teile) text += z->text;
+        for (const GanzeZelle* c = &zelle; c <= &reihe.zellen.back() && gesagt.size() < text.size(); ++c)
+          gesagt += zuUtf8(c->text);
+        if (buchstaben(text) != buchstaben(gesagt)) continue;  // nothing may be lost
+        for (Zeile* teil : teile) {
+          anfang.von = std::min(anfang.von, teil->von);
+          anfang.bis = std::max(anfang.bis, teil->bis);
+          if (teil == &anfang) continue;
+          teil->text.clear();
+          teil->bis = teil->von;
         }
         anfang.text = zuUtf8(zelle.text);
         ganze.push_back(&anfang);

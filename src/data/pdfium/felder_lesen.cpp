@@ -1,6 +1,7 @@
 #include "data/pdfium/felder_lesen.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <iterator>
 #include <map>
@@ -103,7 +104,11 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   } else {
     return nullptr;
   }
-  if (_mitSkripten && daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = skriptZiele(feld);
+  if (_mitSkripten) {
+    Wirkung w = wirkung(feld);
+    if (daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = std::move(w.fuellt);
+    daten.blendetEin = std::move(w.zeigt);
+  }
   return gelesenesFeld(std::move(daten));
 }
 
@@ -165,18 +170,39 @@ std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const
   return {};
 }
 
-std::vector<std::string> Feldleser::skriptZiele(const Feld& feld) {
+Feldleser::Wirkung Feldleser::wirkung(const Feld& feld) {
   constexpr size_t laengstes = 100'000;
+  constexpr std::array EREIGNISSE{"/K", "/V", "/C", "/Bl", "/D", "/U"};
   std::string alle;
-  for (const char* ereignis : {"/K", "/V", "/C", "/Bl", "/D", "/U"}) alle += skript(feld, ereignis) + "\n";
+  for (const char* ereignis : EREIGNISSE) alle += skript(feld, ereignis) + "\n";
   alle += skriptText(_roh, eintrag(feld, "/A")).value_or("");
-  if (getrimmt(alle).empty() || alle.size() > laengstes) return {};
-  if (!_funktionen) _funktionen = skriptfunktionen(formularSkripteAus(_roh).js);
-  const auto [da, erstmals] = _zieleNachSkript.try_emplace(alle);
-  if (erstmals) da->second = geschriebeneFelder(mitFunktionen(std::move(alle), *_funktionen));
-  std::vector<std::string> aus = da->second;
-  std::erase(aus, feld.name);
+  Wirkung aus;
+  if (!getrimmt(alle).empty() && alle.size() <= laengstes) {
+    if (!_funktionen) _funktionen = skriptfunktionen(formularSkripteAus(_roh).js);
+    const auto [da, erstmals] = _wirkungen.try_emplace(alle);
+    if (erstmals) {
+      alle = mitFunktionen(std::move(alle), *_funktionen);
+      da->second = {geschriebeneFelder(alle), eingeblendeteFelder(alle)};
+    }
+    aus = da->second;
+  }
+  for (const PdfWert& stufe : feld.stufen) {
+    einblendungen(_roh.dict(stufe["/A"]), aus.zeigt);
+    for (const char* ereignis : EREIGNISSE) einblendungen(_roh.dict(_roh.dict(stufe["/AA"])[ereignis]), aus.zeigt);
+  }
+  std::erase(aus.fuellt, feld.name);
   return aus;
+}
+
+// Fields can be shown without a script, too.
+void Feldleser::einblendungen(const PdfWert& aktion, std::vector<std::string>& namen) const {
+  if (!aktion["/S"].istName("/Hide") || _roh.wert(aktion, "/H").istNull() || _roh.wert(aktion, "/H").wahr()) return;
+  const PdfWert ziele = _roh.wert(aktion, "/T");
+  for (const PdfWert& z : ziele.istListe() ? ziele.liste() : std::vector{aktion["/T"]}) {
+    const PdfWert ziel = _roh.aufloesen(z);
+    std::string name = ziel.istZeichenkette() ? ziel.text() : _roh.feldname(ziel);
+    if (!name.empty()) namen.push_back(std::move(name));
+  }
 }
 
 // The field has the value. Places that some programs give one of their own count only where it has none: then they are

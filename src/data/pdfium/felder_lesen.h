@@ -13,13 +13,16 @@ namespace ostrel {
 
 class Feldleser {
  public:
-  explicit Feldleser(const PdfObjekte& roh, bool mitSkripten = true);  // without: `skriptZiele` stay empty
+  explicit Feldleser(const PdfObjekte& roh, bool mitSkripten = true);  // without: what scripts do stays unknown
 
   // `nummer`: the widget's object, 0 when it has none. Null for what is no field, or has no name.
   FormFeldPtr lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung);
 
  private:
-  struct Feld;                                // a widget with the fields above it
+  struct Feld;      // a widget with the fields above it
+  struct Wirkung {  // of a field's scripts on others
+    std::vector<std::string> fuellt, zeigt;
+  };
   struct Auswahl {                            // buttons of one field
     std::unordered_map<int, size_t> stellen;  // by object number
     std::string wert, zustand;                // what the button that is on stands for; empty: none is
@@ -32,7 +35,8 @@ class Feldleser {
   PdfWert eintrag(const Feld& feld, std::string_view schluessel) const;  // inherited ones too
   std::string text(const Feld& feld, std::string_view schluessel) const;
   std::string skript(const Feld& feld, std::string_view ereignis) const;
-  std::vector<std::string> skriptZiele(const Feld& feld);
+  Wirkung wirkung(const Feld& feld);
+  void einblendungen(const PdfWert& aktion, std::vector<std::string>& namen) const;
   std::string wert(const Feld& feld) const;
   std::optional<std::string> neuererWert(const Feld& feld, const std::string& wert);
   std::optional<std::string> hiesigerWert(const Feld& feld, const PdfWert& widget) const;
@@ -56,8 +60,8 @@ class Feldleser {
   std::unordered_map<int, Auswahl> _auswahlen;                  // by the field that holds the buttons
   std::unordered_map<int, std::optional<std::string>> _neuere;  // by the field that has several places
   const bool _mitSkripten;
-  std::unordered_map<std::string, std::vector<std::string>> _zieleNachSkript{};
-  std::optional<Skriptfunktionen> _funktionen;  // of the whole form, once a script has been read
+  std::unordered_map<std::string, Wirkung> _wirkungen{};  // by their scripts
+  std::optional<Skriptfunktionen> _funktionen;            // of the whole form, once a script has been read
 };
 
 }  // namespace ostrel

@@ -146,6 +146,12 @@ TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
     t->schreibe("hof");
     t->taste("Escape");
     EXPECT_EQ(da()[0]->text, "OberMeierhof") << nameVon(art);
+    tippe({63, 391});
+    t->taste("Strg+A");
+    t->schreibe("Weber");
+    t->taste("Escape");
+    EXPECT_EQ(da()[0]->text, "Weber") << nameVon(art);
+    e->rueckgaengig();
     e->rueckgaengig();
     e->rueckgaengig();
     e->rueckgaengig();

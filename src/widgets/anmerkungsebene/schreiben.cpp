@@ -238,10 +238,11 @@ bool SchreibTeil::taste(const Taste& t) {
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
-  if (!offen() && !zurueck && t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende)) {
+  const bool ganz = t.wert == 'a' && t.mods == mod::strg;
+  if (!offen() && !zurueck && t.unten && (ganz || (!t.mods && (t.wert == taste::pos1 || t.wert == taste::ende)))) {
     const auto [a, seite] = *st.auswahl;
     weiterschreiben(seite, a, std::nullopt, false);
-    if (t.wert == taste::pos1) text.auswaehlen(0, 0);
+    if (t.wert != taste::ende) text.auswaehlen(0, ganz ? text.text().size() : 0);
     return true;
   }
   const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);

@@ -175,6 +175,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
   std::string format() const {
     if (_f.formatArt == "uhrzeit") return "uhrzeit";
     if (_f.formatArt == "euro") return "euro:" + std::to_string(_f.nachkomma.value_or(2));
+    if (_f.formatArt == "prozent") return "prozent:" + std::to_string(_f.nachkomma.value_or(0));
     return _f.nachkomma ? "zahl:" + std::to_string(*_f.nachkomma) : "text";
   }
   // How a number writes its marks stays; a new one has those of the window's language.
@@ -184,7 +185,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     const FormFeld& alt = *frage().feld;
     if (!alt.nachkomma && alt.formatArt != "euro") _f.trenner = Sprache::dezimalzeichen() == "." ? 1 : 3;
     if (euro != (_f.formatArt == "euro") || (!euro && !zahl)) _f.waehrung = euro ? " €" : "";
-    if (!zahl || _f.formatArt != "prozent") _f.formatArt = zahl || teile[0] == "text" ? "" : teile[0];
+    _f.formatArt = zahl || teile[0] == "text" ? "" : teile[0];
     _f.nachkomma.reset();
     if (teile.size() > 1) _f.nachkomma = teile[1][0] - '0';
   }
@@ -195,6 +196,9 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       formate.push_back(wahl(std::string("zahl:") + n, tr("Zahl mit {0} Nachkommastellen", {std::string(1, n)})));
     formate.push_back(wahl("euro:2", tr("Betrag in Euro (1234,50 €)")));
     formate.push_back(wahl("euro:0", tr("Betrag in Euro ohne Cent")));
+    // Other programs multiply by 19 where "19 %" is typed into a field without this format.
+    for (const char n : {'0', '1', '2'})
+      formate.push_back(wahl(std::string("prozent:") + n, tr("Prozent mit {0} Nachkommastellen", {std::string(1, n)})));
     formate.push_back(wahl("uhrzeit", tr("Uhrzeit (14:30)")));
     return {haken("feld_mehrzeilig", tr("Mehrzeilig"), _f.mehrzeilig),
             Zahlfeld({.steuerung = _laenge,

@@ -6,6 +6,7 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/handschrift.h"
 #include "data/dokument/verborgene_feldtexte.h"
+#include "data/dokument/verlorene_signaturen.h"
 #include "data/export/mail_senden.h"
 #include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_daten.h"
@@ -316,7 +317,8 @@ Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::strin
   }
   schritt = nullptr;  // says "Abgebrochen"
   std::string gespeichert = tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner});
-  if (!e->bearbeitung->signaturSeiten().empty()) gespeichert += ". " + tr("Die Kopien sind nicht signiert");
+  if (!(co_await verloreneSignaturen(*e->bearbeitung)).empty())
+    gespeichert += ". " + tr("Die Kopien sind nicht signiert");
   if (!abgebrochen)
     e->meldung(gespeichert);
   else if (fertig > 0)

@@ -38,6 +38,19 @@ Aufgabe<std::optional<Eintragswahl>> feldWertErfragen(FormFeldPtr feld) {
   co_return wert ? std::optional(Eintragswahl{*wert}) : std::nullopt;
 }
 
+// Those that ask for more fields.
+std::vector<FormFeldPtr> neueAntworten(const SeitenStand& vorher, std::vector<FormFeldPtr> felder) {
+  std::erase_if(felder, [](const FormFeldPtr& f) {
+    return f->blendetEin.empty() || f->wert.empty() || (f->istAuswahl() && !f->an());
+  });
+  if (felder.empty() || !vorher) return felder;
+  std::set<std::pair<std::string, std::string>> alte;
+  for (const SeitenEintragPtr& s : *vorher)
+    for (const FormFeldPtr& f : s->felder) alte.emplace(f->name, f->wert);
+  std::erase_if(felder, [&](const FormFeldPtr& f) { return alte.contains({f->name, f->wert}); });
+  return felder;
+}
+
 }  // namespace
 
 void FormularBefehle::start() {
@@ -90,6 +103,7 @@ std::vector<Befehl> FormularBefehle::befehle() {
 void FormularBefehle::geaendert(const SeitenStand& vorher) {
   if (vorher && e->bearbeitung->stand()->size() > vorher->size()) summenPruefen();  // forms have joined
   if (!_skripteGenannt) _skripteGenannt = skripteNennen();
+  einblendenAnbieten(neueAntworten(vorher, felder()));
   if (_falscheSummen && falscheSummen(felder(), e->bearbeitung->rechenfolge()).empty())
     meldungSchliessen(std::exchange(_falscheSummen, 0));
 }
@@ -132,6 +146,35 @@ bool FormularBefehle::skripteNennen() {
   return true;
 }
 
+// "I have children" asks how many, in a field that only a script shows. Whether it would, people see from the question.
+bool FormularBefehle::einblendenAnbieten(const std::vector<FormFeldPtr>& von) {
+  std::set<std::string> ziele, namen;
+  for (const FormFeldPtr& f : von) ziele.insert(f->blendetEin.begin(), f->blendetEin.end());
+  if (ziele.empty() || !ausfuellbar()) return false;
+  for (const FormFeldPtr& f : felder())
+    if (!f->zuSehen() && std::ranges::any_of(ziele, [&](const std::string& ziel) {
+          return f->name == ziel || f->name.starts_with(ziel + ".");
+        }))
+      namen.insert(f->name);
+  if (namen.empty()) return false;
+  const auto zeigen = [this, ich = weak_from_this(), namen] {
+    if (!ich.lock() || !e->gezeigt() || !ausfuellbar()) return;
+    e->aendern([&] {
+      e->bearbeitung->schrittSofort([&] {
+        for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+          if (namen.contains(f->name) && !f->zuSehen())
+            e->bearbeitung->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) {
+              d.sichtbarkeit = 0;
+              d.umgebaut = !d.neu;
+            }));
+      });
+    });
+  };
+  meldungZeigen(tr("Dazu kann das Formular weitere Felder zeigen: {0}", {aufgezaehlt({namen.begin(), namen.end()})}),
+                {.aktion = tr("Einblenden"), .bei = zeigen, .ms = 12000, .von = e->bearbeitung.get()});
+  return true;
+}
+
 bool FormularBefehle::aenderbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->aenderbar(); }
 bool FormularBefehle::ausfuellbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->darfAusfuellen(); }
 
@@ -156,6 +199,7 @@ Aufgabe<> FormularBefehle::antippen(int seite, FormFeldPtr feld) {
     case FeldTyp::schaltflaeche:
     case FeldTyp::unbekannt:
       if (feld->typ == FeldTyp::schaltflaeche && !feld->aktion.empty()) co_return co_await ausfuehren(feld->aktion);
+      if (einblendenAnbieten({feld})) co_return;
       co_return e->meldung(tr("Schaltflächen führen Aktionen aus, die Ostrel nicht startet"));
     default:
       break;

@@ -23,6 +23,7 @@ class FormularBefehle : public EditorTeil {
  private:
   void summenPruefen();
   bool skripteNennen();
+  bool einblendenAnbieten(const std::vector<FormFeldPtr>& von);
   void werteMerken();
 
   std::vector<FormFeldPtr> felder() const;

@@ -407,6 +407,31 @@ trailer <</Root 1 0 R>>)")));
   EXPECT_EQ(felder()[1]->wert, "12") << "closed, but who else could correct it?";
 }
 
+// Scripts and actions that show fields are not run: the question would stay without an answer.
+TEST_F(Formulare, FieldsThatAnAnswerAsksForAreOffered) {
+  for (const char* aktion :
+       {"/S/Hide/H false/T(Anzahl)", "/S/JavaScript/JS(getField\\('Anzahl'\\).display = display.visible;)"}) {
+    oeffnen(Bytes(std::string(R"(%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/DA(/Helv 0 Tf 0 g)>>>> endobj
+2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[4 0 R 5 0 R]>> endobj
+4 0 obj <</Type/Annot/Subtype/Widget/FT/Btn/F 4/T(Kinder)/Rect[40 500 54 514]/AA<</U<<)") +
+                  aktion + R"(>>>>>> endobj
+5 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 2/T(Anzahl)/Rect[40 450 200 470]>> endobj
+trailer <</Root 1 0 R>>)"));
+    meldungenVon(e->bearbeitung.get());
+    st->modusSetzen(Modus::formular);
+    tippe({47, 507});
+    t->ruhe();
+    ASSERT_TRUE(t->da("~weitere Felder zeigen: Anzahl")) << aktion;
+    t->tippe("=Einblenden");
+    t->ruhe();
+    neuOeffnen();
+    EXPECT_EQ(felder()[1]->sichtbarkeit, 0);
+    EXPECT_TRUE(felder()[0]->an());
+  }
+}
+
 // The cells of a table share their corners, and nobody meets them exactly.
 TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
   const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};

@@ -57,7 +57,7 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
     const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
     if (zeichen)
       for (const PdfRechteck& r : hier) {
-        std::string text = textInRechtecken(*zeichen, {r}, 1000);
+        std::string text = zeilenInRechteck(*zeichen, r);
         if (!aus.empty() && aus.back().ends_with('-') && istSilbe(text))
           aus.back().replace(aus.back().size() - 1, 1, text);
         else

@@ -6,6 +6,7 @@
 
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/speicher_befehle.h"
@@ -135,6 +136,32 @@ TEST_F(Schutz, HitsOfPatternsAreNoneOfTheTerm) {
   };
   EXPECT_TRUE(gemeldet("Quastenberg"));
   EXPECT_FALSE(gemeldet("Breitenbach"));
+  e->bearbeitung->metadaten["Title"] = "Akte Quastenberg";
+  EXPECT_FALSE(gemeldet("Quastenberg"));
+  EXPECT_NE(t->text("meldung_text").find("aber in: Dokumenteigenschaften"), std::string::npos);
+  befehl("bereinigen");
+  EXPECT_NE(t->text("bereinigen_hinweis").find("Dokumenteigenschaften"), std::string::npos);
+  t->tippe("abbrechen");
+  fertig();
+}
+
+// Another program has replaced a name, and saved that behind the old file.
+TEST_F(Schutz, EarlierStatesAreNotSearchedAndThatIsTold) {
+  const auto gemeldet = [&] {
+    befehl("muster_schwaerzen");
+    t->tippe("muster_begriff");
+    t->schreibe("Quastenberg");
+    t->tippe("muster_ok");
+    fertig();
+    return t->text("meldung_text");
+  };
+  const Bytes alt = testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Quastenberg) Tj ET"}});
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Q.) Tj ET"}}));
+  EXPECT_EQ(gemeldet(), "Keine Treffer gefunden");
+  PdfRoh neu(alt);
+  neu.setzen(5, PdfWert::strom(PdfWert::dict(), Bytes("BT /F1 12 Tf 72 700 Td (Frau Q.) Tj ET")));
+  oeffnen(neu.nachtragen());
+  EXPECT_NE(gemeldet().find("Frühere Stände"), std::string::npos);
 }
 
 TEST_F(Schutz, PatternsAreRedactedForGood) {
@@ -251,6 +278,25 @@ TEST_F(Schutz, SavingAsksAboutDescriptionsToo) {
   t->taste("Escape");
   fertig();
   EXPECT_FALSE(dateiDa(datei));
+}
+
+// One area covers a whole letterhead: the name in it still is one.
+TEST_F(Schutz, NamesAboveAnAddressAreLookedForElsewhere) {
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 72 700 Td 15 TL (Familie von Thalhausen) Tj T* (Gut Rodeneck 3, 37081 Himmelsthur) Tj "
+                "T* (Tel. 0551 5550171) Tj 0 -200 Td (Familie von Thalhausen) Tj ET"}}));
+  e->bearbeitung->metadaten["Author"] = "C. v. Thalhausen";
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 660}, {400, 715}}}));
+  });
+  ASSERT_TRUE(e->befehlen("speichern_unter"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
+  t->tippe("schwaerzen_speichern");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  EXPECT_TRUE(t->text("meldung_text").ends_with("noch zu lesen: Seite 1")) << t->text("meldung_text");
+  t->taste("Escape");
+  fertig();
 }
 
 // What they show stands neither on the page nor in their value.

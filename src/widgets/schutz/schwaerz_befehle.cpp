@@ -106,12 +106,22 @@ std::string neben(const SchwaerzBefehle::Daneben& d) {
                              "\"Dokument bereinigen\": Seite {0}"),
                    d.felder);
 }
+std::string nurNeben(const std::vector<std::string>& orte) {
+  return orte.empty() ? tr("Keine Treffer gefunden")
+                      : tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
+                           {verbunden(orte, ", ")});
+}
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
 }
 std::string uebergangeneAnhaenge(const PdfBearbeitung& b) {
   return b.anhaenge().empty() ? "" : ". " + tr("Dateianhänge wurden nicht durchsucht");
+}
+std::string fruehereStaende(PdfBearbeitung& b) {  // a redaction would have removed them
+  return !b.behaeltFruehereStaende() ? ""
+                                     : ". " + tr("Frühere Stände der Datei wurden nicht durchsucht. \"Dokument "
+                                                 "bereinigen\" entfernt sie");
 }
 std::string gelesene(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
@@ -365,18 +375,23 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::vector<std::string> texte = co_await nebenSeiten(*suche);
     if (treffer == 0) {
       const std::vector<std::string> orte = co_await orteMit(e, texte);
-      if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel);
+      if (orte.empty())
+        co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel +
+                             fruehereStaende(*e->bearbeitung));
       _schwaerzungen.push_back({stand, stand, std::move(texte)});  // for the clean-up
-      co_return e->meldung(tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
-                              {verbunden(orte, ", ")}) +
-                           zweifel);
+      co_return e->meldung(nurNeben(orte) + zweifel);
+    }
+    std::string eigener;  // when only the patterns have hits
+    if (!gefunden) {
+      const std::vector<std::string> gesucht = co_await nebenSeiten(eigene), orte = co_await orteMit(e, gesucht);
+      if (!orte.empty()) _schwaerzungen.push_back({stand, stand, gesucht});
+      eigener = ". \"" + eigene.begriff + "\": " + nurNeben(orte);
     }
     vormerken(funde.flaechen);
     std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               (gefunden ? "" : ". \"" + eigene.begriff + "\": " + tr("Keine Treffer gefunden")) + neben(daneben) +
-               zweifel);
+               eigener + neben(daneben) + zweifel);
   });
 }
 
@@ -417,9 +432,13 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen &&
-      !da.verborgenes && !da.geschwaerztes && feldtexte.empty() && verdecktes.empty())
-    co_return;
+  const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.lesezeichen || da.verborgenes ||
+                       da.geschwaerztes || !feldtexte.empty() || !verdecktes.empty();
+  if (nurWennLohnend && !lohnend) {
+    if (reste.orte.empty()) co_return;
+    if (reste.orte == std::vector{tr("Dateiname")})  // nothing in the file can be removed
+      co_return e->meldung(tr("Geschwärzter Text steht noch in: {0}", {reste.orte[0]}), {.fehler = true});
+  }
   const auto wahl = co_await bereinigenDialog(
       {da, std::move(reste), std::move(feldtexte), std::move(verdecktes), !e->bearbeitung->alleFelder().empty()});
   if (!wahl || !e->gezeigt()) co_return;

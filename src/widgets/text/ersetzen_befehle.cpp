@@ -4,10 +4,12 @@
 #include <set>
 #include <tuple>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/ersetzen.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/plattform/einstellungen.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/pdfium.h"
@@ -191,6 +193,11 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (const std::set<int> links = co_await linksMit(e, trifft); !links.empty())
       nebenSeiten.push_back(linkadressen(links));
     std::ranges::move(angabenMit(*e->bearbeitung, trifft), std::back_inserter(nebenSeiten));
+    if (imText > 0) {
+      const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
+      const auto beschreibungen = co_await imHintergrund([pdf] { return bildbeschreibungen(PdfDatei(pdf)); });
+      if (std::ranges::any_of(beschreibungen, trifft)) nebenSeiten.push_back(tr("Bildbeschreibungen und Namen"));
+    }
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;

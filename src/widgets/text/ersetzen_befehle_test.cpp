@@ -143,6 +143,18 @@ TEST_F(TextBefehle, CommentsOfOtherProgramsToo) {
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
 }
 
+TEST_F(TextBefehle, DescriptionsOfPicturesAreTold) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 60 500 Td (Haus Meister) Tj ET", "/MediaBox [0 0 450 610] /StructParents 0"}},
+                  {"<< /Type /StructTreeRoot /K 7 0 R >>",
+                   "<< /Type /StructElem /S /Figure /P 6 0 R /Pg 4 0 R /K 0 /Alt (Kommode von Meister) >>"},
+                  "/MarkInfo << /Marked true >> /StructTreeRoot 6 0 R"));
+  suche = e->teil<EditorSuche>();
+  suchen("Meister", "Schmidt");
+  befehl("ersetzen_alle");
+  EXPECT_EQ(t->text("meldung_text"),
+            "Alle 1 Stellen ersetzt. Derselbe Text steht noch in: Bildbeschreibungen und Namen");
+}
+
 TEST_F(TextBefehle, FieldsThatKeepTheirTextAreTold) {
   e->aendern([&] {
     e->bearbeitung->feldHinzufuegen(

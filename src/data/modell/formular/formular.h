@@ -96,6 +96,7 @@ struct FeldDaten {
   std::optional<Berechnung> berechnung;
   bool fremdeRechnung = false;           // by a script of the form, which is not run
   std::vector<std::string> skriptZiele;  // fields that such scripts fill in when this one changes
+  std::vector<std::string> blendetEin;   // hidden ones that may show then; a name stands for all fields below it, too
 
   std::string schriftart = "helv";  // "times", "cour"
   bool fett = false;

@@ -50,13 +50,28 @@ std::string zahlFuer(const FormFeld& feld, int stellen, double zahl) {
   return mitZeichen(festText(zahl, stellen), dezimalzeichen(feld));
 }
 
+// "12,5 m²", "0,8 W/(m²K)", "ca. 3 Std.": a number with its unit. "2 x 40" and "12 S" say something else.
+std::optional<Betrag> mengeLesen(const std::string& wert) {
+  static const Muster menge(
+      "^(?:(?i:ca|circa|etwa|rund|about|approx|environ)\\.?\\s+|[~≈]\\s*)?([^\\p{L}°]*\\d)\\s*"
+      "(?:[mgltWKh]|[\\p{L}°€$£][^\\d\\s]+|\\p{L}[^\\d\\s]*[23][^\\d\\s]*)?$");
+  if (auto betrag = betragLesen(wert)) return betrag;
+  const std::vector<std::string> teile = menge.teile(getrimmt(wert));
+  return teile.empty() ? std::nullopt : betragLesen(teile[1]);
+}
+
 // What files keep goes by one rule: the last mark is the decimal one. Only in fields without a format people wrote the
-// number as they liked.
-std::optional<Betrag> betragIn(const FormFeld& feld, const std::string& wert) {
-  auto betrag = betragLesen(wert);
-  if (!betrag || (feld.typ == FeldTyp::text && !istZahlenfeld(feld))) return betrag;
+// number as they liked. Who multiplies by "19 %" means the share, who adds up "60 %" and "40 %" does not.
+std::optional<Betrag> betragIn(const FormFeld& feld, const std::string& wert, bool faktor = false) {
+  const bool frei = feld.typ == FeldTyp::text && !istZahlenfeld(feld);
+  auto betrag = frei ? mengeLesen(wert) : betragLesen(wert);
+  if (!betrag) return betrag;
+  if (betrag->einheit == "%" && (faktor || feld.formatArt == "prozent")) {
+    betrag->wert /= 100;
+    if (betrag->gruppiert) *betrag->gruppiert /= 100;
+  }
+  if (frei) return betrag;
   betrag->gruppiert.reset();
-  if (feld.formatArt == "prozent" && betrag->einheit == "%") betrag->wert /= 100;
   betrag->dezimal = istZahlenfeld(feld) ? dezimalzeichen(feld) : '\0';
   return betrag;
 }
@@ -175,7 +190,7 @@ std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& z
   if (quellen.empty() || (produkt && blatt.unvollstaendig(ziel))) return {};
   std::vector<Betrag> betraege;
   for (const std::string& quelle : quellen)
-    if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle))) betraege.push_back(*betrag);
+    if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle), produkt)) betraege.push_back(*betrag);
   if (betraege.empty() || (produkt && betraege.size() < quellen.size())) return "";  // a price is missing yet
   const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
   std::vector<double> zahlen;

@@ -59,15 +59,46 @@ std::string zahlenFormat(const char* funktion, int stellen, const FormFeld& f) {
          inAnfuehrung(waehrung) + ", " + (f.waehrungDavor ? "true" : "false") + ");";
 }
 
-// "\\u20AC", "\\xA3" and "\\200" as scripts write them; the last is the euro as Windows counts it.
+// "\\u20AC", "\\u24", "\\xA3" and "\\200" as scripts write them; the last is the euro as Windows counts it.
 std::string mitZeichen(std::string text) {
-  static const Muster muster(R"re(\\(?:u([0-9a-fA-F]{4})|x([0-9a-fA-F]{2})|([0-3][0-7]{2})))re");
+  static const Muster muster(R"re(\\(?:u([0-9a-fA-F]{2,4})|x([0-9a-fA-F]{2})|([0-3][0-7]{2})))re");
   constexpr unsigned long EURO = 0x80;
   for (auto t = muster.teile(text); !t.empty(); t = muster.teile(text)) {
     const unsigned long code = t[3].empty() ? std::stoul(t[1] + t[2], nullptr, 16) : std::stoul(t[3], nullptr, 8);
     text = ersetzt(text, t[0], zeichenUtf8(code == EURO ? U'€' : char32_t(code)));
   }
   return text;
+}
+
+// Something that scripts do to a field, at once or by way of a variable.
+struct Feldzugriff {
+  explicit Feldzugriff(const std::string& art)
+      : feld("(?:(\\w+)\\s*=\\s*)?[\\w.]*getField\\s*\\(\\s*(" + IN_ANFUEHRUNG + ")\\s*\\)(\\s*\\.\\s*(?:" + art +
+             "))?"),
+        variable("(\\w+)\\s*\\.\\s*(?:" + art + ")") {}
+  Muster feld, variable;
+};
+
+std::vector<std::string> felderMit(const Feldzugriff& zugriff, std::string_view skript) {
+  if (skript.find("getField") == std::string_view::npos) return {};
+  const std::u16string text = zuUtf16(skript);
+  const auto gruppe = [&](const MusterTreffer& t, size_t n) {
+    return t.gruppen[n] ? zuUtf8(std::u16string_view(text).substr(t.gruppen[n]->first,
+                                                                  t.gruppen[n]->second - t.gruppen[n]->first))
+                        : std::string();
+  };
+  std::vector<std::string> aus;
+  try {
+    std::set<std::string> variablen;
+    for (const MusterTreffer& t : zugriff.variable.alle(text)) variablen.insert(gruppe(t, 0));
+    for (const MusterTreffer& t : zugriff.feld.alle(text)) {
+      std::string name = ohneAnfuehrung(gruppe(t, 1));
+      if ((t.gruppen[2] || variablen.contains(gruppe(t, 0))) && std::ranges::count(aus, name) == 0)
+        aus.push_back(std::move(name));
+    }
+  } catch (const MusterFehler&) {
+  }
+  return aus;
 }
 
 }  // namespace
@@ -178,28 +209,13 @@ std::optional<Berechnung> berechnungLesen(std::string_view skript) {
 }
 
 std::vector<std::string> geschriebeneFelder(std::string_view skript) {
-  if (skript.find("getField") == std::string_view::npos) return {};
-  static const Muster feld("(?:(\\w+)\\s*=\\s*)?[\\w.]*getField\\s*\\(\\s*(" + IN_ANFUEHRUNG +
-                           ")\\s*\\)(\\s*\\.\\s*(?:value\\s*[-+*/]?=(?!=)|checkThisBox))?");
-  static const Muster gesetzt(R"re((\w+)\s*\.\s*(?:value\s*[-+*/]?=(?!=)|checkThisBox))re");
-  const std::u16string text = zuUtf16(skript);
-  const auto gruppe = [&](const MusterTreffer& t, size_t n) {
-    return t.gruppen[n] ? zuUtf8(std::u16string_view(text).substr(t.gruppen[n]->first,
-                                                                  t.gruppen[n]->second - t.gruppen[n]->first))
-                        : std::string();
-  };
-  std::vector<std::string> aus;
-  try {
-    std::set<std::string> benannte;  // variables
-    for (const MusterTreffer& t : gesetzt.alle(text)) benannte.insert(gruppe(t, 0));
-    for (const MusterTreffer& t : feld.alle(text)) {
-      std::string name = ohneAnfuehrung(gruppe(t, 1));
-      if ((t.gruppen[2] || benannte.contains(gruppe(t, 0))) && std::ranges::count(aus, name) == 0)
-        aus.push_back(std::move(name));
-    }
-  } catch (const MusterFehler&) {
-  }
-  return aus;
+  static const Feldzugriff schreibt(R"re(value\s*[-+*/]?=(?!=)|checkThisBox)re");
+  return felderMit(schreibt, skript);
+}
+
+std::vector<std::string> eingeblendeteFelder(std::string_view skript) {
+  static const Feldzugriff zeigt(R"re(display\s*=(?!=)[^;]*visible|hidden\s*=(?!=)(?!\s*(?:true|1)\b))re");
+  return felderMit(zeigt, skript);
 }
 
 Skriptfunktionen skriptfunktionen(const std::map<std::string, std::string>& js) {

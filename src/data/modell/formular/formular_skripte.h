@@ -36,7 +36,8 @@ std::optional<Berechnung> berechnungLesen(std::string_view skript);
 
 // The fields to which a script writes, by their names there.
 std::vector<std::string> geschriebeneFelder(std::string_view skript);
-using Skriptfunktionen = std::map<std::string, std::string>;  // by their names
+std::vector<std::string> eingeblendeteFelder(std::string_view skript);  // that it may make visible
+using Skriptfunktionen = std::map<std::string, std::string>;            // by their names
 Skriptfunktionen skriptfunktionen(const std::map<std::string, std::string>& js);
 // With all functions that it calls.
 std::string mitFunktionen(std::string skript, const Skriptfunktionen& funktionen);

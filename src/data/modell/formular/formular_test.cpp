@@ -117,6 +117,12 @@ TEST(Rechnen, Summen) {
       {"PRD", "2", "3", "0,5", "3"},
       {"PRD", "11", "0,015", "1", "0,17"},
       {"PRD", "15", "3,7", "0,01", "0,56"},
+      {"PRD", "200", "19 %", "1", "38"},
+      {"SUM", "60 %", "40%", "", "100"},
+      {"SUM", "12,5 m²", "2 Stück", "3 m2", "17,5"},
+      {"PRD", "10 qm", "0,8 W/(m²K)", "2 K", "16"},
+      {"SUM", "ca. 12 m²", "rund 3", "~1", "16"},
+      {"SUM", "2 x 40", "1", "", "1"},
       {"MIN", "2", "-3", "", "-3"},
       {"MAX", "2", "-3", "", "2"},
   };
@@ -198,6 +204,13 @@ TEST(Skripte, FillInOtherFields) {
       {"AFNumber_Keystroke(2, 0, 0, 0, \"\", true);", {}}};
   for (const auto& [skript, felder] : faelle)
     EXPECT_EQ(geschriebeneFelder(mitFunktionen(skript, funktionen)), felder) << skript;
+  for (const auto& [skript, felder] :
+       {std::pair<const char*, std::vector<std::string>>{
+            "var f = getField('Kinder'); f.display = event.target.value == 'Off' ? display.hidden : display.visible;",
+            {"Kinder"}},
+        {"this.getField(\"Partner\").hidden = false;", {"Partner"}},
+        {"getField('a').hidden = true; getField('b').display = display.hidden;", {}}})
+    EXPECT_EQ(eingeblendeteFelder(skript), felder) << skript;
   const std::vector<FormFeldPtr> formular{neuesFeld({.name = "Name", .skriptZiele = {"Name2", "fehlt"}}),
                                           textfeld("Name2", ""), textfeld("Ort", "")};
   EXPECT_EQ(ungerechneteFelder(formular, {"Ort"}), std::vector<std::string>());
@@ -782,6 +795,7 @@ TEST(Skripte, Lesen) {
   EXPECT_TRUE(dollar.nachkomma == 2 && dollar.trenner == 0 && dollar.waehrung == "$" && dollar.waehrungDavor);
   for (const char* euro : {"\\u20ac", "\\x80", "\\200"})
     EXPECT_EQ(gelesen("AFNumber_Format(2, 3, 0, 0, \" " + std::string(euro) + "\", false);").waehrung, " €") << euro;
+  EXPECT_EQ(gelesen("AFNumber_Format(2, 0, 0, 0, \"\\u24\", true);").waehrung, "$") << "as Writer has it";
   EXPECT_EQ(gelesen("AFPercent_Format(1, 2);").formatArt, "prozent");
   EXPECT_FALSE(gelesen("AFNumber_Format(999999999, 0").nachkomma) << "nobody wants so many digits";
   const WertBereich nurMax{{}, -2.5};

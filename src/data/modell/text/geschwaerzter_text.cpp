@@ -37,11 +37,24 @@ constexpr std::u16string_view BEGLEITER =
     u"Alle "
     u"Im Am Vom Zum Zur In An Auf Aus Bei Mit Von Für Nach Laut The This That These Those Each Every Such Your Their "
     u"Le La Les Un Une Des El Los Las Una Il Lo Gli ";
+// Forms print these beside what people write.
+constexpr std::u16string_view BEZEICHNUNGEN =
+    u" Name Namen Vorname Vornamen Rufname Nachname Zuname Familienname Geburtsname Geburtsdatum Geburtsort Adresse "
+    u"Anschrift Straße Wohnort Telefon Telefax Mobil Unterschrift Datum Firstname Surname Address Phone Signature "
+    u"Date ";
+// Between a title and a name, or the parts of one: "Familie von Thalhausen", "van der Berg".
+constexpr std::u16string_view VERBINDUNGEN = u" von vom van de del della di da dos du zu bin ben al el af av ten ter ";
+constexpr std::u16string_view NACH_VERBINDUNG = u" der den dem la ";
 bool stehtUnter(std::u16string_view worte, const std::u16string& wort) {
   return worte.find(u" " + wort + u" ") != worte.npos;
 }
 bool istAnrede(const std::u16string& wort) {
   return (wort.size() == 1 && u_isupper(wort[0])) || stehtUnter(ANREDEN, wort);
+}
+bool verbindet(const std::vector<std::string>& worte, size_t i) {
+  const std::u16string wort = zuUtf16(worte[i]);
+  return stehtUnter(VERBINDUNGEN, wort) ||
+         (i > 0 && stehtUnter(NACH_VERBINDUNG, wort) && stehtUnter(VERBINDUNGEN, zuUtf16(worte[i - 1])));
 }
 size_t ziffern(const std::u16string& wort) {
   return size_t(std::ranges::count_if(wort, [](char16_t c) { return u_isdigit(c) != 0; }));
@@ -59,10 +72,39 @@ bool teilEinesDatums(const std::vector<std::string>& worte, size_t i) {
 std::vector<std::u16string> einzelne(const std::vector<std::string>& worte) {
   std::vector<std::u16string> aus;
   for (size_t i = 0; i < worte.size(); ++i)
-    if (std::u16string wort = ohneSatzzeichen(worte[i]);
-        istName(wort) && !istAnrede(wort) && !stehtUnter(BEGLEITER, wort) && !teilEinesDatums(worte, i))
+    if (std::u16string wort = ohneSatzzeichen(worte[i]); istName(wort) && !istAnrede(wort) &&
+                                                         !stehtUnter(BEGLEITER, wort) &&
+                                                         !stehtUnter(BEZEICHNUNGEN, wort) && !teilEinesDatums(worte, i))
       aus.push_back(std::move(wort));
   return aus;
+}
+
+// "Familie von Thalhausen" above an address, "Yılmaz, Ayşe" in a column: nothing but a name.
+bool istNamenszeile(const std::vector<std::string>& worte) {
+  constexpr int MEISTE = 4;  // parts of a name
+  int teile = 0;
+  for (size_t i = 0; i < worte.size(); ++i) {
+    const std::u16string wort = ohneSatzzeichen(worte[i]);
+    if (istAnrede(wort) || verbindet(worte, i)) continue;
+    const bool endetSatz = std::string_view(".:;!?").find(worte[i].back()) != std::string_view::npos;
+    if (wort.empty() || u_islower(wort[0]) || ziffern(wort) > 0 || endetSatz || stehtUnter(BEGLEITER, wort))
+      return false;
+    ++teile;
+  }
+  return teile > 0 && teile <= MEISTE;
+}
+
+// "Wolkenstein, Annegret" for "Annegret Wolkenstein", and back.
+std::vector<std::string> andersherum(std::vector<std::string> name) {
+  const auto komma = std::ranges::find_if(name, [](const std::string& wort) { return wort.ends_with(','); });
+  if (komma == name.end()) {
+    std::ranges::rotate(name, name.end() - 1);
+    name[0] += ',';
+  } else {
+    komma->pop_back();
+    std::ranges::rotate(name, komma + 1);
+  }
+  return name;
 }
 
 // "Patientin: Annegret Wolkenstein, geb. 14.03.1957" tells a name and a day: where all nouns have capitals, two such
@@ -78,13 +120,15 @@ std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
     const bool imNamen = !davor.empty() && (wort.size() > KURZ || istAnrede(davor));  // "Ende" stands in many words
     if (ziffern(wort) > 0) {
       nummer += (nummer.empty() ? u"" : u" ") + wort;
-    } else if (gross && istName(wort) && !istAnrede(wort) && (umgekehrt || imNamen)) {
+    } else if (gross && istName(wort) && !istAnrede(wort) && !stehtUnter(BEZEICHNUNGEN, wort) &&
+               (umgekehrt || imNamen)) {
       aus.push_back(wort);
     }
     if (ziffern(wort) == 0 || endet || i + 1 == worte.size()) {
       if (ziffern(nummer) >= lang) aus.push_back(nummer);
       nummer.clear();
     }
+    if (istAnrede(davor) && verbindet(worte, i)) continue;  // "Frau von der Heyde"
     const bool weiter = istAnrede(wort) || (gross && !endet && ziffern(wort) == 0 && !stehtUnter(BEGLEITER, wort));
     davor = weiter ? wort : std::u16string();
   }
@@ -108,14 +152,19 @@ std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
 
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
   std::set<std::u16string> alle;
-  for (const std::string& text : texte) {
-    const std::vector<std::string> teile = woerter(text);
+  const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     static const Muster TAG("^\\d\\d?\\. ?\\d\\d?\\.$");  // "3.12." is a day, "3.12 Befunde" a chapter
-    if (!TAG.teile(verbunden(teile, " ")).empty()) continue;
+    if (!TAG.teile(verbunden(teile, " ")).empty()) return;
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
-    if (auchWorte)
-      std::ranges::move(teile.size() > 3 ? namenAus(teile) : einzelne(teile), std::inserter(alle, alle.end()));
+    if (nurName && teile.size() > 1) alle.insert(ohneSatzzeichen(verbunden(andersherum(teile), " ")));
+    if (auchWorte) std::ranges::move(nurName ? einzelne(teile) : namenAus(teile), std::inserter(alle, alle.end()));
+  };
+  for (const std::string& text : texte) {
+    const std::vector<std::string> teile = woerter(text), zeilen = geteilt(text, "\n");
+    dazu(teile, teile.size() <= 3 || istNamenszeile(teile));
+    for (size_t i = 0; zeilen.size() > 1 && i < zeilen.size(); ++i)
+      if (const std::vector<std::string> zeile = woerter(zeilen[i]); istNamenszeile(zeile)) dazu(zeile, true);
   }
   alle.merge(wieInAdressen(alle));
   std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others

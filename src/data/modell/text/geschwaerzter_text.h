@@ -8,7 +8,8 @@
 
 namespace ostrel {
 
-// All of a text, the words of short ones, and the names and long numbers in others. Short names count as whole words.
+// All of a text, the words of short ones and of lines that are a name, and the names and long numbers in others. Short
+// names count as whole words.
 class GeschwaerzterText {
  public:
   GeschwaerzterText() = default;

@@ -25,12 +25,28 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Die Eheleute Huber", "An Huber", "die Lage"},
            {"Sabine Schön", "mailto:s.schoen@example.org", "schon erledigt"},
            {"Frau Müller-Lanz", "Vollmacht_Mueller-Lanz.pdf", "Muell"},
-           {"Yılmaz Özdoğan", "ozdogan@example.org", "Dogan"}}) {
+           {"Yılmaz Özdoğan", "ozdogan@example.org", "Dogan"},
+           {"Familie von Thalhausen\nGut Rodeneck 3, 37081 Göttingen", "Einlieferung Thalhausen", "Göttingen"},
+           {"Yılmaz\nWójcik\nvon der Heyde", "Klausur Yılmaz", "von der Schule"},
+           {"Sophie-Marie von der Heyde", "An Heyde", "von der Schule"},
+           {"das Gespräch mit Frau van der Heyde", "An Heyde", "Gespräch"},
+           {"Name Yılmaz", "Yılmaz.pdf", "Name des Vaters"},
+           {"Wir haben über die\nSitzung gesprochen, sagt Eva Huber", "An Huber", "Sitzung"}}) {
     const GeschwaerzterText text({f.geschwaerzt});
     EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
     EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;
   }
   EXPECT_TRUE(GeschwaerzterText({"3.12."}).leer());
+}
+
+// As a whole, in either order.
+TEST(GeschwaerzterText, GanzeNamen) {
+  for (const char* name : {"Yılmaz, Ayşe", "Ayşe Yılmaz"}) {
+    const GeschwaerzterText text({name}, false);
+    EXPECT_TRUE(text.stehtIn("Kassel, Ayşe Yılmaz")) << name;
+    EXPECT_TRUE(text.stehtIn("Klausur 2: Yılmaz, Ayşe")) << name;
+    EXPECT_FALSE(text.stehtIn("Ayşe Öztürk")) << name;
+  }
 }
 
 }  // namespace

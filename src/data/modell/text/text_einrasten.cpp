@@ -222,8 +222,12 @@ std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, si
   return lesart.zurueck(gelesenZusammenfassen(lesart.hin(std::move(aus))));
 }
 
-std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {
+namespace {
+
+// `umbruch`: what stands for the end of a line.
+std::u16string textIn(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, char16_t umbruch) {
   std::u16string aus;
+  const auto endetLeer = [&] { return aus.ends_with(u' ') || aus.ends_with(umbruch); };
   const auto trennungEndet = [&](bool wortGehtWeiter) {
     if (!wortGehtWeiter && aus.ends_with(TRENNMARKE)) aus.back() = u'-';
   };
@@ -236,15 +240,25 @@ std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechte
     trennungEndet(drin);
     if (drin)
       aus += z.text[i];
-    else if (!aus.empty() && aus.back() != u' ')
-      aus += u' ';
+    else if (z.text[i] == u'\n' && aus.ends_with(u' '))
+      aus.back() = umbruch;
+    else if (!aus.empty() && !endetLeer())
+      aus += z.text[i] == u'\n' ? umbruch : u' ';
   }
   trennungEndet(false);
-  while (!aus.empty() && aus.back() == u' ') aus.pop_back();
-  if (aus.find(TRENNMARKE) != aus.npos) aus = zuUtf16(stricheAufgeloest(aus, z.text));
+  while (endetLeer()) aus.pop_back();
+  return aus.find(TRENNMARKE) == aus.npos ? aus : zuUtf16(stricheAufgeloest(aus, z.text));
+}
+
+}  // namespace
+
+std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {
+  const std::u16string aus = textIn(z, rechtecke, u' ');
   if (hoechstens > 0 && aus.size() > size_t(hoechstens)) return zuUtf8(aus.substr(0, size_t(hoechstens) - 1)) + "…";
   return zuUtf8(aus);
 }
+
+std::string zeilenInRechteck(const SeitenZeichen& z, const PdfRechteck& r) { return zuUtf8(textIn(z, {r}, u'\n')); }
 
 namespace {
 

@@ -40,6 +40,7 @@ std::optional<size_t> naechstesZeichen(const SeitenZeichen& zeichen, PdfPunkt p)
 std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& zeichen, size_t von, size_t bis);
 std::string textInRechtecken(const SeitenZeichen& zeichen, const std::vector<PdfRechteck>& rechtecke,
                              int hoechstens = 120);
+std::string zeilenInRechteck(const SeitenZeichen& zeichen, const PdfRechteck& rechteck);  // "\n" between them
 
 // `art`: "gross", "klein", "satz", "woerter". Where the text or what stands around it is Turkish, i and ı stay apart.
 std::string schreibweiseAendern(std::string_view text, std::string_view art, std::u16string_view umfeld = {});

@@ -438,7 +438,8 @@ class Seitenaufbau::Verschieber {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _kante, 0))
-        _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
+        _teile.push_back(
+            {.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
@@ -863,6 +864,22 @@ class Seitenaufbau::Verschieber {
   std::map<int, double> _weg{};  // by group
 };
 
+// What an entry costs stands behind its last line, below the ends of the others, and goes where that goes.
+void Seitenaufbau::preisDazu(Umzug& umzug, const Absatz& absatz, double weg) const {
+  const Zeile& letzte = _zeilen[size_t(absatz.zeilen.back())];
+  const auto reichtDarueber = [&](const Zeile& z) {
+    return std::ranges::any_of(absatz.zeilen,
+                               [&](int i) { return _zeilen[size_t(i)].box.rechts > z.box.rechts - BUENDIG; });
+  };
+  for (const Zeile& z : _zeilen) {
+    if (std::fabs(z.grundlinie - letzte.grundlinie) > REIHE * letzte.groesse || z.box.links < letzte.box.rechts ||
+        z.traeger >= 0 || std::get<Wortart>(sorte(z)) != Wortart::betrag || !reichtDarueber(z))
+      continue;
+    Umzug::Gruppe& preis = umzug.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .weg = weg, .amText = true});
+    for (const Textstueck& s : z.stuecke) preis.objekte.push_back(s.index);
+  }
+}
+
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                                                 const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
                                                 const std::vector<std::vector<int>>& verbuende) const {
@@ -880,6 +897,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfR
     if (fuss == Fuss::nurSeitenzahl && !nurTabellen) continue;  // that was the first one
     if (Umzug andere = plan(Fuss::nurSeitenzahl, nurTabellen); !andere.voll) aus = std::move(andere);
   }
+  preisDazu(aus, absatz, wachstum);
   return aus;
 }
 

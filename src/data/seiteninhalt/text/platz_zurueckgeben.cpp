@@ -206,7 +206,9 @@ std::optional<double> Seitenaufbau::naht(const Verlegung& verlegung) const {
 Seitenaufbau::Umzug Seitenaufbau::platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,
                                                     std::vector<Verlegung>& verlegungen,
                                                     const std::vector<PdfRechteck>& felder) const {
-  return Rueckkehr(*this, absatz).umzug(verlegungen, neu, kuerzer, felder);
+  Umzug aus = verlegungen.empty() ? Umzug() : Rueckkehr(*this, absatz).umzug(verlegungen, neu, kuerzer, felder);
+  if (std::isfinite(kuerzer)) preisDazu(aus, absatz, -kuerzer);
+  return aus;
 }
 
 }  // namespace ostrel

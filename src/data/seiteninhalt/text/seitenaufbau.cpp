@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/blattzellen.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
@@ -96,7 +97,8 @@ struct Wortlaut {
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
-    satzende = std::string_view(".!?").find(letztes.back()) != std::string_view::npos;
+    satzende = letztes.size() > 1 && std::string_view(".!?").find(letztes.back()) != std::string_view::npos &&
+               std::isdigit(static_cast<unsigned char>(letztes[letztes.size() - 2])) == 0;
     satz = alle.size() > 2;
     constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
     angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
@@ -119,7 +121,7 @@ struct Wortlaut {
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
-    const bool benannt = erstes.ends_with(U':');  // "oder: Forelle" is an entry of its own
+    const bool benannt = erstes.ends_with(U':');         // "oder: Forelle" is an entry of its own
     mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
@@ -136,13 +138,13 @@ struct Wortlaut {
   bool ort = false;            // … "04277 Leipzig"
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
-  bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
-  bool weiter = false;  // the same of sentences: they go on below
-  bool komma = false;   // at its end
-  bool frage = false;   // ends with a colon
-  bool satzende = false;
-  bool satz = false;    // has more words than a name
-  bool angabe = false;  // says what it tells: "Name: Weber"
+  bool offen = false;     // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
+  bool weiter = false;    // the same of sentences: they go on below
+  bool komma = false;     // at its end
+  bool frage = false;     // ends with a colon
+  bool satzende = false;  // no date
+  bool satz = false;      // has more words than a name
+  bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
 };
@@ -256,6 +258,7 @@ class Seitenaufbau::Leser {
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
+  void blattLesen();
   bool glaubhaft(const std::vector<int>& nummern) const;
   bool zerteilteSaetze() const;
   std::vector<std::vector<int>> ketten(const std::vector<int>& nummern) const;
@@ -269,8 +272,10 @@ class Seitenaufbau::Leser {
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
+  bool ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const;
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
+  bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   std::optional<int> ganzeZahl(const Textstueck& s) const;
@@ -315,8 +320,10 @@ class Seitenaufbau::Leser {
   struct Zellzeilen {
     double abstand = 0;     // from line to line in a cell
     std::set<int> volle{};  // lines beside which each column has one
+    double breiteste = 0;   // of the lines that have neighbours
   };
   std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
+  bool vorLinie(const Zeile& z) const;
   std::map<std::pair<int, int>, int> mittige() const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -351,6 +358,7 @@ class Seitenaufbau::Leser {
   std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
   mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
+  mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
   mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -385,11 +393,42 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   return zellgrenze(davor, s) || korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) ||
-         weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+         engeZelle(zeile, bis) || weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Where the file says nothing, spreadsheets tell it by how even they are.
+void Seitenaufbau::Leser::blattLesen() {
+  std::vector<Satzzeile> gesetzte;
+  std::vector<size_t> nummern;
+  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+    const Zeile& z = _a._zeilen[i];
+    if (z.traeger >= 0) continue;
+    gesetzte.push_back({z.box, z.grundlinie, z.groesse});
+    nummern.push_back(i);
+  }
+  const std::vector<Blattzelle> zellen = blattzellen(gesetzte);
+  if (std::ranges::none_of(zellen, &Blattzelle::reihe)) return;
+  _zeilenorte.assign(_a._zeilen.size(), {});
+  std::map<std::pair<int, bool>, int> verbuende;  // a heading in a cell is a text of its own
+  for (size_t k = 0; k < zellen.size(); ++k) {
+    const Blattzelle& b = zellen[k];
+    if (!b.reihe) continue;
+    Zeile& z = _a._zeilen[nummern[k]];
+    z.verbund =
+        verbuende.try_emplace({b.zelle, durchweg(z, &SchriftStil::fett)}, int(verbuende.size()) + 1).first->second;
+    z.reihe = b.reihe;
+    Angabe& o = _zeilenorte[nummern[k]];
+    o.tabelle = 0;
+    o.reihe = b.reihe;
+    o.spalte = b.spalte;
+  }
 }
 
 void Seitenaufbau::Leser::angabenLesen() {
-  if (_orte.empty()) return;
+  if (_orte.empty()) {
+    blattLesen();
+    return;
+  }
   std::vector<Zeile>& zeilen = _a._zeilen;
   _zeilenorte.assign(zeilen.size(), {});
   std::map<int, std::vector<int>> getaggte;
@@ -698,17 +737,24 @@ bool Seitenaufbau::Leser::hatBuchstaben(const Textstueck& s) const {
   return std::ranges::any_of(_texte.zeichenVon(s.objekt), [](char32_t c) { return istLetter({c}) && c > '9'; });
 }
 
+// Whether a text begins so far behind the one before it, with no blank between them.
+bool Seitenaufbau::Leser::ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const {
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
+  return !davor.leer() && !s.leer() && r - l >= breite * em && !_texte.nachLeerzeichen(s.objekt) &&
+         !_texte.schliesstAn(davor, s) && !verdeckteWoerter(s, l - KANTE * em, r + KANTE * em) &&
+         !wieDieAnderen(zeile, bis);
+}
+
 // Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
 // around it, which justified lines stretch.
 bool Seitenaufbau::Leser::wortfremd(const Textstuecke& zeile, size_t bis, double breite) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
-  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
-  if (davor.leer() || s.leer() || r - l < breite * em || _texte.nachLeerzeichen(s.objekt) ||
-      _texte.schliesstAn(davor, s) || verdeckteWoerter(s, l - KANTE * em, r + KANTE * em) || wieDieAnderen(zeile, bis))
-    return false;
-  return std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
-    return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) { return luecke > r - l - SPIEL * em; });
-  });
+  return ohneLeerzeichen(zeile, bis, breite) && std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
+           return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) {
+             return luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
+           });
+         });
 }
 
 // Headings of a table with nothing below them that tells where its columns end, a caption beside another one: the file
@@ -732,6 +778,20 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
         }))
       return false;
   return true;
+}
+
+// Cells without rules can stand as close as words. Where a file writes the blanks in its texts, it has none between two
+// of them, and others begin exactly below each other there.
+bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
+  constexpr size_t VIELE = 3;  // one text in so many
+  const auto mitLeerzeichen = [&](const Textstueck& t) {
+    return getrimmt(_texte.von(t.objekt)).find(' ') != std::string::npos;
+  };
+  if (!_mitLeerzeichen)
+    _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
+         anSpaltenkante(s);
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
@@ -1449,6 +1509,13 @@ void Seitenaufbau::Leser::spalten() {
     });
     for (const int k : unten[i]) ++oben[size_t(k)];
   }
+  // The last line of an entry can have its price beside it.
+  const auto vorPreis = [&](const Zeile& z, const std::vector<int>& u) {
+    if (u.size() != 2) return false;
+    const Zeile &a = zeilen[size_t(u[0])], &b = zeilen[size_t(u[1])];
+    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && istPreis(b.text) &&
+           std::fabs(a.box.links - z.box.links) < BUENDIG && anschluss(z, a);
+  };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (zeilen[i].spalte >= 0 || zeilen[i].traeger >= 0) continue;
     Spalte s;
@@ -1456,7 +1523,9 @@ void Seitenaufbau::Leser::spalten() {
       zeilen[size_t(k)].spalte = int(_a._spalten.size());
       s.zeilen.push_back(k);
       const std::vector<int>& u = unten[size_t(k)];
-      if (u.size() != 1 || oben[size_t(u[0])] != 1 || zeilen[size_t(u[0])].spalte >= 0) break;
+      if ((u.size() != 1 && !vorPreis(zeilen[size_t(k)], u)) || oben[size_t(u[0])] != 1 ||
+          zeilen[size_t(u[0])].spalte >= 0)
+        break;
     }
     raender(s);
     _a._spalten.push_back(std::move(s));
@@ -2011,8 +2080,10 @@ std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(c
   for (const int i : spalte.zeilen) meiste = std::max(meiste, zellen[i] = zellenSpalten(i).size());
   if (meiste < SPALTEN) return {};
   Zellzeilen aus{.abstand = 1e9};
-  for (const auto& [i, anzahl] : zellen)
+  for (const auto& [i, anzahl] : zellen) {
     if (anzahl == meiste) aus.volle.insert(i);
+    if (anzahl > 1) aus.breiteste = std::max(aus.breiteste, _a._zeilen[size_t(i)].box.breite());
+  }
   double reihe = 1e9;
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
     const int oben = spalte.zeilen[i - 1], unten = spalte.zeilen[i];
@@ -2024,6 +2095,13 @@ std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(c
     kleinster = std::min(kleinster, d);
   }
   return reihe < 1e8 && reihe > aus.abstand + MEHR_WEISS ? std::optional(std::move(aus)) : std::nullopt;
+}
+
+// Whether a rule ends its cell: then the room beside it is no guess.
+bool Seitenaufbau::Leser::vorLinie(const Zeile& z) const {
+  return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
+    return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort > z.box.rechts && k.ort < z.rechts + z.groesse;
+  });
 }
 
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
@@ -2266,7 +2344,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
-    else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])))
+    else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
+             !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
+             a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }

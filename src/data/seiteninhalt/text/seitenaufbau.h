@@ -75,6 +75,7 @@ class Seitenaufbau {
       PdfRechteck bereich{};
       PdfRechteck daneben{};  // of texts: the area with the free places beside it
       double weg = 0;         // down
+      bool amText = false;    // it goes with the end of the text, not to make room
     };
     struct Dehnung {  // what is lower goes down
       double ab = 0, weg = 0;
@@ -134,6 +135,7 @@ class Seitenaufbau {
   bool ohneReihe(const Zeile& a, const Zeile& b) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
   bool unabhaengig(int a, int b) const;
+  void preisDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   struct Fusszeilen {    // what stays at the foot of the page
     double oben = 0;     // the page's lower edge: none
     double abstand = 0;  // that texts keep

@@ -1065,8 +1065,9 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
 // Spreadsheets leave hardly any room between rows, and number each beside the last line of its text.
 TEST(Seitenaufbau, CellsAtTheBottomOfTheirRows) {
   const std::vector<std::vector<std::string>> artikel{
-      {"Lenker Trekking", "2,0 x 47"}, {"Speiche E-Bike"}, {"Kassette Sport 28"}, {"Ritzel Trekking", "2,0 x 47"},
-      {"Felge Sport 28"}, {"Schaltzug", "Standardteil"}, {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
+      {"Lenker Trekking", "2,0 x 47"},  {"Speiche E-Bike"}, {"Kassette Sport 28"},
+      {"Ritzel Trekking", "2,0 x 47"},  {"Felge Sport 28"}, {"Schaltzug", "Standardteil"},
+      {"Speiche Trekking", "2,0 x 47"}, {"Felge Kinder 20"}};
   std::string inhalt;
   double y = 380;
   const auto text = [&](double x, const std::string& t) {
@@ -1365,7 +1366,8 @@ TEST(Seitenaufbau, RahmenNebeneinanderBleibenGleichHoch) {
     saetze.push_back({x, 285, "Mittagessen"});
   }
   saetze[5].text = "Raum bis 18 Uhr";
-  const Bytes pdf = seite(saetze, rahmen), neu = mit(pdf, "bis 18 Uhr", "bis 18 Uhr mit Terrasse, Garten und Blick auf den See").pdf;
+  const Bytes pdf = seite(saetze, rahmen),
+              neu = mit(pdf, "bis 18 Uhr", "bis 18 Uhr mit Terrasse, Garten und Blick auf den See").pdf;
   const Bild b = gemalt(neu).at(0);
   const auto ende = [&](int x) {
     int y = b.hoehe - 1 - 300;
@@ -1378,13 +1380,35 @@ TEST(Seitenaufbau, RahmenNebeneinanderBleibenGleichHoch) {
   EXPECT_LT(ort(neu, "R\u00e4ume").oben, b.hoehe - ende(135));
 }
 
+// A price list from a spreadsheet: below each season stands when it is, as its writer broke the line.
+TEST(Seitenaufbau, KoepfeMitEigenenZeilen) {
+  std::vector<Satz> saetze{{50, 340, "Zimmer"}};
+  const std::array<const char*, 3> koepfe{"Winter", "Sommer", "Herbst"},
+      zeiten{"8.1. bis 26.3.", "26.6. bis 12.9.", "13.9. bis 1.11."};
+  for (int i = 0; i < 3; ++i) {
+    saetze.push_back({180 + 70 * i, 340, koepfe[size_t(i)]});
+    saetze.push_back({180 + 70 * i, 329, zeiten[size_t(i)]});
+  }
+  int y = 317;
+  for (const char* zimmer : {"Einzelzimmer", "Doppelzimmer", "Familienzimmer bis vier", "Suite"}) {
+    saetze.push_back({50, y, zimmer});
+    for (int i = 0; i < 3; ++i) saetze.push_back({200 + 70 * i, y, std::to_string(72 + y / 3 + i) + ",00"});
+    y -= 12;
+  }
+  const std::string text = alle(seite(saetze));
+  EXPECT_NE(text.find("|Winter|"), std::string::npos) << text;
+  EXPECT_NE(text.find("|8.1. bis 26.3.|"), std::string::npos) << text;
+}
+
 // Browsers draw them as shapes.
 TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   std::string punkte;
   for (const int y : {303, 291, 279}) punkte += "55 " + std::to_string(y) + " 3 3 re f ";
-  const Bytes pdf = seite({{64, 300, "Raum bis 13 Uhr"}, {64, 288, "eine Kaffeepause"}, {64, 276, "Mittagessen"}}, punkte);
+  const Bytes pdf =
+      seite({{64, 300, "Raum bis 13 Uhr"}, {64, 288, "eine Kaffeepause"}, {64, 276, "Mittagessen"}}, punkte);
   EXPECT_EQ(alle(pdf), "Raum bis 13 Uhr|eine Kaffeepause|Mittagessen");
-  const Bytes neu = mit(pdf, "13 Uhr", "13 Uhr, auf Wunsch mit der Terrasse am See, die bis zu vierzig Personen Platz bietet").pdf;
+  const Bytes neu =
+      mit(pdf, "13 Uhr", "13 Uhr, auf Wunsch mit der Terrasse am See, die bis zu vierzig Personen Platz bietet").pdf;
   const Bild b = gemalt(neu).at(0);
   for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
     EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
@@ -1398,10 +1422,11 @@ TEST(Seitenaufbau, EigeneZeilenBleibenEigene) {
                         {122, 328, "oder: Saibling aus dem See mit Reis"},
                         {142, 316, "oder: Risotto mit Steinpilzen"}})),
             "Rosa gebratener Kalbsrücken mit Gratin|oder: Saibling aus dem See mit Reis|oder: Risotto mit Steinpilzen");
-  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 340 Td (Eva Dorn liest Kindern Gedichte vor.) Tj /F2 10 Tf 0 -12 Td "
-                              "(Stadtb\\374cherei) Tj ET",
-                              "/MediaBox [0 0 220 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
-                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Oblique /Encoding /WinAnsiEncoding >>"});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 340 Td (Eva Dorn liest Kindern Gedichte vor.) Tj /F2 10 Tf 0 -12 Td "
+                "(Stadtb\\374cherei) Tj ET",
+                "/MediaBox [0 0 220 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Oblique /Encoding /WinAnsiEncoding >>"});
   EXPECT_EQ(alle(pdf), "Eva Dorn liest Kindern Gedichte vor.|Stadtbücherei");
 }
 
@@ -1481,6 +1506,86 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       alle(pdf),
       "1000|Schlauch|20 Meter|32,50|M\303\244her Modell Komfort|mit Fangkorb und Griff|1007|38,40|1014|Astschere|bis "
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
+}
+
+// At the top of their rows, in the middle or at the foot, and some as close to the next cell as their lines are.
+TEST(Seitenaufbau, ZellenSoNahWieZeilen) {
+  constexpr double ZEILE = 11.6;
+  const std::vector<std::array<std::vector<std::string>, 3>> reihen{
+      {{{"Max Weber"}, {"Ahornweg 12"}, {"Grobe Feile, feine", "Raspel"}}},
+      {{{"Eva Kurz"}, {"Birkenweg 3"}, {"Neue Lampen, alte", "Schirme"}}},
+      {{{"Ida Lang"}, {"Buchenweg 7"}, {"Kisten"}}},
+      {{{"Otto Klein"}, {"Eichenweg 9"}, {"Kleine Regale, hohe", "Schr\\344nke, tiefe", "Truhen"}}},
+      {{{"Rosa Hahn"}, {"Erlenweg 5"}, {"Stoffe"}}}};
+  for (const double lage : {0.0, 0.5, 1.0}) {
+    std::string inhalt;
+    std::vector<std::string> zellen;
+    double oben = 350;
+    for (const auto& reihe : reihen) {
+      const double hoch = double(reihe[2].size()) * ZEILE + std::array{1.2, 0.5, 0.1}[reihe[2].size() - 1];
+      for (size_t s = 0; s < reihe.size(); ++s) {
+        double y = oben - (hoch - double(reihe[s].size()) * ZEILE) * lage;
+        for (const std::string& zeile : reihe[s]) {
+          inhalt +=
+              "BT /F1 10 Tf " + std::to_string(50 + 110 * s) + " " + std::to_string(y) + " Td (" + zeile + ") Tj ET ";
+          y -= ZEILE;
+        }
+        zellen.push_back(ersetzt(verbunden(reihe[s], " "), "\\344", "ä"));
+      }
+      oben -= hoch;
+    }
+    const std::string offen = "|" + alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}})) + "|";
+    for (const std::string& zelle : zellen)
+      EXPECT_NE(offen.find("|" + zelle + "|"), offen.npos) << lage << ": " << zelle << " in " << offen;
+  }
+}
+
+// The price stands behind a tab in the last line, wherever that ends.
+TEST(Seitenaufbau, PreisHinterDerLetztenZeile) {
+  const Bytes pdf = seite({{50, 350, "Gedichte aus der Vorstadt, mit einem Nachwort"},
+                           {50, 338, "des Verlegers, einem Verzeichnis aller Namen und"},
+                           {50, 326, "mit acht farbigen Tafeln, sonst wie die polnische"},
+                           {50, 314, "Ausgabe."},
+                           {242, 314, "12,00"},
+                           {50, 294, "Wanderungen am See, mit Karten und Zeichnungen,"},
+                           {50, 282, "durchgesehen und um zwei Wege erweitert, dazu eine"},
+                           {50, 270, "dritte Karte."},
+                           {242, 270, "14,80"}});
+  const std::string ganz =
+      "Gedichte aus der Vorstadt, mit einem Nachwort des Verlegers, einem Verzeichnis aller Namen und mit acht "
+      "farbigen "
+      "Tafeln, sonst wie die polnische Ausgabe.";
+  EXPECT_EQ(alle(pdf).substr(0, ganz.size() + 1), ganz + "|");
+  const auto hoehe = [](const Bytes& hier, const std::string& wort) {
+    for (const TextObjektInfo& t : texte(hier))
+      if (t.bearbeitungsText().find(wort) != std::string::npos) return std::round(t.rahmen.unten);
+    return -1.0;
+  };
+  const double preis = hoehe(pdf, "12,00"), naechster = hoehe(pdf, "14,80");
+  const Bytes laenger = mit(pdf, "Ausgabe.", "Ausgabe mit einem Brief des Malers an seine Frau in Krakau.").pdf;
+  EXPECT_EQ(hoehe(laenger, "12,00"), preis - 12);
+  EXPECT_EQ(hoehe(laenger, "14,80"), naechster - 12);
+  EXPECT_EQ(hoehe(mit(laenger, " mit einem Brief des Malers an seine Frau in Krakau", "").pdf, "12,00"), preis);
+}
+
+// Four points from the amounts to what is said of them.
+TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
+  EXPECT_EQ(alle(seite({{50, 350, "Weber, Anna"},
+                        {172, 350, "4,50 \\200"},
+                        {204, 350, "kommt morgen"},
+                        {50, 334, "Kurz, Eva"},
+                        {168, 334, "bezahlt"},
+                        {204, 334, "in bar"},
+                        {50, 318, "Lang, Ida"},
+                        {172, 318, "3,20 \\200"},
+                        {50, 302, "Klein, Otto"},
+                        {172, 302, "6,00 \\200"},
+                        {204, 302, "fehlt noch"},
+                        {50, 286, "Hahn, Rosa"},
+                        {172, 286, "4,50 \\200"},
+                        {204, 286, "per Brief"}})),
+            "Weber, Anna|4,50 €|kommt morgen|Kurz, Eva|bezahlt|in bar|Lang, Ida|3,20 €|Klein, Otto|6,00 €|fehlt noch|"
+            "Hahn, Rosa|4,50 €|per Brief");
 }
 
 // ---------------------------------------------------------------- what the file says

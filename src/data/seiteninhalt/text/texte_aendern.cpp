@@ -881,7 +881,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   Seitenaufbau::Verlegung v;
   std::map<int, int> gruppen;  // by object
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen)
-    if (g.weg > 0)
+    if (g.weg > 0 && !g.amText)
       for (const int i : g.objekte) {
         v.wege[i] = g.weg;
         gruppen[i] = int(&g - wege.gruppen.data()) + 1;
@@ -892,7 +892,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   for (const Malobjekt& o : _s.strom->objekte)
     for (const Platzmarke& m : platzmarken(*_s.strom, o)) nummer = std::max(nummer, m.nummer + 1);
   const auto marken = [&](int objekt, bool ende) -> std::vector<Platzmarke> {
-    if (!naht) return {};
+    if (!naht || (!ende && !v.wege.contains(objekt))) return {};
     const double weg = ende ? v.enden[objekt] : v.wege[objekt];
     return {{.nummer = nummer,
              .weg = weg,
@@ -910,7 +910,7 @@ void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, do
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
   const std::vector<Seitenaufbau::Verlegung> vorher = verlegungen(richtung);
   const Seitenaufbau::Absatz absatz = zeilenVon(auftrag);
-  if (vorher.empty() || absatz.zeilen.empty()) return;
+  if (absatz.zeilen.empty()) return;
   std::vector<Seitenaufbau::Verlegung> danach = vorher;
   const Seitenaufbau::Umzug wege = aufbau(richtung).platzZurueckgeben(
       absatz, neu, kuerzer, danach, gedreht(auftrag.a.felder, Zeilensystem::von(auftrag.zeilen[0].stuecke[0])));

@@ -742,10 +742,11 @@ TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
 
 // A button of a web page: its colour reaches below the second line, and its corners stay round.
 TEST(TexteAendern, GerundeterRahmenWaechstMit) {
-  const Bytes pdf = testPdf({{"0 0.6 0.3 rg 44 180 m 136 180 l 138 180 140 182 140 184 c 140 201 l 140 203 138 205 136 205 c "
-                              "44 205 l 42 205 40 203 40 201 c 40 184 l 40 182 42 180 44 180 c h f 1 g BT /F1 12 Tf 50 188 Td "
-                              "(Zimmer buchen) Tj ET 0 g BT /F1 12 Tf 40 150 Td (Darunter) Tj ET",
-                              "/MediaBox [0 0 300 300]"}});
+  const Bytes pdf =
+      testPdf({{"0 0.6 0.3 rg 44 180 m 136 180 l 138 180 140 182 140 184 c 140 201 l 140 203 138 205 136 205 c "
+                "44 205 l 42 205 40 203 40 201 c 40 184 l 40 182 42 180 44 180 c h f 1 g BT /F1 12 Tf 50 188 Td "
+                "(Zimmer buchen) Tj ET 0 g BT /F1 12 Tf 40 150 Td (Darunter) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
   const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Zimmer buchen", "Zimmer und Tisch buchen")});
   const Bild bild = gemalt(e.pdf).at(0);
   const auto gruen = [&](int x, int y) { return bild.pixel(x, 300 - y)[0] < 50 && bild.pixel(x, 300 - y)[1] > 100; };

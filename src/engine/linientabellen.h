@@ -1,0 +1,16 @@
+// Tables whose cells are drawn: their rules say which text stands in which cell, however it is broken or centred there.
+#pragma once
+#include <vector>
+
+#include "engine/seitentext.h"
+
+namespace ostrel {
+
+struct Buchstabe;
+struct Inhaltsstrom;
+
+// Tells the letters in such tables their cells, behind those in `zellen`. Letters that have one keep it.
+void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buchstaben,
+                          std::vector<Dateizelle>& zellen);
+
+}  // namespace ostrel

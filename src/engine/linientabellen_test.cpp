@@ -1,0 +1,120 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/arbeiter.h"
+#include "engine/dokument.h"
+#include "engine/tabellenraster.h"
+#include "engine/test_pdf.h"
+#include "grund/text.h"
+
+namespace ostrel {
+
+namespace {
+
+std::string zelle(double links, double unten, double rechts, double oben) {
+  return std::to_string(links) + " " + std::to_string(unten) + " " + std::to_string(rechts - links) + " " +
+         std::to_string(oben - unten) + " re S ";
+}
+
+std::string text(double x, double y, const std::string& worte) {
+  return "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + worte + ") Tj ET ";
+}
+
+std::shared_ptr<const PdfPageText> gelesen(const std::string& inhalt) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  return abwarten(dokument->pages()[0]->loadStructuredText());
+}
+
+std::string kopiert(const std::string& inhalt) { return zuUtf8(mitTabulatoren(*gelesen(inhalt))); }
+
+// Three columns and three rows, the highest from 700 to 720.
+std::string gitter() {
+  std::string aus;
+  for (const double x : {50, 150, 250})
+    for (const double y : {700, 660, 620}) aus += zelle(x, y, x + 100, y == 700 ? 720 : y + 40);
+  return aus + text(55, 705, "Tag") + text(155, 705, "Dienst") + text(255, 705, "Kosten");
+}
+
+}  // namespace
+
+// However they are broken, and wherever in their cells they stand.
+TEST(Linientabellen, ZellenHabenMehrereZeilen) {
+  EXPECT_EQ(kopiert(gitter() + text(55, 676, "Montag") + text(155, 682, "Ersatz: Salome") +
+                    text(155, 670, "Mbeki oder Renate") + text(255, 676, "12,50") + text(55, 636, "Dienstag") +
+                    text(255, 642, "1.234,5") + text(255, 630, "0")),
+            "Tag\tDienst\tKosten\nMontag\tErsatz: Salome Mbeki oder Renate\t12,50\nDienstag\t\t1.234,50");
+}
+
+// A cell without a rule through it covers several rows or columns.
+TEST(Linientabellen, ZellenUeberMehrereReihen) {
+  EXPECT_EQ(kopiert(zelle(50, 620, 150, 700) + zelle(150, 660, 250, 700) + zelle(250, 660, 350, 700) +
+                    zelle(150, 620, 350, 660) + zelle(50, 580, 250, 620) + zelle(250, 580, 350, 620) +
+                    text(55, 656, "Montag") + text(155, 676, "Ott") + text(255, 676, "5,00") + text(155, 636, "frei") +
+                    text(55, 596, "Summe") + text(255, 596, "5,00")),
+            "Montag\tOtt\t5,00\n\tfrei\nSumme\t\t5,00");
+}
+
+// Thin areas, the frames of cells that stand apart, and bands behind rows are rules, too.
+TEST(Linientabellen, LinienAusFlaechen) {
+  std::string striche, rahmen, baender;
+  for (const int x : {50, 150, 250}) striche += std::to_string(x) + " 620 0.7 80 re f ";
+  for (const int y : {620, 660, 700}) striche += "50 " + std::to_string(y) + " 200 0.7 re f ";
+  for (const int x : {50, 151})
+    for (const int y : {620, 661}) rahmen += zelle(x, y, x + 99, y + 39);
+  for (const int x : {50, 150, 250}) baender += std::to_string(x) + " 620 m " + std::to_string(x) + " 700 l S ";
+  baender += "0.9 g 50 660 200 40 re f 1 g 50 620 200 40 re f 0 g 50 620 m 250 620 l S 50 700 m 250 700 l S ";
+  const std::string texte = text(55, 684, "Vera und") + text(55, 672, "Hermann-Josef") + text(155, 678, "Igel") +
+                            text(55, 636, "Ott") + text(155, 642, "Wald und Wiese") + text(155, 630, "Nordstadt");
+  for (const std::string& linien : {striche, rahmen, baender})
+    EXPECT_EQ(kopiert(linien + texte), "Vera und Hermann-Josef\tIgel\nOtt\tWald und Wiese Nordstadt") << linien;
+}
+
+// Totals below the last rule stand below the amounts.
+TEST(Linientabellen, SummenUnterDerTabelle) {
+  EXPECT_EQ(kopiert(gitter() + text(55, 676, "Montag") + text(155, 676, "Ott") + text(255, 676, "12,50") +
+                    text(55, 636, "Dienstag") + text(155, 636, "Ay") + text(255, 636, "30,00") +
+                    text(155, 605, "Summe netto") + text(255, 605, "42,50") + text(55, 580, "Zahlbar sofort")),
+            "Tag\tDienst\tKosten\nMontag\tOtt\t12,50\nDienstag\tAy\t30,00\n\tSumme netto\t42,50\nZahlbar sofort");
+}
+
+// In lists for crosses, the headings run upwards.
+TEST(Linientabellen, UeberschriftenNachOben) {
+  std::string inhalt;
+  for (int reihe = 0; reihe < 3; ++reihe) {
+    const double unten = 660 - 20 * reihe, oben = reihe == 0 ? 750 : unten + 20;
+    inhalt += zelle(50, unten, 150, oben) + zelle(150, unten, 175, oben) + zelle(175, unten, 200, oben);
+  }
+  for (const auto& [x, kopf] : {std::pair{165, "Montag, 4. Januar"}, {190, "Dienstag, 5. Januar"}})
+    inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " 663 Tm (" + kopf + ") Tj ET ";
+  EXPECT_EQ(kopiert(inhalt + text(55, 645, "Ott") + text(160, 645, "x") + text(55, 625, "Ay") + text(185, 625, "x")),
+            "\tMontag, 4. Januar\tDienstag, 5. Januar\nOtt\tx\nAy\t\tx");
+}
+
+// Rules between columns alone, or after every few rows, do not part these, and a box for each letter is no cell.
+TEST(Linientabellen, AndereLinien) {
+  EXPECT_EQ(kopiert(zelle(50, 700, 150, 720) + zelle(150, 700, 250, 720) + zelle(50, 600, 150, 700) +
+                    zelle(150, 600, 250, 700) + text(55, 705, "Ware") + text(155, 705, "Betrag") +
+                    text(55, 684, "Tee") + text(155, 684, "5,00") + text(55, 672, "Milch") + text(155, 672, "6,00")),
+            "Ware\tBetrag\nTee\t5,00\nMilch\t6,00");
+  std::string geschwaerzt;  // the rules beside the third column went with it
+  for (const int y : {700, 680, 660})
+    geschwaerzt +=
+        zelle(50, y, 100, y + 20) + text(55, y + 5, "Los") + text(105, y + 5, "Uhr") + text(255, y + 5, "900");
+  EXPECT_TRUE(gelesen(geschwaerzt + zelle(100, 660, 300, 720))->zellen.empty());
+  std::string gruppen;
+  for (const int oben : {700, 660})
+    for (const int x : {50, 150})
+      gruppen += zelle(x, oben - 40, x + 100, oben) + text(x + 5, oben - 16, x == 50 ? "Anna Ott" : "0341 55") +
+                 text(x + 5, oben - 30, x == 50 ? "Cem Ay" : "0341 66");
+  EXPECT_TRUE(gelesen(gruppen)->zellen.empty());
+  std::string kamm;
+  for (int i = 0; i < 6; ++i)
+    for (const int y : {700, 685})
+      kamm += zelle(50 + 15 * i, y, 65 + 15 * i, y + 15) + text(54 + 15 * i, y + 4, std::string(1, char('1' + i)));
+  EXPECT_TRUE(gelesen(kamm)->zellen.empty());
+}
+
+}  // namespace ostrel
