@@ -351,6 +351,7 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
   struct Inhalt {                                          // of a cell, line by line
     std::vector<std::pair<int, std::u16string>> zeilen{};  // with their paragraphs
     size_t bis = 0;
+    PdfRechteck ort{};
   };
   std::map<int, std::map<std::pair<int, int>, Inhalt>> tabellen;
   std::map<int, PdfRechteck> orte;
@@ -363,6 +364,7 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
     zelle.zeilen.back().second += text.fullText[i];
     zelle.bis = i + 1;
     if (text.tinte[i].leer()) continue;
+    zelle.ort = zelle.ort.leer() ? text.tinte[i] : zelle.ort.vereint(text.tinte[i]);
     const auto [ort, neu] = orte.try_emplace(z.tabelle, text.tinte[i]);
     if (!neu) ort->second = ort->second.vereint(text.tinte[i]);
   }
@@ -371,7 +373,7 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
     Dateitabelle& t = aus.emplace_back(Dateitabelle{.nummer = nummer, .ort = orte[nummer]});
     int reihe = -1;
     for (const auto& [ort, inhalt] : zellen) {
-      if (std::exchange(reihe, ort.first) != ort.first) t.reihen.emplace_back();
+      if (std::exchange(reihe, ort.first) != ort.first) t.reihen.emplace_back(), t.orte.emplace_back();
       std::u16string ganz;
       int absatz = inhalt.zeilen.front().first;
       for (const auto& [nummer, zeile] : inhalt.zeilen)
@@ -383,6 +385,8 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
       if (ganz.find(TRENNMARKE) != ganz.npos) ganz = zuUtf16(stricheAufgeloest(ganz, text.fullText));
       t.reihen.back().resize(size_t(ort.second) + 1);
       t.reihen.back().back() = std::move(ganz);
+      t.orte.back().resize(t.reihen.back().size());
+      t.orte.back().back() = inhalt.ort;
     }
   }
   return aus;

@@ -22,6 +22,7 @@ struct Dateitabelle {
   int nummer = 0;
   PdfRechteck ort{};                                  // on the page
   std::vector<std::vector<std::u16string>> reihen{};  // of cells; line breaks part the paragraphs of one
+  std::vector<std::vector<PdfRechteck>> orte{};       // of the same cells
 };
 // Of the characters for which `dabei` holds.
 std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "engine/akzente_verbinden.h"
 #include "engine/dateitabellen.h"
@@ -169,6 +170,25 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   aus.erkannt = erkannt;
   for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
   akzenteVerbinden(aus, akzentRichtung(text.get()));
+  return aus;
+}
+
+std::vector<PdfPageRawText> gemalteTexteLesen(FPDF_PAGE seite, NativeDocument& dokument, int index,
+                                              const std::unordered_set<FPDF_PAGEOBJECT>& ohne) {
+  const auto leser = Buchstabenleser::von(dokument);
+  if (!leser || leser->zuVielText(index)) return {};
+  const TextseitenGriff text = textLaden(seite);
+  const auto buchstaben = leser->lesen(seite, text.get(), index);
+  if (!buchstaben) return {};
+  std::map<int, std::vector<Buchstabe>> texte;
+  for (Buchstabe b : *buchstaben) {
+    if (b.gemalt == 0 || ohne.contains(b.objekt)) continue;
+    const PdfPunkt hoch = nachLinks(b.richtung) * b.groesse;
+    b.tinte = PdfRechteck::ausPunkten(b.ursprung - hoch * 0.2, b.ursprung + b.richtung * b.weite + hoch * 0.8);
+    texte[b.gemalt].push_back(std::move(b));
+  }
+  std::vector<PdfPageRawText> aus;
+  for (auto& [_, einer] : texte) aus.push_back(zeilenAusBuchstaben(std::move(einer)));
   return aus;
 }
 

@@ -45,9 +45,11 @@ std::pair<double, double> kanten(const PdfRechteck& r, PdfPunkt richtung) {
   return std::minmax({skalar(p, richtung), skalar(q, richtung)});
 }
 
-// Spreadsheets frame each cell that is too narrow for its text: the next one begins without a gap.
+// Spreadsheets frame each cell that is too narrow for its text: the next one begins without a gap. So may what was
+// typed onto the page.
 bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
   constexpr double GLEICH = 0.5;  // points
+  if (a.gemalt != b.gemalt) return true;
   if (a.objekt == b.objekt) return false;
   return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen, b.richtung).second - GLEICH) ||
          (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen, b.richtung).first + GLEICH);
@@ -112,6 +114,7 @@ class Zeilenbau {
 
   bool schliesstAn(const Lauf& l, const Buchstabe& b) const {
     const Buchstabe& davor = _b[l.buchstaben.back()];
+    if (davor.gemalt != b.gemalt) return false;
     if (skalar(b.richtung, l.richtung) < 0.999 || std::fabs(b.groesse - l.groesse) > 0.1 * l.groesse) return false;
     const double hoehe = skalar(b.ursprung - l.ursprung, nachLinks(l.richtung)), g = l.groesse;
     const double luecke = ort(b, l.richtung) - ort(davor, l.richtung) - davor.weite;
@@ -161,7 +164,7 @@ class Zeilenbau {
       (s.von < von ? links : rechts) |= nah < 1.0 * gross;
     }
     if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts) || (_erkannt && (links || rechts));
-    if (klein > 0.85 * gross) return false;
+    if (klein > 0.85 * gross || _b[z.buchstaben.front()].gemalt != _b[l.buchstaben.front()].gemalt) return false;
     // A raised number; a small bullet stands in the middle of its line.
     const double mitte = (l.groesse < z.groesse ? hinauf : -hinauf) + 0.35 * klein;
     return eng || (letzte && mitte > 0.1 * gross && mitte < 0.6 * gross);
@@ -479,7 +482,7 @@ class Zeilentext {
     const Buchstabe *davor = nullptr, *grund = nullptr;  // the last letter that stands on the line
     for (size_t k = 0; k < z.buchstaben.size(); ++k) {
       Buchstabe& b = _b[z.buchstaben[k]];
-      const bool gehoben = davor && grund && b.text.size() == 1 && istZiffer(b.text[0]) &&
+      const bool gehoben = davor && grund && b.gemalt == grund->gemalt && b.text.size() == 1 && istZiffer(b.text[0]) &&
                            istZiffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * grund->groesse &&
                            skalar(b.ursprung - grund->ursprung, nachLinks(z.richtung)) > HOCH * grund->groesse &&
                            skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * grund->groesse &&
@@ -557,7 +560,7 @@ class Zeilentext {
                        leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
                        {zelle, float(leere[k] ? -eigene[k] : luecken[k])}});
       }
-      if (amRahmen) aus.back().kasten = zellenrand(b.ursprung);
+      if (amRahmen && _b[sichtbare[k - 1]].gemalt == b.gemalt) aus.back().kasten = zellenrand(b.ursprung);
       aus.push_back({b.text, b.tinte, {b.zelle}});
     }
     return aus;

@@ -12,6 +12,7 @@
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "engine/dokument.h"
 #include "engine/ersatztext.h"
 #include "engine/pdfium_griffe.h"
@@ -114,6 +115,7 @@ class Seitengang {
       : _roh(roh), _schriften(schriften), _gelesen(gelesenes(text)) {}
 
   bool seite(const Inhaltsstrom& strom, FPDF_PAGE s) {
+    _seite = &strom;
     return alle(strom, std::max(0, FPDFPage_CountObjects(s)), {}, [s](int i) { return FPDFPage_GetObject(s, i); });
   }
 
@@ -194,12 +196,22 @@ class Seitengang {
       const FPDF_PAGEOBJECT p = objekt(i);
       if (FPDFPageObj_GetType(p) != int(o.art)) return false;
       if (o.art == Malart::text && !text(strom, o, p, hin)) return false;
-      if (o.art == Malart::formular &&
-          !alle(*o.kinder, std::max(0, FPDFFormObj_CountObjects(p)), o.matrix.dann(hin),
-                [p](int k) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(k)); }))
-        return false;
+      if (o.art == Malart::formular && !formular(strom, o, p, hin)) return false;
     }
     return true;
+  }
+
+  // What PDFium paints into a page is one form there, in which each field and each text has its own.
+  bool formular(const Inhaltsstrom& strom, const Malobjekt& o, FPDF_PAGEOBJECT p, const PdfMatrix& hin) {
+    const int davor = _gemalt;
+    const Inhaltsstrom* const gemaltes = _gemaltes;
+    if (&strom == _gemaltes) _gemalt = ++_letztes;
+    if (&strom == _seite && o.ressource.starts_with(GEMALTES)) _gemaltes = o.kinder.get();
+    const bool aus = alle(*o.kinder, std::max(0, FPDFFormObj_CountObjects(p)), o.matrix.dann(hin),
+                          [p](int k) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(k)); });
+    _gemalt = davor;
+    _gemaltes = gemaltes;
+    return aus;
   }
 
   bool text(const Inhaltsstrom& strom, const Malobjekt& o, FPDF_PAGEOBJECT p, const PdfMatrix& hin) {
@@ -211,6 +223,7 @@ class Seitengang {
     if (!(laenge > 0) || !std::isfinite(laenge) || o.grad == 0) return true;  // nothing to be seen
     Buchstabe muster;
     muster.objekt = p;
+    muster.gemalt = _gemalt;
     if (o.rahmen) muster.rahmen = hin.rahmen(*o.rahmen);
     muster.richtung = PdfPunkt{m.a, m.b} * (vorzeichen / laenge);
     muster.groesse = std::fabs(o.grad) * std::hypot(m.c, m.d);
@@ -403,6 +416,8 @@ class Seitengang {
   std::pair<const Inhaltsstrom*, int> _marke{};  // the open one that has a text of its own …
   std::u16string _gesagt{};                      // … which is this
   std::vector<Buchstabe> _ersetzte{};            // … in place of these
+  const Inhaltsstrom *_seite = nullptr, *_gemaltes = nullptr;
+  int _gemalt = 0, _letztes = 0;  // as that of Buchstabe
 };
 
 }  // namespace

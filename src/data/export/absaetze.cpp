@@ -482,8 +482,7 @@ std::string textAusZeilen(Seitenteil teil, std::span<const Satzspiegel> spiegel)
   };
   if (spiegel.empty())
     mitTabellen(
-        std::move(teil.zeilen), std::move(teil.tabellen),
-        [&](const std::vector<TextZeile>& zeilen) { dazu(textAusZeilen(zeilen)); },
+        std::move(teil), [&](const std::vector<TextZeile>& zeilen, const auto&) { dazu(textAusZeilen(zeilen)); },
         [&](ZellenTabelle tabelle) { dazu(ersetzt(alsAbsatz(std::move(tabelle)).text, "\n\n", "\n")); });
   else
     for (Seitenteil& t : nachSpalten(teil, spiegel.front())) dazu(textAusZeilen(std::move(t), spiegel.subspan(1)));
@@ -497,6 +496,7 @@ std::array<Seitenteil, 4> nachSpalten(const Seitenteil& alles, const Satzspiegel
     return aus.at(p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2);
   };
   for (const TextZeile& z : alles.zeilen) teil(z.rechteck).zeilen.push_back(z);
+  for (const Getippt& g : alles.getippt) teil(g.ort()).getippt.push_back(g);
   for (const Seitentabelle& t : alles.tabellen) teil(t.ort).tabellen.push_back(t);
   return aus;
 }

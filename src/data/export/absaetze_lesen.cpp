@@ -293,8 +293,8 @@ std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke)
 // Behind the blank on which it stands.
 void eintragen(std::vector<TextZeile>& linie, const TextZeile& wert) {
   const double x = wert.rechteck.mitte().x;
-  const auto z = std::ranges::find_if(
-      linie, [&](const TextZeile& t) { return t.rechteck.links <= x && x <= t.rechteck.rechts; });
+  const auto z =
+      std::ranges::find_if(linie, [&](const TextZeile& t) { return t.rechteck.links <= x && x <= t.rechteck.rechts; });
   if (z == linie.end()) return linie.push_back(wert);
   const auto ort = size_t(double(z->text.size()) * (x - z->rechteck.links) / z->rechteck.breite());  // roughly
   size_t naechste = z->text.size(), weg = z->text.size();
@@ -318,6 +318,98 @@ void ausgefuelltesEintragen(const std::vector<Seitenaufbau::Zeile>& zeilen, Stue
     std::ranges::sort(werte, std::greater(), [](const TextZeile& w) { return w.rechteck.links; });
     for (const TextZeile& w : werte) eintragen(stuecke[linie], w);
   }
+}
+
+// What was typed on the page, by the block that it goes with.
+class Beigaben {
+ public:
+  struct Von {
+    GetippteTexte daneben{}, darunter{};
+  };
+
+  Beigaben(const std::vector<Leseblock>& bloecke, const Stuecke& stuecke, const GetippteTexte& getippt)
+      : _bloecke(bloecke), _stuecke(stuecke), _von(bloecke.size()) {
+    for (const Getippt& g : getippt)
+      if (const auto block = daneben(g.ort()))
+        _von[*block].daneben.push_back(g);
+      else if (const auto ueber = blockUeber(g.ort()))
+        _von[*ueber].darunter.push_back(g);
+      else
+        _oben.push_back(g);
+  }
+
+  const GetippteTexte& oben() const { return _oben; }
+  const Von& bei(size_t block) const { return _von[block]; }
+  // Of blocks that become one table: what stands below the last one belongs to it when it has cells, too.
+  GetippteTexte inTabelle(size_t von, size_t bis) {
+    GetippteTexte aus;
+    for (size_t i = von; i < bis; ++i) {
+      std::ranges::move(std::exchange(_von[i].daneben, {}), std::back_inserter(aus));
+      if (i + 1 < bis) std::ranges::move(std::exchange(_von[i].darunter, {}), std::back_inserter(aus));
+    }
+    GetippteTexte einzelne;
+    for (const Getippt& g : _von[bis - 1].darunter) (nebenAnderen(bis - 1, g) ? aus : einzelne).push_back(g);
+    _von[bis - 1].darunter = std::move(einzelne);
+    return aus;
+  }
+
+  // Whether rows of a table were filled in below its headings.
+  bool hatReihen(size_t block) const {
+    return std::ranges::any_of(_von[block].darunter, [&](const Getippt& g) { return nebenAnderen(block, g); });
+  }
+
+ private:
+  bool nebenAnderen(size_t block, const Getippt& g) const {
+    return std::ranges::count_if(_von[block].darunter,
+                                 [&](const Getippt& a) { return inEinerReihe(a.ort(), g.ort()); }) > 1;
+  }
+
+  std::optional<size_t> daneben(const PdfRechteck& ort) const {
+    constexpr double RECHTS = 1e4;  // what follows it counts where nothing comes before
+    std::optional<size_t> aus;
+    double naechster = 1e9;
+    for (size_t b = 0; b < _bloecke.size(); ++b)
+      for (const TextZeile& z : zellenVon(_bloecke[b], _stuecke)) {
+        if (!inEinerReihe(z.rechteck, ort)) continue;
+        const bool links = z.rechteck.mitte().x < ort.mitte().x;
+        const double weit =
+            std::max(0.0, links ? ort.links - z.rechteck.rechts : z.rechteck.links - ort.rechts) + (links ? 0 : RECHTS);
+        if (weit < naechster) naechster = weit, aus = b;
+      }
+    return aus;
+  }
+
+  std::optional<size_t> blockUeber(const PdfRechteck& ort) const {
+    constexpr double ANDERE_SPALTE = 1e4;
+    std::optional<size_t> aus;
+    double naechster = 1e9;
+    for (size_t b = 0; b < _bloecke.size(); ++b) {
+      const PdfRechteck& r = _bloecke[b].box;
+      if (r.mitte().y < ort.mitte().y) continue;
+      const double weit = std::fabs(r.unten - ort.oben) + (untereinander(r, ort) ? 0 : ANDERE_SPALTE);
+      if (weit < naechster) naechster = weit, aus = b;
+    }
+    return aus;
+  }
+
+  const std::vector<Leseblock>& _bloecke;
+  const Stuecke& _stuecke;
+  std::vector<Von> _von;
+  GetippteTexte _oben{};
+};
+
+// A line with what was typed beside it, or on its blanks.
+std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt) {
+  for (const Getippt& g : getippt) {
+    const auto linie = std::ranges::find_if(zeile, [&](const TextZeile& z) {
+      return z.rechteck.enthaelt(g.ort().mitte()) && z.text.find("___") != std::string::npos;
+    });
+    if (linie == zeile.end())
+      zeile.push_back({g.ort(), g.einzeilig()});
+    else
+      eintragen(zeile, {g.ort(), g.einzeilig()});
+  }
+  return verbundeneZellen(std::move(zeile));
 }
 
 struct Tabellensuche {
@@ -390,6 +482,7 @@ bool hatLeereZellen(const ZellenTabelle& tabelle) {
 }  // namespace
 
 WordAbsatz alsAbsatz(ZellenTabelle tabelle) {
+  marken(tabelle, false);
   WordAbsatz aus{.text = {}, .tabelle = std::move(tabelle)};
   for (const std::vector<std::string>& reihe : aus.tabelle) {
     std::string text;
@@ -399,8 +492,17 @@ WordAbsatz alsAbsatz(ZellenTabelle tabelle) {
   return aus;
 }
 
+std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
+  const std::vector<TextZeile> zeilen = alleZeilen(getippt);
+  if (std::ranges::count_if(reihenBilden(zeilen), [](const auto& reihe) { return reihe.size() > 1; }) > 1)
+    return {alsAbsatz(tabelleAusZeilen(zeilen))};
+  std::vector<WordAbsatz> aus = absaetzeBilden(zeilen);
+  for (WordAbsatz& a : aus) a.ueberschrift = false;
+  return aus;
+}
+
 GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
-                               const std::vector<Seitentabelle>& tabellen) {
+                               const std::vector<Seitentabelle>& tabellen, const GetippteTexte& getippt) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
   ausgefuelltesEintragen(zeilen, stuecke);
@@ -428,6 +530,11 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     const int punkt = punktVon(text);
     return punkt > 0 && (punkte.contains(punkt - 1) || punkte.contains(punkt + 1));
   };
+  Beigaben beigaben(bloecke, stuecke, getippt);
+  std::vector<std::pair<size_t, std::vector<WordAbsatz>>> dazwischen{{0, eigeneAbsaetze(beigaben.oben())}};
+  const auto dahinter = [&](const GetippteTexte& texte) {  // a sentence may go on behind it
+    if (!texte.empty()) dazwischen.emplace_back(aus.size(), eigeneAbsaetze(texte));
+  };
   const Leseblock* davorige = nullptr;
   Tabellensuche tabelle{};
   size_t reihenBis = 0;  // behind the rows that were looked at last
@@ -435,16 +542,20 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     const Leseblock& block = bloecke[i];
     if (block.tabelle) {
       aus.push_back(alsAbsatz(block.tabelle->zellen));
+      dahinter(beigaben.bei(i).daneben);
+      dahinter(beigaben.bei(i).darunter);
       davorige = nullptr;
       continue;
     }
     if (i >= tabelle.gelesen) tabelle = tabelleAb(bloecke, i, stuecke);
     if (tabelle.ende > i) {
       std::vector<TextZeile> alle;
+      const GetippteTexte darin = beigaben.inTabelle(i, tabelle.ende);
       for (; i < tabelle.ende; ++i) std::ranges::move(zellenVon(bloecke[i], stuecke), std::back_inserter(alle));
-      aus.push_back(alsAbsatz(tabelleAusZeilen(alle)));
+      aus.push_back(alsAbsatz(tabelleAusZeilen(alle, darin)));
       davorige = nullptr;
       --i;
+      dahinter(beigaben.bei(i).darunter);
       continue;
     }
     if (block.spalte < 0) {
@@ -452,16 +563,32 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
         std::vector<TextZeile> alle;
         for (reihenBis = i; reihenBis < bloecke.size() && bloecke[reihenBis].spalte < 0 && !bloecke[reihenBis].tabelle;)
           std::ranges::move(zellenVon(bloecke[reihenBis++], stuecke), std::back_inserter(alle));
-        if (ZellenTabelle zellen = tabelleAusZeilen(alle); hatLeereZellen(zellen)) {
-          aus.push_back(alsAbsatz(std::move(zellen)));
+        if (hatLeereZellen(tabelleAusZeilen(alle))) {
+          aus.push_back(alsAbsatz(tabelleAusZeilen(alle, beigaben.inTabelle(i, reihenBis))));
           davorige = nullptr;
           i = reihenBis - 1;
+          dahinter(beigaben.bei(i).darunter);
           continue;
         }
       }
-      for (const std::vector<TextZeile>& reihe : reihenBilden(zellenVon(block, stuecke)))
-        aus.push_back({verbundeneZellen(reihe)});
       davorige = nullptr;
+      if (beigaben.hatReihen(i)) {
+        aus.push_back(alsAbsatz(tabelleAusZeilen(zellenVon(block, stuecke), beigaben.inTabelle(i, i + 1))));
+        dahinter(beigaben.bei(i).darunter);
+        continue;
+      }
+      GetippteTexte daneben = beigaben.bei(i).daneben;
+      for (const std::vector<TextZeile>& reihe : reihenBilden(zellenVon(block, stuecke))) {
+        GetippteTexte hier;
+        std::erase_if(daneben, [&](const Getippt& g) {
+          const bool da =
+              std::ranges::any_of(reihe, [&](const TextZeile& z) { return inEinerReihe(z.rechteck, g.ort()); });
+          if (da) hier.push_back(g);
+          return da;
+        });
+        aus.push_back({zeileMit(reihe, hier)});
+      }
+      dahinter(beigaben.bei(i).darunter);
       continue;
     }
     bool neu = true;
@@ -481,7 +608,15 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       zeileAnhaengen(aus.back().text, text);
     }
     davorige = &block;
+    const Beigaben::Von& bei = beigaben.bei(i);
+    if (block.zeilen.size() == 1 && !block.laufend && !aus.back().ueberschrift && !bei.daneben.empty())
+      aus.back().text = zeileMit(zellenVon(block, stuecke), bei.daneben);
+    else
+      dahinter(bei.daneben);
+    dahinter(bei.darunter);
   }
+  for (auto d = dazwischen.rbegin(); d != dazwischen.rend(); ++d)
+    aus.insert(aus.begin() + long(d->first), d->second.begin(), d->second.end());
   std::erase_if(aus, [](const WordAbsatz& a) { return getrimmt(a.text).empty(); });
   return {std::move(aus), std::move(spiegel)};
 }

@@ -19,6 +19,8 @@ struct GeleseneAbsaetze {
 // `stuecke`: what each line of the layout says, without those of the tables. Hyphens at line ends stay open until
 // `stricheAufloesen`.
 GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
-                               const std::vector<Seitentabelle>& tabellen = {});
+                               const std::vector<Seitentabelle>& tabellen = {}, const GetippteTexte& getippt = {});
+// What was typed, by itself: rows of several texts are a table.
+std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt);
 
 }  // namespace ostrel

@@ -134,9 +134,7 @@ TEST(Ausgaenge, OnPaperAndInPicturesStandsWhatTheWindowShows) {
 TEST(Ausgaenge, OtherFormatsHoldWhatTheWindowShows) {
   const std::pair<const char*, Aufgabe<std::string> (*)(Dokument)> wege[] = {
       {"text",
-       [](Dokument b) -> Aufgabe<std::string> {
-         co_return (co_await seitenTexte(co_await fuerTextExport(b), ausgefuellteSeiten(b->eintraege()))).at(0);
-       }},
+       [](Dokument b) -> Aufgabe<std::string> { co_return (co_await seitenTexte(co_await fuerTextExport(b))).at(0); }},
       {"Word",
        [](Dokument b) -> Aufgabe<std::string> {
          const OfficeDatei word = co_await pdfAlsWord(co_await fuerTextExport(b), "x");

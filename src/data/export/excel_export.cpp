@@ -8,12 +8,12 @@
 #include <span>
 
 #include "data/export/office_paket.h"
+#include "data/export/textkopie.h"
 #include "data/export/word_export.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/textunterschied.h"
-#include "engine/dokument.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -113,9 +113,12 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
   return aus.empty() ? aus : "<cols>" + aus + "</cols>";
 }
 
-std::string blattXml(const ZellenTabelle& tabelle, const Werte& werte, Formate& formate) {
+std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate) {
+  ZellenTabelle gedruckt = tabelle;
+  marken(gedruckt, true);
+  marken(tabelle, false);
   std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
-  const std::set<std::pair<size_t, size_t>> kennungen = kennungsZellen(tabelle);
+  const std::set<std::pair<size_t, size_t>> kennungen = kennungsZellen(gedruckt);
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -796,7 +799,39 @@ void rahmenTilgen(std::vector<TextZeile>& erkannt) {
 
 }  // namespace
 
-ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
+// Where the cells are. A row whose cells have several lines reaches down to the last of them.
+static std::vector<std::vector<PdfRechteck>> zellenorte(const Reihen& reihen, const Spalten& spalten,
+                                                        const std::vector<TextZeile>& alle) {
+  std::vector<std::vector<PdfRechteck>> aus;
+  std::vector<std::pair<double, double>> hoehen;  // from the top to the bottom of each row
+  for (const Reihe& reihe : reihen) {
+    double oben = -1e9, unten = 1e9;
+    for (const TextZeile& z : reihe) {
+      oben = std::max(oben, z.rechteck.oben);
+      unten = std::min(unten, z.rechteck.unten);
+    }
+    hoehen.emplace_back(oben, unten);
+  }
+  for (const TextZeile& z : alle) {
+    auto hier = hoehen.end();
+    for (auto h = hoehen.begin(); h != hoehen.end(); ++h)
+      if (h->first > z.rechteck.oben - 1 && (hier == hoehen.end() || h->first < hier->first)) hier = h;
+    if (hier != hoehen.end()) hier->second = std::min(hier->second, z.rechteck.unten);
+  }
+  for (size_t r = 0; r < reihen.size(); ++r) {
+    std::vector<PdfRechteck>& orte = aus.emplace_back(spalten.anzahl());
+    for (const TextZeile& z : reihen[r]) {
+      PdfRechteck& ort = orte[spalten.von(z)];
+      const PdfRechteck hier{z.rechteck.links, hoehen[r].second, z.rechteck.rechts, hoehen[r].first};
+      ort = ort.leer() ? hier : ort.vereint(hier);
+    }
+  }
+  return aus;
+}
+
+ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
+  const std::vector<TextZeile> alle = beschriftungen(zeilen, getippt);
+  if (alle.empty() && !getippt.empty()) return tabelleAusZeilen(alleZeilen(getippt));
   Reihen reihen = Zellumbrueche(Zeilenabstaende(reihenBilden(alle)).vereint()).vereint();
   minusHochziehen(reihen);
   einheitenAnhaengen(reihen);
@@ -812,7 +847,7 @@ ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
     }
     while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
   }
-  return aus;
+  return getippt.empty() ? aus : mitGetipptem(std::move(aus), zellenorte(reihen, spalten, alle), getippt);
 }
 
 std::string spaltenName(int spalte) {
@@ -828,6 +863,12 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
   const std::string art = "application/vnd.openxmlformats-", excel = art + "officedocument.spreadsheetml.";
   ZellenTabelle alle;
   for (const auto& [_, tabelle] : blaetter) alle.insert(alle.end(), tabelle.begin(), tabelle.end());
+  ZellenTabelle gedruckt = alle;
+  marken(gedruckt, true);
+  if (zahlschrift(gedruckt).dezimal != 0)
+    alle = std::move(gedruckt);
+  else
+    marken(alle, false);
   const Werte werte = [schrift = zahlschrift(alle), kurze = hatKurzeDaten(alle)](const std::string& text) {
     return zellwert(text, schrift, kurze);
   };
@@ -866,12 +907,14 @@ ZellenTabelle ohneEinzug(ZellenTabelle tabelle) {
   return tabelle;
 }
 
-ZellenTabelle zeilenweise(std::vector<TextZeile> zeilen, std::vector<Seitentabelle> tabellen) {
+ZellenTabelle zeilenweise(Seitenteil teil) {
   ZellenTabelle aus;
   const auto dazu = [&](ZellenTabelle t) { std::ranges::move(t, std::back_inserter(aus)); };
   mitTabellen(
-      std::move(zeilen), std::move(tabellen),
-      [&](const std::vector<TextZeile>& z) { dazu(ohneEinzug(tabelleAusZeilen(z))); },
+      std::move(teil),
+      [&](const std::vector<TextZeile>& z, const GetippteTexte& getippt) {
+        dazu(ohneEinzug(tabelleAusZeilen(z, getippt)));
+      },
       [&](ZellenTabelle t) {
         for (std::vector<std::string>& reihe : t) std::ranges::transform(reihe, reihe.begin(), ohneLeitpunkte);
         dazu(std::move(t));
@@ -888,7 +931,7 @@ bool hatReihen(const Seitenteil& teil) {
 // Columns of running text follow one another, as they are read: no rows are made of a table in one of them and the text
 // beside it. Where both only have text, as in contracts of two languages, it stays side by side.
 ZellenTabelle spaltenweise(Seitenteil alles, std::span<const Satzspiegel> spiegel) {
-  if (spiegel.empty() || alles.zeilen.empty()) return zeilenweise(std::move(alles.zeilen), std::move(alles.tabellen));
+  if (spiegel.empty() || alles.zeilen.empty()) return zeilenweise(std::move(alles));
   std::array<Seitenteil, 4> teile = nachSpalten(alles, spiegel.front());
   if (!hatReihen(teile[1]) && !hatReihen(teile[2])) return spaltenweise(std::move(alles), spiegel.subspan(1));
   ZellenTabelle aus;
@@ -899,23 +942,25 @@ ZellenTabelle spaltenweise(Seitenteil alles, std::span<const Satzspiegel> spiege
 
 }  // namespace
 
-Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt, Feldplaetze felder) {
+Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
   constexpr size_t meisteBlaetter = 50;
-  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
   std::vector<std::pair<std::string, ZellenTabelle>> blaetter;
-  const size_t anzahl = dokument->pages().size();
+  const size_t anzahl = kopie.seiten().size();
   for (size_t i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
-    SichtbareZeilen zeilen = co_await ausgefuellteZeilen(dokument->pages()[i], felder[int(i)]);
+    SichtbareZeilen zeilen = co_await kopie.zeilen(i);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     rahmenTilgen(zeilen.erkannt);
     if (zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty()))
       std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1), co_await imHintergrund([&] {
-                            return spaltenweise({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
+                            return spaltenweise(
+                                {std::move(zeilen.gerade), std::move(zeilen.getippt), std::move(zeilen.tabellen)},
+                                zeilen.spiegel);
                           }));
   }
-  co_await dokument->dispose();
+  co_await kopie.schliessen();
   if (std::ranges::all_of(blaetter, [](const auto& blatt) { return blatt.second.empty(); }))
     throw ZustandFehler(tr("Kein Text gefunden. Bei Scans erst die Texterkennung laufen lassen."));
   if (anzahl > meisteBlaetter) {

@@ -585,7 +585,7 @@ TEST(TextExport, FormsSayWhatTheyShow) {
               "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
   const auto dokument = geoeffnet(pdf);
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
-  std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
+  std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0);
   std::erase(text, ' ');
   EXPECT_EQ(text, "XBahn31");
 }
@@ -634,16 +634,14 @@ TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
 // One typed line, and the columns were read across, without the table that the file has tagged.
 TEST(TextExport, TypedWordsLeaveColumnsAndTablesAsTheyAre) {
   const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/spalten_und_tabelle.pdf"));
+  const auto text = [&] { return abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0); };
+  const std::string ohne = text();
+  EXPECT_LT(ohne.find("Vorjahres stehen.\nMilben\nDie Windel"), ohne.find("Termine\nDatum Uhrzeit")) << ohne;
   dokument->anmerkungHinzufuegen(
       0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{60, 300}}, .text = "Neu: Hoffest"}));
-  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
-  size_t davor = 0;
-  for (const char* zeile : {"Auswinterung\nWer seine", "Vorjahres stehen.\nMilben\nDie Windel",
-                            "Termine\nDatum Uhrzeit", "14.03.2026 10:00 Waben schmelzen Lehrstand\n", "Neu: Hoffest"}) {
-    const size_t ort = text.find(zeile);
-    EXPECT_TRUE(ort != text.npos && ort >= davor) << zeile << "\n" << text;
-    davor = ort;
-  }
+  const std::string mit = text();
+  EXPECT_NE(mit.find("\nNeu: Hoffest"), mit.npos) << mit;
+  EXPECT_EQ(ersetzt(mit, "\nNeu: Hoffest", ""), ohne);
 }
 
 // The number was torn after its third digit, and the next label stood in the gap.
@@ -704,10 +702,12 @@ TEST(WordExport, StundenplaeneBehaltenIhreFreienStunden) {
 
 // Forms have their number up the margin.
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldernNebenSenkrechtemText) {
-  const Bytes pdf =
-      testPdf({{"BT /F1 12 Tf 72 700 Td (Name) Tj 0 -30 Td (Beruf) Tj ET BT 0 1 -1 0 20 300 Tm /F1 7 Tf "
-                "(Formular 12) Tj ET BT /F1 12 Tf 172 700 Td (Ada) Tj 0 -30 Td (Arzt) Tj ET"}});
-  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name Ada\nBeruf Arzt\nFormular 12");
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Name) Tj 0 -30 Td (Beruf) Tj ET BT 0 1 -1 0 20 300 Tm /F1 7 Tf "
+                          "(Formular 12) Tj ET"}}));
+  for (const auto& [y, wert] : {std::pair{714.0, "Ada"}, {682.0, "Arzt"}})
+    dokument->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{172, y}}, .text = wert}));
+  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0), "Name Ada\nBeruf Arzt\nFormular 12");
 }
 
 // Column by column in the file.
@@ -1179,6 +1179,49 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// Notes on free places of a page with a table: beside amounts, between rows, over two of them.
+TEST(TextExport, WhatIsTypedOnAPageChangesNothingThatItSays) {
+  std::string inhalt = "BT /F1 10 Tf 58 740 Td (Liste der Gruppen) Tj ET ";
+  int y = 713;
+  for (const char* zeile : {"29.05.) Tj 70 0 Td (Schule) Tj 170 0 Td (30) Tj 80 0 Td (90,00",
+                            "30.05.) Tj 70 0 Td (Verein) Tj 170 0 Td (18) Tj 80 0 Td (54,00",
+                            "31.05.) Tj 70 0 Td (Familie) Tj 170 0 Td (12) Tj 80 0 Td (36,00"})
+    inhalt += "BT /F1 9 Tf 58 " + std::to_string(y -= 13) + " Td (" + zeile + ") Tj ET ";
+  const auto dokument = geoeffnet(mitBreiten(inhalt));
+  const auto werte = [](const Bytes& excel) {  // amounts and texts, without their places
+    std::vector<std::string> aus;
+    for (const std::string& t : geteilt(teil(excel, "xl/worksheets/sheet1.xml"), "<c r=")) {
+      const size_t von = std::min(t.find("<v>"), t.find("\">", t.find("<t ")));
+      if (von != t.npos) aus.push_back(t.substr(von, t.find("</", von) - von));
+    }
+    return aus;
+  };
+  const auto alle = [&] {
+    const Bytes pdf = abwarten(fuerTextExport(dokument));
+    return std::tuple(abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten),
+                      werte(abwarten(pdfAlsExcel(pdf))));
+  };
+  const auto [text, word, excel] = alle();
+  for (const auto& [x, hoehe] :
+       {std::pair{405.0, 712.0}, {300.0, 708.0}, {180.0, 700.0}, {20.0, 690.0}, {333.0, 715.0}})
+    for (const std::string notiz : {"ok", "77,25", "4"}) {
+      dokument->anmerkungHinzufuegen(
+          0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, hoehe}}, .text = notiz, .schriftgroesse = 12}));
+      auto [textMit, wordMit, excelMit] = alle();
+      dokument->rueckgaengig();
+      const std::string ort = notiz + " " + std::to_string(x) + " " + std::to_string(hoehe);
+      const auto worte = [&](const std::string& t) {
+        std::vector<std::string> aus = woerter(t);
+        std::ranges::sort(aus);
+        return aus;
+      };
+      EXPECT_EQ(worte(textMit), worte(text + " " + notiz)) << ort;
+      EXPECT_EQ(worte(wordMit), worte(word + " " + notiz)) << ort;
+      EXPECT_EQ(excelMit.size(), excel.size() + 1) << ort;
+      for (const std::string& wert : excel) EXPECT_EQ(std::ranges::count(excelMit, wert), 1) << wert << " " << ort;
+    }
+}
+
 // Forms on paper: what was typed on a line is no part of the line, and stands there once.
 TEST(ExcelExport, GetipptesAufLinien) {
   const Bytes pdf =
@@ -1323,9 +1366,7 @@ TEST(ExcelExport, UeberschriftenAufDerSeite) {
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
-  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
-  const auto dokument = geoeffnet(pdf);
-  EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Name: Ada\nKilometer: 1.250");
 }
 
 // Each field stands some points above its label, and the file has all labels before all values.
@@ -1349,10 +1390,9 @@ TEST(SeitenAusgabe, ValuesBelongToTheRowOfTheirLabelHoweverHighTheyStand) {
   const auto dokument = geoeffnet(testPdf({{labels, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
                                           "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  EXPECT_EQ(abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0),
-            "Aufnahme\nName Meier Telefon 0581 4711\nOrt Uelzen Kasse Nord\nBeruf Tischler Nummer A123456789");
-  const std::string blatt =
-      teil(abwarten(pdfAlsExcel(pdf, {}, feldplaetze(dokument->eintraege()))), "xl/worksheets/sheet1.xml");
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0),
+            "Aufnahme\nName Meier\nOrt Uelzen\nBeruf Tischler\nTelefon 0581 4711\nKasse Nord\nNummer A123456789");
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const auto& [wort, wert] : {std::pair{">Name<", ">Meier<"}, {">Kasse<", ">Nord<"}}) {
     const size_t ort = blatt.find(wort);
     ASSERT_NE(ort, blatt.npos) << blatt;
@@ -1381,7 +1421,7 @@ TEST(SeitenAusgabe, WhatStandsOnARuledLineIsToldOnce) {
   const auto dokument = geoeffnet(testPdf({{linien, "/MediaBox [0 0 600 800] /Annots [" + felder + "]"}}, objekte,
                                           "/AcroForm << /Fields [" + felder + "] /DR << /Font << /F1 3 0 R >> >> >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  const std::string text = abwarten(seitenTexte(pdf, {0}, feldplaetze(dokument->eintraege()))).at(0);
+  const std::string text = abwarten(seitenTexte(pdf)).at(0);
   for (const char* wert :
        {"Hanna Weber", "0581 4711", "Lindenweg 5 a", "25421 Pinneberg", "Jonas Krug", "0581 23456"}) {
     const size_t ort = text.find(wert);

@@ -1,14 +1,12 @@
 #include "data/export/seiten_texte.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
-#include <optional>
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/verdecktes.h"
-#include "data/export/word_export.h"
+#include "data/export/textkopie.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -16,7 +14,6 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
-#include "engine/zellenfolge.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -25,26 +22,6 @@
 
 namespace ostrel {
 namespace {
-
-PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
-}
-
-// With the engine's marks for hyphens.
-Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
-  return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    return lesen(s, nutzung, index).fullText;
-  });
-}
-
-// Amounts beside what they are for, wherever the file has them.
-Aufgabe<std::string> reihenweise(PdfPagePtr seite) {
-  const PdfPageRawText roh = co_await aufSeiteMitDokument(std::move(seite), lesen);
-  co_return co_await imHintergrund([&roh] {
-    const auto geordnet = reihenOrdnen(roh);
-    return ohneTrennmarken(geordnet ? geordnet->fullText : roh.fullText);
-  });
-}
 
 // Dots and bars have no letters.
 bool nurGezeichnet(const FormFeld& f) {
@@ -98,48 +75,7 @@ Aufgabe<std::set<int>> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie
   co_return ohneErfolg;
 }
 
-// Fields set their values higher or lower than the labels beside them: both are one row.
-void anBeschriftungen(std::vector<TextZeile>& zeilen, const std::vector<PdfRechteck>& felder) {
-  const auto in = [](const PdfRechteck& feld, const TextZeile& z) { return feld.enthaelt(z.rechteck.mitte()); };
-  std::vector<PdfRechteck> beschriftungen;
-  for (const TextZeile& z : zeilen)
-    if (std::ranges::none_of(felder, [&](const PdfRechteck& f) { return in(f, z); }))
-      beschriftungen.push_back(z.rechteck);
-  for (const PdfRechteck& feld : felder) {
-    std::optional<PdfRechteck> naechste;  // before the field
-    for (const PdfRechteck& b : beschriftungen)
-      if (b.links < feld.links && b.mitte().y > feld.unten && b.mitte().y < feld.oben &&
-          (!naechste || b.rechts > naechste->rechts))
-        naechste = b;
-    if (!naechste) continue;
-    for (TextZeile& z : zeilen) {
-      const double weg = naechste->unten - z.rechteck.unten;
-      if (in(feld, z) && std::fabs(weg) < z.rechteck.hoehe()) z.rechteck = z.rechteck.verschoben(0, weg);
-    }
-  }
-}
-
 }  // namespace
-
-Feldplaetze feldplaetze(const SeitenListe& seiten) {
-  Feldplaetze aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    for (const FormFeldPtr& f : seiten[i]->felder) {
-      const bool zeile = f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue;
-      if (zeile && !f->mehrzeilig && seiten[i]->seite->rotation() == PdfPageRotation::none)
-        aus[int(i)].push_back(f->rechteck);
-    }
-  return aus;
-}
-
-Aufgabe<SichtbareZeilen> ausgefuellteZeilen(PdfPagePtr seite, std::vector<PdfRechteck> felder) {
-  SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-  if (felder.empty()) co_return zeilen;
-  const PdfPunkt ursprung = (co_await seitenUrsprunge({seite})).at(0);
-  for (PdfRechteck& f : felder) f = f.verschoben(ursprung.x, ursprung.y);
-  anBeschriftungen(zeilen.gerade, felder);
-  co_return zeilen;
-}
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();
@@ -171,53 +107,31 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   co_return pdf;
 }
 
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte, Feldplaetze felder) {
-  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
+  Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
   std::vector<std::string> aus;
-  const auto sichtbareZeilen = [&](const PdfPagePtr& seite) {
-    return ausgefuellteZeilen(seite, felder[int(aus.size())]);
-  };
-  for (const PdfPagePtr& seite : dokument->pages()) {
-    if (ausgefuellte.contains(int(aus.size()))) {
-      SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-      if (!zeilen.scan) {
-        aus.push_back(co_await imHintergrund([&] {
-          std::string text = textAusZeilen({std::move(zeilen.gerade), std::move(zeilen.tabellen)}, zeilen.spiegel);
-          for (const TextZeile& z : zeilen.andere)  // the number of a form, up its margin
-            text += (text.empty() ? "" : "\n") + ohneTrennmarken(zuUtf16(getrimmt(z.text)));
-          return text;
-        }));
-        continue;
-      }
-    }
-    aus.push_back(co_await reihenweise(seite));
-  }
-  co_await dokument->dispose();
+  for (size_t i = 0; i < kopie.seiten().size(); ++i)
+    aus.push_back(ersetzt(ohneTrennmarken(co_await kopie.text(i)), "\r\n", "\n"));
+  co_await kopie.schliessen();
   co_return aus;
 }
 
-std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
-  const auto getippt = [](const AnmerkungPtr& a) {
-    return a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten;
-  };
-  std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (!seiten[i]->felder.empty() || std::ranges::any_of(seiten[i]->anmerkungen, getippt)) aus.insert(int(i));
-  return aus;
+Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) {
+  co_return co_await aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    return ohneTrennmarken(seitentextLesen(s, {}, nutzung.native.get(), index, ungesehene(s, nutzung, index)).fullText);
+  });
 }
 
-Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken(co_await rohtext(std::move(seite))); }
-
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
-  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
   std::vector<TextZaehlung> aus;
-  for (const PdfPagePtr& seite : dokument->pages()) {
-    const std::u16string text = co_await rohtext(seite);
+  for (size_t i = 0; i < kopie.seiten().size(); ++i) {
+    const std::u16string text = co_await kopie.text(i);
     TextZaehlung z = textZaehlen(ohneTrennmarken(text));
     z.zeilen += int(std::ranges::count(text, TRENNMARKE));  // the line that a word goes on in begins without a break
     aus.push_back(z);
   }
-  co_await dokument->dispose();
+  co_await kopie.schliessen();
   co_return aus;
 }
 

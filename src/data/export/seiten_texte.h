@@ -1,14 +1,11 @@
 // The text of pages, as other programs get it.
 #pragma once
 #include <functional>
-#include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "data/dokument/seiten_eintrag.h"
 #include "data/dokument/sichtwahl.h"
 #include "data/modell/text/text_zaehlen.h"
 #include "engine/seite.h"
@@ -18,7 +15,6 @@
 namespace ostrel {
 
 class PdfBearbeitung;
-struct SichtbareZeilen;
 
 // A copy without protection in which everything is part of the pages: what is filled into fields and written into text
 // boxes is their text, too. `hinweis` belongs to whoever awaits this: a sentence for the user when that failed
@@ -26,15 +22,7 @@ struct SichtbareZeilen;
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr,
                               Sichtwahl sicht = {});
 
-// By page: the fields there that hold one line.
-using Feldplaetze = std::map<int, std::vector<PdfRechteck>>;
-Feldplaetze feldplaetze(const SeitenListe& seiten);
-// What stands in these fields of a flattened page, in the rows of their labels.
-Aufgabe<SichtbareZeilen> ausgefuellteZeilen(PdfPagePtr seite, std::vector<PdfRechteck> felder);
-// What was filled in and typed has just become part of the pages, at their end. On `ausgefuellte` it is told where it
-// lies, beside its labels.
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte = {}, Feldplaetze felder = {});
-std::set<int> ausgefuellteSeiten(const SeitenListe& seiten);
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);     // of such a copy, by page
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.

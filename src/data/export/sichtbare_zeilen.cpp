@@ -36,13 +36,6 @@ namespace {
 
 constexpr int SCHRAEG = 4;  // runs in none of the four directions
 
-// Turned so that texts of this direction, in quarter turns to the left, run to the right.
-PdfMatrix aufrecht(int viertel) {
-  constexpr std::array<PdfMatrix, 4> matrizen{
-      {{1, 0, 0, 1, 0, 0}, {0, -1, 1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, 1, -1, 0, 0, 0}}};
-  return matrizen.at(size_t(viertel & 3));
-}
-
 struct Zeile {
   FPDF_PAGEOBJECT erstes = nullptr;
   std::vector<FPDF_PAGEOBJECT> objekte{};  // of a whole line
@@ -354,6 +347,14 @@ double bildanteil(FPDF_PAGE seite) {
   return double(bedeckt) / (felder * felder);
 }
 
+// All letters and digits, whatever their order.
+std::u32string buchstaben(const std::string& text) {
+  std::u32string aus = zuUtf32(text);
+  std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
+  std::ranges::sort(aus);
+  return aus;
+}
+
 // Whether letters that stand apart were taken for words: "Kathar i na Br e ite n".
 bool zerrissen(const std::string& text) {
   constexpr size_t WENIGSTE = 5, KURZ = 3;
@@ -389,14 +390,6 @@ bool fehltZweiter(const std::string& text, const std::string& gelesen) {
   };
   const std::u32string hier = buchstaben(text), dort = buchstaben(gelesen);
   return hier.size() < dort.size() && einfach(hier) == einfach(dort);
-}
-
-// All letters and digits, whatever their order.
-std::u32string buchstaben(const std::string& text) {
-  std::u32string aus = zuUtf32(text);
-  std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
-  std::ranges::sort(aus);
-  return aus;
 }
 
 // Whether these letters follow one another there; others may stand between them.
@@ -882,7 +875,8 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
 
 // Nothing where the layouts do not know much of the text.
 GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
-                           const Objekttexte& texte, int viertel, const std::vector<Seitentabelle>& tabellen) {
+                           const Objekttexte& texte, int viertel, const std::vector<Seitentabelle>& tabellen,
+                           const GetippteTexte& getippt = {}) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
     return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
@@ -906,7 +900,7 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
-  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke), tabellen);
+  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke), tabellen, getippt);
   const bool oben = std::ranges::any_of(
       andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
@@ -920,22 +914,41 @@ int haeufigsteDrehung(const PdfPageRawText& text) {
   return int(std::ranges::max_element(zeichen) - zeichen.begin());
 }
 
-std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel) {
+// What was typed into this table, or close beside its rows.
+GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
+  constexpr double DANEBEN = 40;  // points
+  GetippteTexte aus;
+  std::erase_if(getippt, [&](const Getippt& g) {
+    const PdfRechteck& ort = g.ort();
+    const bool darin = tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben &&
+                       ort.rechts > tabelle.links - DANEBEN && ort.links < tabelle.rechts + DANEBEN;
+    if (darin) aus.push_back(g);
+    return darin;
+  });
+  return aus;
+}
+
+std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
   if (alles.zellen.empty()) return aus;
   for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
-    ZellenTabelle& zellen = aus.emplace_back(Seitentabelle{aufrecht(viertel).rahmen(t.ort)}).zellen;
+    Seitentabelle& tabelle = aus.emplace_back(Seitentabelle{aufrecht(viertel).rahmen(t.ort)});
+    ZellenTabelle& zellen = tabelle.zellen;
     for (const std::vector<std::u16string>& reihe : t.reihen) {
       zellen.emplace_back();
       for (const std::u16string& zelle : reihe) zellen.back().push_back(getrimmt(ohneSymbolschrift(zuUtf8(zelle))));
     }
+    std::vector<std::vector<PdfRechteck>> orte = t.orte;
+    for (std::vector<PdfRechteck>& reihe : orte)
+      for (PdfRechteck& ort : reihe) ort = aufrecht(viertel).rahmen(ort);
+    zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, tabelle.ort));
   }
   return aus;
 }
 
 // The lines that lie in none of these; the others become tables.
 std::vector<Zeile> ohneTabellen(const std::vector<Zeile>& zeilen, const std::vector<PdfRechteck>& orte, int viertel,
-                                std::vector<Seitentabelle>& tabellen) {
+                                std::vector<Seitentabelle>& tabellen, GetippteTexte& getippt) {
   std::vector<Zeile> aus = zeilen;
   for (const PdfRechteck& ort : orte) {
     std::vector<TextZeile> hier;
@@ -944,12 +957,12 @@ std::vector<Zeile> ohneTabellen(const std::vector<Zeile>& zeilen, const std::vec
       if (darin) hier.push_back({z.kasten(), z.text});
       return darin;
     });
-    if (!hier.empty()) tabellen.push_back({ort, tabelleAusZeilen(hier)});
+    if (!hier.empty()) tabellen.push_back({ort, tabelleAusZeilen(hier, herausnehmen(getippt, ort))});
   }
   return aus;
 }
 
-SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index, GetippteTexte getippt) {
   if (Buchstabenleser::zuVielText(*nutzung.native, index)) return {};
   const Objekttexte texte(seite, Objekttexte::Lesart::ganz, Buchstabenleser::verbundene(*nutzung.native, seite, index));
   const Objekte versteckt = ungesehene(seite, nutzung, index);
@@ -966,9 +979,18 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   markenEinfuegen(zeilen, texte);
   ordnen(zeilen, texte.seite());
   std::vector<Zeile> erkannte = uebrige(texte, versteckt, true);
-  const int viertel =
-      inZellen.empty() ? haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen) : haeufigsteDrehung(alles);
-  std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel);
+  const bool nurGetippt = zeilen.empty() && erkannte.empty() && inZellen.empty() && !getippt.empty();
+  const int viertel = nurGetippt         ? getippt.front().viertel
+                      : inZellen.empty() ? haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen)
+                                         : haeufigsteDrehung(alles);
+  for (Getippt& g : getippt) {
+    if (g.viertel == viertel) continue;  // what runs otherwise stands where it begins
+    const PdfRechteck ort = g.ort();
+    const PdfMatrix hin = aufrecht(g.viertel).umkehrung().value_or(PdfMatrix()).dann(aufrecht(viertel));
+    const PdfPunkt p = hin.punkt(ort.links, ort.unten);
+    g.zeilen = {{{p.x, p.y, p.x + ort.hoehe(), p.y + ort.hoehe()}, g.einzeilig()}};
+  }
+  std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel, getippt);
   wieDieSeiteLesen(zeilen, roh);
   const Tabellen tabellen(roh, texte.seite());
   tabellen.trennen(zeilen);
@@ -981,18 +1003,22 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   };
   const double bilder = bildanteil(seite);
   std::vector<Seitentabelle> alleTabellen = dateitabellen;
-  const std::vector<Zeile> uebrige = ohneTabellen(zeilen, tabellen.zahlentabellen(viertel), viertel, alleTabellen);
-  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, uebrige, texte, viertel, alleTabellen);
+  GetippteTexte daneben = getippt;
+  const std::vector<Zeile> uebrige =
+      ohneTabellen(zeilen, tabellen.zahlentabellen(viertel), viertel, alleTabellen, daneben);
+  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, uebrige, texte, viertel, alleTabellen, daneben);
   tabellen.keineTextspalten(gelesen.spiegel, viertel);
-  SichtbareZeilen aus{.absaetze = std::move(gelesen.absaetze),
+  SichtbareZeilen aus{.getippt = std::move(getippt),
+                      .absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
                       .scan = bilder > 0.7,
                       .bilder = bilder > 0.04};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
     const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
-    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, uebrige, texte, viertel, alleTabellen).absaetze;
+    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, uebrige, texte, viertel, alleTabellen, daneben).absaetze;
     aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel, {}).absaetze;
   }
+  if (aus.absaetze.empty() && zeilen.empty()) aus.absaetze = eigeneAbsaetze(aus.getippt);
   aus.tabellen = std::move(dateitabellen);
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
@@ -1006,6 +1032,11 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
 
 }  // namespace
 
-Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite) { return aufSeiteMitDokument(std::move(seite), lesen); }
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite, GetippteTexte getippt) {
+  return aufSeiteMitDokument(std::move(seite),
+                             [getippt = std::move(getippt)](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+                               return lesen(s, nutzung, index, getippt);
+                             });
+}
 
 }  // namespace ostrel

@@ -96,7 +96,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
     case StapelAktion::word:
       co_return mitHinweis(co_await pdfAlsWord(co_await fuerTextExport(b, hinweis), basis), hinweis);
     case StapelAktion::excel:
-      co_return co_await pdfAlsExcel(co_await fuerTextExport(b, hinweis), {}, feldplaetze(b->eintraege()));
+      co_return co_await pdfAlsExcel(co_await fuerTextExport(b, hinweis));
     case StapelAktion::powerpoint:
       co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->gezeigt(), basis), hinweis);
     case StapelAktion::wasserzeichen:

@@ -10,6 +10,7 @@
 #include "data/export/absaetze_lesen.h"
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
+#include "data/export/textkopie.h"
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -86,8 +87,11 @@ std::vector<WordAbsatz> absaetzeVon(const SichtbareZeilen& zeilen) {
     if (!zeilen.absaetze.empty()) return zeilen.absaetze;
     std::vector<WordAbsatz> alle;
     mitTabellen(
-        zeilen.gerade, zeilen.tabellen,
-        [&](const std::vector<TextZeile>& z) { std::ranges::move(absaetzeBilden(z), std::back_inserter(alle)); },
+        {zeilen.gerade, zeilen.getippt, zeilen.tabellen},
+        [&](std::vector<TextZeile> z, const GetippteTexte& getippt) {
+          std::ranges::move(alleZeilen(getippt), std::back_inserter(z));
+          std::ranges::move(absaetzeBilden(z), std::back_inserter(alle));
+        },
         [&](ZellenTabelle t) { alle.push_back(alsAbsatz(std::move(t))); });
     return alle;
   };
@@ -338,7 +342,8 @@ Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache) {
 }
 
 Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt) {
-  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  Textkopie kopie = co_await Textkopie::oeffnen(pdf);
+  const std::shared_ptr<PdfDocument> dokument = kopie.dokument();
   const int anzahl = int(dokument->pages().size());
   std::vector<WordSeite> seiten{size_t(anzahl)};
   OfficeDatei aus;
@@ -348,7 +353,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
     WordSeite& ziel = seiten[size_t(i)];
     ziel.papier = Papier::von(*seite);
-    const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+    const SichtbareZeilen zeilen = co_await kopie.zeilen(size_t(i));
     ziel.absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
     if (!ziel.absaetze.empty() && !zeilen.scan) {
       aus.ohneFotos |= zeilen.bilder;
@@ -362,7 +367,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     seiten[size_t(bild.seite)].bild = std::move(bild);
     co_return;
   });
-  co_await dokument->dispose();
+  co_await kopie.schliessen();
   aus.daten = co_await imHintergrund([&] {
     const std::string sprache = wortsprache(pdf, seiten);
     std::vector<std::string*> texte;

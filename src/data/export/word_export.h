@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "data/export/getipptes.h"
 #include "data/export/seiten_bilder.h"
 #include "data/export/zellwert.h"
 #include "data/modell/text/text_aenderung.h"
@@ -43,6 +44,7 @@ struct Seitentabelle {
 
 struct Seitenteil {
   std::vector<TextZeile> zeilen{};
+  GetippteTexte getippt{};
   std::vector<Seitentabelle> tabellen{};
 };
 // What stands above the columns, in the left one, in the right one, and below them.
@@ -52,6 +54,7 @@ std::array<Seitenteil, 4> nachSpalten(const Seitenteil& alles, const Satzspiegel
 // otherwise is told where it begins.
 struct SichtbareZeilen {
   std::vector<TextZeile> gerade{}, andere{};
+  GetippteTexte getippt{};                // beside `gerade`, and in `absaetze`
   std::vector<Seitentabelle> tabellen{};  // in place of their lines
   std::vector<TextZeile> erkannt{};       // invisible: what text recognition has found in a scan
   // Of `gerade` with the tables, and of `erkannt`; none where the page does not tell: `absaetzeBilden`.
@@ -60,7 +63,8 @@ struct SichtbareZeilen {
   bool scan = false;                   // pictures cover most of the page
   bool bilder = false;                 // or a part that nobody overlooks
 };
-Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
+// `getippt`: what was typed there, and is not on this page itself.
+Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite, GetippteTexte getippt = {});
 // What can be read on it, with empty lines between the paragraphs. `sprache`: the document's.
 Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache);
 
@@ -75,17 +79,21 @@ WordAbsatz alsAbsatz(ZellenTabelle tabelle);
 
 // From top to bottom: the lines before each table, the table, and what is left.
 template <class Zeilenweise, class Tabelle>
-void mitTabellen(std::vector<TextZeile> zeilen, std::vector<Seitentabelle> tabellen, Zeilenweise&& dazwischen,
-                 Tabelle&& tabelle) {
-  std::ranges::stable_sort(tabellen, std::greater(), [](const Seitentabelle& t) { return t.ort.oben; });
-  for (Seitentabelle& t : tabellen) {
-    const auto danach = std::stable_partition(zeilen.begin(), zeilen.end(),
-                                              [&](const TextZeile& z) { return z.rechteck.mitte().y > t.ort.oben; });
-    dazwischen(std::vector<TextZeile>(zeilen.begin(), danach));
-    zeilen.erase(zeilen.begin(), danach);
+void mitTabellen(Seitenteil teil, Zeilenweise&& dazwischen, Tabelle&& tabelle) {
+  std::ranges::stable_sort(teil.tabellen, std::greater(), [](const Seitentabelle& t) { return t.ort.oben; });
+  const auto darueber = [](auto& alle, double y, auto&& ort) {
+    const auto danach =
+        std::stable_partition(alle.begin(), alle.end(), [&](const auto& z) { return ort(z).mitte().y > y; });
+    std::remove_reference_t<decltype(alle)> aus(alle.begin(), danach);
+    alle.erase(alle.begin(), danach);
+    return aus;
+  };
+  for (Seitentabelle& t : teil.tabellen) {
+    dazwischen(darueber(teil.zeilen, t.ort.oben, [](const TextZeile& z) { return z.rechteck; }),
+               darueber(teil.getippt, t.ort.oben, [](const Getippt& g) { return g.ort(); }));
     tabelle(std::move(t.zellen));
   }
-  dazwischen(std::move(zeilen));
+  dazwischen(std::move(teil.zeilen), std::move(teil.getippt));
 }
 
 }  // namespace ostrel

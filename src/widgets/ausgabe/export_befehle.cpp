@@ -134,8 +134,7 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
                                                            : fuerTextExport(e->bearbeitung, &hinweis, *sicht));
         OfficeDatei datei;
         if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, e->schritte());
-        if (art == Art::excel)
-          datei.daten = co_await pdfAlsExcel(pdf, e->schritte(), feldplaetze(e->bearbeitung->eintraege()));
+        if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, e->schritte());
         if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, e->schritte());
         const char* endung = art == Art::word ? ".docx" : art == Art::excel ? ".xlsx" : ".pptx";
         if (!co_await bytesSpeichern(datei.daten, sichererDateiname(name) + endung, e->bearbeitung)) co_return;
@@ -155,10 +154,8 @@ Aufgabe<> ExportBefehle::alsText() {
   co_await e->ausfuehren(
       [this, sicht]() -> Aufgabe<> {
         std::string hinweis;
-        const std::set<int> ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
-        const Feldplaetze felder = feldplaetze(e->bearbeitung->eintraege());
         std::vector<std::string> texte =
-            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht), ausgefuellte, felder);
+            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht));
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         const int woerter = co_await imHintergrund([texte = std::move(texte)] {

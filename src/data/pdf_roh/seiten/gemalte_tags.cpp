@@ -69,7 +69,7 @@ class Taggen {
     const PdfWert objekte = _roh.dict(_roh.dict(_roh.geerbt(_roh.objekt(_seite), "/Resources"))["/XObject"]);
     bool da = false;
     for (const auto& [name, form] : objekte.eintraege())
-      if (name.starts_with("/FFT") && form.istVerweis()) da = formTaggen(form.verweis()) || da;
+      if (name.starts_with(GEMALTES) && form.istVerweis()) da = formTaggen(form.verweis()) || da;
     if (da) elternSchreiben();
   }
 

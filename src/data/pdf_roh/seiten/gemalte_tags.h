@@ -8,6 +8,9 @@
 
 namespace ostrel {
 
+// The names that PDFium gives the form by which it paints them into a page, among the page's resources.
+constexpr std::string_view GEMALTES = "/FFT";
+
 // `gemalt`: the annotations by their objects in `vorher`, the same file before. PDFium has painted them by one form on
 // the page, and keeps fields alone.
 void gemaltesTaggen(PdfRoh& roh, const PdfObjekte& vorher, int seite, const std::unordered_set<int>& gemalt);

@@ -318,6 +318,29 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
 
 }  // namespace
 
+Bytes ohneGemaltes(const Bytes& pdf) {
+  PdfRoh roh(pdf);
+  int leeres = 0;
+  for (const int seite : roh.seitenNummern()) {
+    PdfWert ressourcen = roh.dict(roh.geerbt(roh.objekt(seite), "/Resources")),
+            formen = roh.dict(ressourcen["/XObject"]);
+    bool gemalt = false;
+    for (const auto& [name, _] : PdfWert(formen).eintraege()) {
+      if (!name.starts_with(GEMALTES)) continue;
+      if (leeres == 0)
+        leeres =
+            roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /XObject /Subtype /Form /BBox [0 0 1 1] /Resources << >> >>"),
+                                   Bytes(std::string(" "))));
+      formen.setzen(name, PdfWert::verweis(leeres));
+      gemalt = true;
+    }
+    if (!gemalt) continue;
+    ressourcen.setzen("/XObject", std::move(formen));
+    roh.setzen(seite, "/Resources", std::move(ressourcen));
+  }
+  return leeres == 0 ? Bytes() : roh.nachtragen();
+}
+
 Aufgabe<Bytes> feldbilderFestlegen(Bytes pdf) {
   const auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(pdf); });
   if (!roh->wert(roh->dict(roh->katalog()["/AcroForm"]), "/NeedAppearances").wahr() || !signaturNamen(*roh).empty())

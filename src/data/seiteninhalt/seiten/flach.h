@@ -17,6 +17,9 @@ struct FlachErgebnis {
 // Links stay, and what the options leave as it is.
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen optionen = {});
 
+// The same pages without the fields and texts that were painted into them; nothing where there are none.
+Bytes ohneGemaltes(const Bytes& pdf);
+
 // The file to be signed for the first time. Where a form asks programs to draw its fields anew, some draw no signature
 // either: the pictures that are missing are appended, and the form asks no more.
 Aufgabe<Bytes> feldbilderFestlegen(Bytes pdf);

@@ -1,0 +1,418 @@
+#include "data/export/getipptes.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "data/export/seiten_texte.h"
+#include "data/modell/text/schrift_breiten.h"
+#include "grund/leserichtung.h"
+#include "grund/text.h"
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+namespace {
+
+double gemeinsam(double a, double b, double c, double d) { return std::min(b, d) - std::max(a, c); }
+
+bool istUmbruch(char16_t c) { return c == u'\n' || c == u'\r'; }
+
+struct Textstelle {  // a line as one sees it: a word that is divided goes on in the next one without a break
+  size_t von = 0, bis = 0;
+  int viertel = 0;
+  PdfRechteck ort{};  // turned upright
+};
+
+std::vector<Textstelle> zeilenVon(const PdfPageRawText& t) {
+  std::vector<Textstelle> aus;
+  for (size_t von = 0, bis = 0; von < t.fullText.size(); von = bis) {
+    while (bis < t.fullText.size() && !istUmbruch(t.fullText[bis]) && t.fullText[bis] != TRENNMARKE) ++bis;
+    if (bis < t.fullText.size() && t.fullText[bis] == TRENNMARKE) ++bis;
+    Textstelle z{von, bis, t.drehung.empty() || von >= t.drehung.size() ? 0 : t.drehung[von]};
+    for (size_t i = von; i < bis; ++i)
+      if (!t.charRects[i].leer()) {
+        const PdfRechteck r = aufrecht(z.viertel).rahmen(t.charRects[i]);
+        z.ort = z.ort.leer() ? r : z.ort.vereint(r);
+      }
+    if (!z.ort.leer()) aus.push_back(z);
+    while (bis < t.fullText.size() && istUmbruch(t.fullText[bis])) ++bis;
+  }
+  return aus;
+}
+
+class Einfuegen {
+ public:
+  explicit Einfuegen(const PdfPageRawText& seite) : _t(seite), _zeilen(zeilenVon(seite)) {}
+
+  void dazu(const Getippt& g) {
+    const std::vector<std::string> teile = geteilt(g.text, "\n");
+    const std::optional<Stelle> stelle = daneben(g);
+    if (!stelle) return allein(g);
+    _neu.push_back({stelle->ort, g.ort().links, stelle->davor ? g.einzeilig() + " " : " " + teile.front()});
+    if (stelle->davor || teile.size() == 1) return;
+    const size_t ende = zeilenende(stelle->ort);
+    for (size_t i = 1; i < teile.size(); ++i) _neu.push_back({ende, 1e9, "\n" + teile[i]});
+  }
+
+  std::u16string fertig() {
+    eigeneZeilen();
+    std::ranges::stable_sort(_neu, {}, [](const Neues& n) { return std::pair(n.ort, n.links); });
+    std::u16string aus;
+    size_t von = 0;
+    for (const Neues& n : _neu) {
+      aus.append(_t.fullText, von, n.ort - von);
+      von = n.ort;
+      aus += zuUtf16(n.text);
+    }
+    return aus.append(_t.fullText, von);
+  }
+
+ private:
+  struct Neues {
+    size_t ort;
+    double links;  // of several at one place
+    std::string text;
+  };
+  struct Stelle {
+    size_t ort;
+    bool davor;  // nothing stands to its left
+  };
+
+  size_t zeilenende(size_t ort) const {
+    while (ort < _t.fullText.size() && !istUmbruch(_t.fullText[ort])) ++ort;
+    return ort;
+  }
+
+  // Behind the letter that it follows on its line, the nearest one of several columns.
+  std::optional<Stelle> daneben(const Getippt& g) const {
+    const Textstelle* zeile = nullptr;
+    size_t hinter = 0;
+    double naechster = 1e9;
+    constexpr double RECHTS = 1e4;  // what follows it counts where nothing comes before
+    for (const Textstelle& z : _zeilen) {
+      if (z.viertel != g.viertel || !inEinerReihe(z.ort, g.ort())) continue;
+      const bool vonRechts = linkslaeufig(zuUtf32(zuUtf8(_t.fullText.substr(z.von, z.bis - z.von))));
+      std::optional<size_t> letzter;
+      double weit = RECHTS + (vonRechts ? g.ort().links - z.ort.rechts : z.ort.links - g.ort().rechts);
+      for (size_t i = z.von; i < z.bis; ++i) {
+        if (_t.charRects[i].leer()) continue;
+        const PdfRechteck r = aufrecht(z.viertel).rahmen(_t.charRects[i]);
+        const double weg = vonRechts ? r.mitte().x - g.ort().rechts : g.ort().links - r.mitte().x;
+        if (weg < 0) continue;
+        letzter = i;
+        weit = std::min(weit, weg);
+      }
+      if (weit >= naechster) continue;
+      naechster = weit;
+      zeile = &z;
+      hinter = letzter ? *letzter + 1 : z.von;
+    }
+    if (!zeile) return {};
+    const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
+    if (hinter == zeile->von && !imWort) return Stelle{hinter, true};
+    while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
+    if (liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
+    if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false};
+    while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
+    return hinter == zeile->von ? Stelle{hinter, true} : Stelle{hinter - 1, false};
+  }
+
+  // Over the letters of a word, other than on a blank to write on.
+  bool liegtAuf(size_t wortende, const Getippt& g) const {
+    constexpr double BERUEHRT = 2;  // points
+    const PdfRechteck r = aufrecht(g.viertel).rahmen(_t.charRects[wortende]);
+    return std::u16string_view(u"_.…").find(_t.fullText[wortende]) == std::u16string_view::npos &&
+           r.links < g.ort().rechts && r.rechts > g.ort().links + BERUEHRT;
+  }
+
+  void allein(const Getippt& g) {
+    const auto reihe = std::ranges::find_if(_eigene, [&](const GetippteTexte& r) {
+      return r.front().viertel == g.viertel && inEinerReihe(r.front().ort(), g.ort());
+    });
+    (reihe == _eigene.end() ? _eigene.emplace_back() : *reihe).push_back(g);
+  }
+
+  void eigeneZeilen() {
+    std::ranges::stable_sort(_eigene, std::greater(), [](const GetippteTexte& r) { return r.front().ort().oben; });
+    double folge = 0;
+    for (GetippteTexte& reihe : _eigene) {
+      std::ranges::stable_sort(reihe, {}, [](const Getippt& g) { return g.ort().links; });
+      std::string text;
+      for (const Getippt& g : reihe) text += (text.empty() ? "" : " ") + (reihe.size() > 1 ? g.einzeilig() : g.text);
+      const auto ueber = zeileUeber(reihe.front());
+      _neu.push_back({ueber ? zeilenende(*ueber) : 0, 2e9 + ++folge, ueber ? "\n" + text : text + "\n"});
+    }
+  }
+
+  // The end of the line below which it stands, with those that follow down to there: no paragraph or table is torn.
+  std::optional<size_t> zeileUeber(const Getippt& g) const {
+    constexpr double ANDERE_SPALTE = 1e4, BUENDIG = 3;  // points
+    const auto darueber = [&](const Textstelle& z) {
+      return z.viertel == g.viertel && z.ort.mitte().y >= g.ort().mitte().y;
+    };
+    auto aus = _zeilen.end();
+    double naechste = 1e9;
+    for (auto z = _zeilen.begin(); z != _zeilen.end(); ++z) {
+      if (!darueber(*z)) continue;
+      const bool darunter = gemeinsam(z->ort.links, z->ort.rechts, g.ort().links, g.ort().rechts) > 0;
+      const double weit = z->ort.unten - g.ort().oben + (darunter ? 0 : ANDERE_SPALTE);
+      if (weit < naechste) naechste = weit, aus = z;
+    }
+    if (aus == _zeilen.end()) {
+      const bool quer = !_zeilen.empty() && _zeilen.front().viertel != g.viertel;
+      return quer ? std::optional(_t.fullText.size()) : std::nullopt;
+    }
+    for (auto z = aus + 1; z != _zeilen.end() && darueber(*z) && z->ort.mitte().y < aus->ort.mitte().y &&
+                           std::fabs(z->ort.links - aus->ort.links) < BUENDIG;
+         ++z)
+      aus = z;
+    return aus->bis;
+  }
+
+  const PdfPageRawText& _t;
+  const std::vector<Textstelle> _zeilen;
+  std::vector<Neues> _neu{};
+  std::vector<GetippteTexte> _eigene{};  // rows of nothing else
+};
+
+// The cells of a table, and what was typed among them.
+class Zellenplan {
+ public:
+  Zellenplan(ZellenTabelle tabelle, std::vector<std::vector<PdfRechteck>> orte) {
+    for (size_t r = 0; r < tabelle.size(); ++r) {
+      Reihe& reihe = _reihen.emplace_back();
+      reihe.zellen = std::move(tabelle[r]);
+      orte[r].resize(reihe.zellen.size());
+      reihe.orte = std::move(orte[r]);
+      for (const PdfRechteck& o : reihe.orte)
+        if (!o.leer()) reihe.ort = reihe.ort.leer() ? o : reihe.ort.vereint(o);
+      _breite = std::max(_breite, reihe.zellen.size());
+    }
+    spaltenMessen(2);
+    if (_spalten.empty()) spaltenMessen(1);
+  }
+
+  ZellenTabelle mit(GetippteTexte getippt) {
+    std::ranges::stable_sort(getippt, {}, [](const Getippt& g) { return g.ort().links; });
+    for (const Getippt& g : getippt) reiheVon(g).neue.push_back({&g});
+    for (Reihe& r : _reihen)
+      for (Neue& n : r.neue) spalteSuchen(r, n);
+    for (Reihe& r : _reihen)
+      for (Neue& n : r.neue)
+        if (!n.darin && !n.daneben && _daneben.contains(n.spalte)) n.daneben = true;
+    for (Reihe& r : _reihen) zellenVergeben(r);
+    return geschrieben();
+  }
+
+ private:
+  struct Neue {
+    const Getippt* text;
+    size_t spalte = 0;
+    bool darin = false;    // below or above what stands in this column
+    bool daneben = false;  // the page says something in this cell
+    bool davor = false;    // that stands behind it
+  };
+  struct Reihe {
+    std::vector<std::string> zellen{};
+    std::vector<PdfRechteck> orte{};
+    PdfRechteck ort{};
+    std::vector<Neue> neue{};
+    bool eigene = false;
+  };
+
+  // Texts that reach across the table stand alone.
+  void spaltenMessen(long wenigste) {
+    for (const Reihe& r : _reihen) {
+      if (std::ranges::count_if(r.orte, [](const PdfRechteck& o) { return !o.leer(); }) < wenigste) continue;
+      for (size_t c = 0; c < r.orte.size(); ++c) {
+        if (r.orte[c].leer()) continue;
+        const auto [s, neu] = _spalten.try_emplace(c, r.orte[c].links, r.orte[c].rechts);
+        if (!neu)
+          s->second = {std::min(s->second.first, r.orte[c].links), std::max(s->second.second, r.orte[c].rechts)};
+      }
+    }
+  }
+
+  Reihe& reiheVon(const Getippt& g) {
+    Reihe* aus = nullptr;
+    double meiste = 0;
+    for (Reihe& r : _reihen) {
+      const double hier = gemeinsam(r.ort.unten, r.ort.oben, g.ort().unten, g.ort().oben);
+      if (hier > meiste && inEinerReihe(r.ort, g.ort())) meiste = hier, aus = &r;
+    }
+    if (aus) return *aus;
+    const auto danach =
+        std::ranges::find_if(_reihen, [&](const Reihe& r) { return r.ort.mitte().y < g.ort().mitte().y; });
+    Reihe neu;
+    neu.ort = g.ort();
+    neu.eigene = true;
+    return *_reihen.insert(danach, std::move(neu));
+  }
+
+  void spalteSuchen(const Reihe& r, Neue& n) {
+    const PdfRechteck& hier = n.text->ort();
+    double meiste = 0;
+    for (const auto& [c, s] : _spalten) {
+      const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts);
+      if (breit > meiste) meiste = breit, n.spalte = c, n.darin = true;
+    }
+    if (!n.darin)
+      for (const auto& [c, s] : _spalten)
+        if (s.first <= hier.links) n.spalte = c;
+    if (n.spalte >= r.zellen.size() || r.zellen[n.spalte].empty()) return;
+    n.daneben = true;
+    n.davor = hier.mitte().x < r.orte[n.spalte].mitte().x;
+    if (!n.davor) _daneben.emplace(n.spalte, true);
+  }
+
+  // How many texts above and below end or begin where this one does: those of a form's column.
+  long buendige(const Reihe& r, const Neue& n) const {
+    constexpr double GLEICH = 2;  // points
+    const auto wieDieser = [&](const PdfRechteck& o) {
+      const PdfRechteck& hier = n.text->ort();
+      return std::fabs(o.links - hier.links) < GLEICH || std::fabs(o.rechts - hier.rechts) < GLEICH;
+    };
+    long aus = 0;
+    for (const Reihe& andere : _reihen) {
+      if (&andere == &r) continue;
+      aus += n.spalte < andere.orte.size() && wieDieser(andere.orte[n.spalte]);
+      aus += std::ranges::count_if(andere.neue, [&](const Neue& a) { return wieDieser(a.text->ort()); });
+    }
+    return aus;
+  }
+
+  // Of several in one cell, the others stand beside it.
+  void zellenVergeben(Reihe& r) {
+    std::map<size_t, Neue*> erste;
+    for (Neue& n : r.neue) {
+      if (n.daneben) continue;
+      Neue*& erster = erste[n.spalte];
+      if (!erster || buendige(r, n) > buendige(r, *erster)) erster = &n;
+    }
+    for (Neue& n : r.neue) {
+      if (n.daneben || erste[n.spalte] == &n) continue;
+      n.daneben = true;
+      n.davor = n.text->ort().links < erste[n.spalte]->text->ort().links;
+    }
+  }
+
+  ZellenTabelle geschrieben() {
+    // How many columns of their own there are before and behind each of the page's.
+    std::vector<std::array<size_t, 2>> mehr(std::max<size_t>(_breite, 1));
+    const auto verteilt = [&](Reihe& r, auto&& schreiben) {
+      std::map<std::pair<size_t, bool>, size_t> anzahl;
+      for (const Neue& n : r.neue) schreiben(n, n.daneben ? anzahl[{n.spalte, n.davor}]++ : 0);
+    };
+    for (Reihe& r : _reihen)
+      verteilt(r, [&](const Neue& n, size_t k) {
+        size_t& m = mehr[n.spalte][n.davor ? 0 : 1];
+        if (n.daneben) m = std::max(m, k + 1);
+      });
+    std::vector<size_t> orte;  // of the page's columns
+    size_t breite = 0;
+    for (const auto& [davor, danach] : mehr) {
+      orte.push_back(breite + davor);
+      breite += davor + 1 + danach;
+    }
+    ZellenTabelle aus;
+    for (Reihe& r : _reihen) {
+      std::vector<std::string>& zellen = aus.emplace_back(breite);
+      for (size_t c = 0; c < r.zellen.size(); ++c) zellen[orte[c]] = std::move(r.zellen[c]);
+      verteilt(r, [&](const Neue& n, size_t k) {
+        const size_t hier = orte[n.spalte], ort = !n.daneben ? hier
+                                                  : n.davor  ? hier - mehr[n.spalte][0] + k
+                                                             : hier + 1 + k;
+        zellen[ort] = std::string(GETIPPT) + n.text->text;
+      });
+      while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
+    }
+    return aus;
+  }
+
+  std::vector<Reihe> _reihen{};
+  std::map<size_t, std::pair<double, double>> _spalten{};  // from where to where they reach
+  std::map<size_t, bool> _daneben{};                       // columns behind which typed texts have one of their own
+  size_t _breite = 0;
+};
+
+}  // namespace
+
+PdfMatrix aufrecht(int viertel) {
+  constexpr std::array<PdfMatrix, 4> matrizen{
+      {{1, 0, 0, 1, 0, 0}, {0, -1, 1, 0, 0, 0}, {-1, 0, 0, -1, 0, 0}, {0, 1, -1, 0, 0, 0}}};
+  return matrizen.at(size_t(viertel & 3));
+}
+
+std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
+
+GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
+  GetippteTexte aus;
+  for (const PdfPageRawText& t : gemalte) {
+    Getippt g{.text = getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n"))};
+    for (const Textstelle& z : zeilenVon(t)) {
+      if (g.zeilen.empty()) g.viertel = z.viertel;
+      g.zeilen.push_back({z.ort, ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von)))});
+    }
+    if (!g.zeilen.empty() && !g.text.empty()) aus.push_back(std::move(g));
+  }
+  return aus;
+}
+
+std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
+  std::vector<TextZeile> aus;
+  for (const Getippt& g : getippt) aus.insert(aus.end(), g.zeilen.begin(), g.zeilen.end());
+  return aus;
+}
+
+bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
+  return gemeinsam(a.unten, a.oben, b.unten, b.oben) > 0.5 * std::min(a.hoehe(), b.hoehe());
+}
+
+std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
+  constexpr std::string_view LINIE = "___";
+  const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
+  std::vector<TextZeile> aus;
+  for (const TextZeile& z : zeilen) {
+    const auto darauf = [&](const Getippt& g) {
+      const double x = g.ort().mitte().x;
+      return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
+    };
+    if (z.text.find(LINIE) == std::string::npos || std::ranges::none_of(getippt, darauf)) {
+      aus.push_back(z);
+      continue;
+    }
+    const double mass = z.rechteck.breite() / std::max(breite(z.text), 1e-6);
+    for (size_t von = 0, bis = 0; von < z.text.size();
+         von = std::min(z.text.find_first_not_of('_', bis), z.text.size())) {
+      bis = std::min(z.text.find(LINIE, von), z.text.size());
+      const std::string text = getrimmt(z.text.substr(von, bis - von));
+      if (text.empty()) continue;
+      const double links = z.rechteck.links + mass * breite(z.text.substr(0, von));
+      aus.push_back(
+          {{links, z.rechteck.unten, links + mass * breite(z.text.substr(von, bis - von)), z.rechteck.oben}, text});
+    }
+  }
+  return aus;
+}
+
+std::u16string mitGetipptem(const PdfPageRawText& seite, const GetippteTexte& getippt) {
+  if (getippt.empty()) return seite.fullText;
+  Einfuegen aus(seite);
+  for (const Getippt& g : getippt) aus.dazu(g);
+  return aus.fertig();
+}
+
+ZellenTabelle mitGetipptem(ZellenTabelle tabelle, std::vector<std::vector<PdfRechteck>> orte,
+                           const GetippteTexte& getippt) {
+  return getippt.empty() ? tabelle : Zellenplan(std::move(tabelle), std::move(orte)).mit(getippt);
+}
+
+void marken(ZellenTabelle& tabelle, bool mitText) {
+  for (std::vector<std::string>& reihe : tabelle)
+    for (std::string& zelle : reihe)
+      if (zelle.starts_with(GETIPPT)) zelle = mitText ? "" : zelle.substr(GETIPPT.size());
+}
+
+}  // namespace ostrel

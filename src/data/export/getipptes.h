@@ -1,0 +1,48 @@
+// What was filled in and typed on a page. Other formats get it beside what the page says itself, and neither changes
+// the other: no word, amount, row or column of the page looks different because somebody has typed something there.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "data/export/zellwert.h"
+#include "data/modell/text/text_aenderung.h"
+#include "engine/seitentext.h"
+#include "grund/matrix.h"
+
+namespace ostrel {
+
+// Turned so that texts of this direction, in quarter turns to the left, run to the right.
+PdfMatrix aufrecht(int viertel);
+
+struct Getippt {  // one field, or one text
+  std::vector<TextZeile> zeilen{};
+  std::string text{};  // with its line breaks
+  int viertel = 0;     // as one reads it, in quarter turns to the left
+  const PdfRechteck& ort() const { return zeilen.front().rechteck; }
+  std::string einzeilig() const;
+};
+using GetippteTexte = std::vector<Getippt>;
+GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
+std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
+
+// Whether both are one row for those who look at them: people type a little higher or lower than the line.
+bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
+
+// "Name: ______ Datum: ______" is a label for each blank on which something was typed.
+std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt);
+
+// The text of a page with them: behind what is to their left, or on lines of their own.
+std::u16string mitGetipptem(const PdfPageRawText& seite, const GetippteTexte& getippt);
+
+// Each in the cell where it stands; beside it where the page says something there. `orte`: where the cells are, empty
+// for those that are empty.
+ZellenTabelle mitGetipptem(ZellenTabelle tabelle, std::vector<std::vector<PdfRechteck>> orte,
+                           const GetippteTexte& getippt);
+
+// Such cells begin with this, which is no character of any text: how a document writes its amounts, and what its
+// columns hold, is told by the others.
+constexpr std::string_view GETIPPT = "\uFDD2";
+void marken(ZellenTabelle& tabelle, bool mitText);  // takes the marks away, or all that they mark
+
+}  // namespace ostrel

@@ -1,0 +1,66 @@
+#include "data/export/textkopie.h"
+
+#include "data/export/word_export.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/seiten/flach.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
+#include "engine/dokument.h"
+#include "engine/zellenfolge.h"
+
+namespace ostrel {
+namespace {
+
+PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
+}
+
+// What is painted into a page comes last, as a form.
+bool kannGemaltesHaben(FPDF_PAGE seite) {
+  const int anzahl = FPDFPage_CountObjects(seite);
+  return anzahl > 0 && FPDFPageObj_GetType(FPDFPage_GetObject(seite, anzahl - 1)) == FPDF_PAGEOBJ_FORM;
+}
+
+}  // namespace
+
+Aufgabe<Textkopie> Textkopie::oeffnen(Bytes pdf) {
+  Textkopie aus;
+  aus._ganz = co_await PdfDocument::openData(pdf);
+  const Bytes gedruckt = co_await imHintergrund([&] { return ohneGemaltes(pdf); });
+  if (!gedruckt.empty()) aus._gedruckt = co_await PdfDocument::openData(gedruckt);
+  co_return aus;
+}
+
+Aufgabe<> Textkopie::schliessen() {
+  if (_gedruckt) co_await _gedruckt->dispose();
+  co_await _ganz->dispose();
+}
+
+const std::vector<PdfPagePtr>& Textkopie::seiten() const { return _ganz->pages(); }
+
+Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
+  const PdfPagePtr ganz = _ganz->pages().at(seite);
+  if (!_gedruckt || !co_await aufSeite(ganz, kannGemaltesHaben)) co_return Schichten{ganz};
+  const auto gemalte = co_await aufSeiteMitDokument(ganz, [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    return gemalteTexteLesen(s, *nutzung.native, index, ungesehene(s, nutzung, index));
+  });
+  const PdfPagePtr gedruckt = _gedruckt->pages().at(seite);
+  // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
+  if (gemalte.empty() &&
+      (co_await aufSeiteMitDokument(ganz, lesen)).fullText != (co_await aufSeiteMitDokument(gedruckt, lesen)).fullText)
+    co_return Schichten{ganz};
+  co_return Schichten{gedruckt, getippteTexte(gemalte)};
+}
+
+Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
+  Schichten s = co_await schichten(seite);
+  co_return co_await sichtbareZeilen(s.seite, std::move(s.getippt));
+}
+
+// Amounts stand beside what they are for, wherever the file has them.
+Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
+  const Schichten s = co_await schichten(seite);
+  const PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
+  co_return co_await imHintergrund([&] { return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt); });
+}
+
+}  // namespace ostrel
