@@ -77,23 +77,25 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
   // ---------------------------------------------------------------- viewers
 
   BetrachterArt gemeinsam(const BetrachterSteuerung& steuerung) const {
-    return {.steuerung = steuerung,
-            .seiten = e().anzeige->seiten(),
-            .aussehen = e().anzeige->aussehen(),
-            .blaetter = e().anzeige->blaetter(),
-            .layout = a().layout,
-            .drehung = a().drehung,
-            .duenneLinien = a().duenneLinien,
-            .textWaehlbar = e().bearbeitung->rechte().kopieren,
-            .radTempo = Einstellungen::instanz().mausradTempo,
-            .beschriftung = [b = e().bearbeitung](int seite) {
-              return seite < b->seitenzahl() ? b->beschriftungVon(seite) : std::nullopt;
-            }};
+    return {
+        .steuerung = steuerung,
+        .seiten = e().anzeige->seiten(),
+        .aussehen = e().anzeige->aussehen(),
+        .blaetter = e().anzeige->blaetter(),
+        .layout = a().layout,
+        .drehung = a().drehung,
+        .duenneLinien = a().duenneLinien,
+        .textWaehlbar = e().bearbeitung->rechte().kopieren,
+        .radTempo = Einstellungen::instanz().mausradTempo,
+        .beschriftung = [b = e().bearbeitung](
+                            int seite) { return seite < b->seitenzahl() ? b->beschriftungVon(seite) : std::nullopt; },
+        .decke = [d = e().bearbeitung,
+                  ohne = a().kommentareAus](int seite) { return ohne ? nullptr : deckeAuf(*d, seite); }};
   }
 
   Knoten haupt() {
     BetrachterArt b = gemeinsam(e().betrachter);
-    if (!a().kommentareAus) b.decke = [d = e().bearbeitung](int seite) { return deckeAuf(*d, seite); };
+
     if (a().transparenzgitter) b.ebenen.push_back(_gitter);
     for (const auto& t : e().teile())
       for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);

@@ -465,8 +465,11 @@ FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, con
     for (std::string& code : f.codes)  // of the chosen one it is the value, too
       if (text.stehtIn(code)) {
         const std::string neu = text.getilgterName(code);
-        for (std::string* wert : {&f.wert, &f.standardwert})
-          if (*wert == code) *wert = neu;
+        for (std::string* wert : {&f.wert, &f.standardwert}) {
+          std::vector<std::string> werte = f.mehrfach ? geteilt(*wert, "\n") : std::vector{*wert};
+          std::ranges::replace(werte, code, neu);
+          *wert = verbunden(werte, "\n");
+        }
         code = neu;
       }
     if (text.stehtIn(f.aktion)) f.aktion.clear();

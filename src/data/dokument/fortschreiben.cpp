@@ -406,7 +406,8 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   const bool fremdSigniert = s.fuerAndere && signiert;
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
-  f.sortieren = f.fuerAndere = s.auszug || geschwaerzt || ohneAngaben;
+  f.sortieren = s.auszug || geschwaerzt || ohneAngaben;
+  f.fuerAndere = f.sortieren || s.fuerAndere;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   if (!f.messbereiche.empty() && !f.ganz && !signaturenEntfernen && !signaturNamen(*f.datei).empty())
     std::erase_if(f.messbereiche, [&](const auto& m) { return ausMessungen(*seiten[size_t(m.first)]); });

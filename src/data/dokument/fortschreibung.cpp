@@ -248,7 +248,9 @@ void fremdeAngabenTilgen(PdfRoh& roh, bool ohneTitel) {
 // Pages that wait in the file to be added by scripts, where they came from, and what other programs note about all.
 void fremdesTilgen(PdfRoh& roh, const Fortschreibung& f) {
   artikelStutzen(roh);
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
   ungezeigtesTilgen(roh);
+  roh.nurNeues = nurNeues;
   fremdeAngabenTilgen(roh, f.alteMetadaten.contains("Title") && !f.metadaten.contains("Title"));
   if (roh.dict(roh.katalog()["/OpenAction"])["/S"].istName("/JavaScript")) roh.katalogSetzen("/OpenAction", {});
   for (const char* angabe : {"/PieceInfo", "/SpiderInfo"}) roh.katalogSetzen(angabe, {});

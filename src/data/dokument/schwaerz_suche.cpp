@@ -436,9 +436,10 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         for (const Zellenwechsel& w :
              zellenUeberSeiten(*vorige.text, vorige.spalten, *hier.text, hier.spalten,
                                [&](std::u16string_view text) { return ueberZeilen(text, ganze); })) {
+          const bool neu = std::ranges::find(orte, w.zweite.front().von, &TextStelle::von) == orte.end();
           for (const TextStelle& s : w.erste) dazu(i - 1, *vorige.text, s);
           for (const TextStelle& s : w.zweite) dazu(i, *hier.text, s);
-          ++aus.treffer;
+          aus.treffer += neu;  // else it was counted above
         }
       }
       Stellen teile;

@@ -34,10 +34,20 @@ std::optional<Fund> vorgabe(const FormFeld& f) {
   return Fund{f.typ == text || f.typ == datum ? Feldtextart::vorgabe : Feldtextart::auswahl, gezeigterWert(*danach)};
 }
 
-std::optional<Fund> versteckt(const FormFeld& f) {
+constexpr int NIRGENDS = 1;
+
+// A field may stand in several places: what one of them shows is not hidden.
+std::set<std::string> gezeigteFelder(const SeitenListe& seiten) {
+  std::set<std::string> aus;
+  for (const SeitenEintragPtr& e : seiten)
+    for (const FormFeldPtr& f : e->felder)
+      if (f->sichtbarkeit != NIRGENDS) aus.insert(f->name);
+  return aus;
+}
+
+std::optional<Fund> versteckt(const FormFeld& f, const std::set<std::string>& gezeigte) {
   using enum FeldTyp;
-  constexpr int nirgends = 1;
-  if (f.sichtbarkeit != nirgends || f.berechnung || sagtNichts(f.wert)) return {};
+  if (f.sichtbarkeit != NIRGENDS || gezeigte.contains(f.name) || f.berechnung || sagtNichts(f.wert)) return {};
   if (f.typ != text && f.typ != datum && f.typ != menue && f.typ != liste) return {};
   return Fund{Feldtextart::versteckt, gezeigterWert(f)};
 }
@@ -73,6 +83,7 @@ std::string VerborgenerFeldtext::kurz() const {
 }
 
 std::vector<VerborgenerFeldtext> verborgeneFeldtexte(const SeitenListe& seiten) {
+  const std::set<std::string> gezeigte = gezeigteFelder(seiten);
   std::vector<VerborgenerFeldtext> aus;
   const auto dazu = [&](const std::optional<Fund>& fund, const std::string& feld) {
     if (!fund) return;
@@ -84,7 +95,7 @@ std::vector<VerborgenerFeldtext> verborgeneFeldtexte(const SeitenListe& seiten) 
   for (const SeitenEintragPtr& e : seiten)
     for (const FormFeldPtr& f : e->felder) {
       dazu(vorgabe(*f), f->name);
-      dazu(versteckt(*f), f->name);
+      dazu(versteckt(*f, gezeigte), f->name);
     }
   std::ranges::stable_sort(aus, {}, &VerborgenerFeldtext::art);
   return aus;
@@ -96,12 +107,13 @@ int feldtexteStreichen(PdfBearbeitung& b, const std::vector<VerborgenerFeldtext>
              return t.art == fund->first && t.text == fund->second;
            });
   };
+  const std::set<std::string> gezeigte = gezeigteFelder(b.eintraege());
   std::set<std::string> geleert;
   b.schrittSofort([&] {
     for (int i = 0; i < b.seitenzahl(); ++i) {
       std::vector<FormFeldPtr> felder = b.eintraege()[size_t(i)]->felder;
       for (FormFeldPtr& f : felder) {
-        const bool ohneVorgabe = gemeint(vorgabe(*f)), ohneWert = gemeint(versteckt(*f));
+        const bool ohneVorgabe = gemeint(vorgabe(*f)), ohneWert = gemeint(versteckt(*f, gezeigte));
         if (!ohneVorgabe && !ohneWert) continue;
         geleert.insert(f->name);
         f = f->kopie([&](FeldDaten& d) {

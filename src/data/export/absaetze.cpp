@@ -219,7 +219,8 @@ class Lesefolge {
       const double unten = kasten(i).unten, spiel = 0.15 * kasten(i).hoehe();
       if (unten < hoehen.front() - spiel || unten > hoehen.back() + spiel) continue;
       ++daneben;
-      mitPartner += *std::ranges::lower_bound(hoehen, unten - spiel) < unten + spiel;
+      const auto naechste = std::ranges::lower_bound(hoehen, unten - spiel);
+      mitPartner += naechste != hoehen.end() && *naechste < unten + spiel;
     }
     return double(mitPartner) > 0.85 * double(daneben);
   }
@@ -476,6 +477,7 @@ std::string textAusZeilen(const std::vector<TextZeile>& alle) {
 }
 
 std::string textAusZeilen(Seitenteil teil, std::span<const Satzspiegel> spiegel) {
+  if (teil.zeilen.empty() && teil.tabellen.empty()) return {};  // else four times as many for each of `spiegel`
   std::vector<std::string> texte;
   const auto dazu = [&](std::string text) {
     if (!text.empty()) texte.push_back(std::move(text));

@@ -126,7 +126,9 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       const std::string& text = tabelle[r][c];
       if (text.empty()) continue;
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
-      if (const auto wert = kennungen.contains({r, c}) ? std::nullopt : werte(ersetzt(text, "\n", " "))) {
+      static const Muster zweiZahlen("\\d\\s*\\n\\s*\\d");  // "3" above "150,00" is not 3150
+      const bool nurText = kennungen.contains({r, c}) || !zweiZahlen.teile(text).empty();
+      if (const auto wert = nurText ? std::nullopt : werte(ersetzt(text, "\n", " "))) {
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {

@@ -481,6 +481,7 @@ std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
   }
   std::ranges::sort(hier);
   double ort = z.von;
+  std::vector<std::u16string> texte(aus.size());  // some signs have two parts
   for (const char16_t c : zuUtf16(z.text)) {
     if (c != u' ') {
       const auto da = std::ranges::find_if(  // a tick may begin before the end of its box
@@ -489,8 +490,9 @@ std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
       ort = da->first;
       hier.erase(da);
     }
-    aus[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())].text += zuUtf8(std::u16string(1, c));
+    texte[size_t(std::ranges::upper_bound(schnitte, ort) - schnitte.begin())] += c;
   }
+  for (size_t i = 0; i < aus.size(); ++i) aus[i].text = zuUtf8(texte[i]);
   return aus;
 }
 

@@ -214,7 +214,8 @@ std::vector<std::string> geschriebeneFelder(std::string_view skript) {
 }
 
 std::vector<std::string> eingeblendeteFelder(std::string_view skript) {
-  static const Feldzugriff zeigt(R"re(display\s*=(?!=)[^;]*visible|hidden\s*=(?!=)(?!\s*(?:true|1)\b))re");
+  static const Feldzugriff zeigt(
+      R"re(display\s*=(?!=)(?:(?!display\s*=(?!=))[^;])*visible|hidden\s*=(?!=)(?!\s*(?:true|1)\b))re");
   return felderMit(zeigt, skript);
 }
 

@@ -58,6 +58,9 @@ std::string ohneProfiltexte(std::string profil, const GeschwaerzterText& text) t
       const size_t danach = von + 12 + zahl(von + 8);
       leeren(von + 12, danach - von - 12);
       leeren(danach + 8, 2 * zahl(danach + 4));
+      constexpr size_t MAC = 67;  // bytes: the same once more, behind its script and its length
+      const size_t nochmals = danach + 8 + 2 * size_t{zahl(danach + 4)} + 3;
+      if (nochmals + MAC <= von + laenge) leeren(nochmals, MAC);
     }
     for (size_t k = 0; art == "mluc" && k < zahl(von + 8); ++k)
       leeren(von + zahl(von + 16 + k * EINTRAG + 8), zahl(von + 16 + k * EINTRAG + 4));

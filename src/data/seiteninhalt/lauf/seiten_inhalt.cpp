@@ -196,8 +196,8 @@ Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bish
                                             std::function<void(std::string)> hinweis) {
   if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(neue.size());
   if (bisher.nummern.empty()) bisher.nummern = {seite->pageNumber()};
-  bisher.texte[0];
-  co_await strukturenLesen(bisher, {seite});
+  bisher.strukturen[0] =
+      co_await aufSeite(seite, [](FPDF_PAGE s) { return std::make_shared<const Seitenstruktur>(s); });
   Bytes pdf = co_await seiteAllein(std::move(seite));
   std::vector<std::string> hinweise;
   auto umzuege = co_await BackgroundWorker::compute([&] {
