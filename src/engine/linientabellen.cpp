@@ -304,7 +304,7 @@ class Linientabelle {
     const Linienzelle* davor = nullptr;
     for (const Wort& w : worte) {
       const Linienzelle* dort = _gitter.bei(w.kasten.mitte());
-      if (!w.folgt || (!dort && !davor)) davor = nullptr;
+      if (!w.folgt) davor = nullptr;
       if (!dort && !davor) continue;
       if (_b[w.von].zelle > 0 || (dort && !dort->rechteckig)) return false;
       ++alle;
@@ -619,11 +619,7 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
   std::unordered_map<FPDF_PAGEOBJECT, size_t> worteVon;
   for (const Wort& w : worte) ++worteVon[buchstaben[w.von].objekt];
   // A table in the cell of another one comes first.
-  std::ranges::sort(gitter, {}, [](const Gitter& g) {
-    PdfRechteck aus = g.zellen().front().kasten;
-    for (const Linienzelle& z : g.zellen()) aus = aus.vereint(z.kasten);
-    return aus.flaeche();
-  });
+  std::ranges::sort(gitter, {}, [](const Gitter& g) { return g.flaeche().flaeche(); });
   int tabelle = zellen.empty() ? 0 : std::ranges::max(zellen, {}, &Dateizelle::tabelle).tabelle + 1;
   for (const Gitter& g : gitter) {
     Linientabelle t(g, buchstaben);

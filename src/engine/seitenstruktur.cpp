@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/pdfium_griffe.h"
@@ -43,7 +44,7 @@ class Baum {
 
   void lesen(FPDF_STRUCTELEMENT element, Ort ort, Gitter* gitter = nullptr, int tiefe = 0) {
     constexpr int TIEFSTE = 100;  // files can nest without end
-    if (!element || tiefe > TIEFSTE) return;
+    if (!element || tiefe > TIEFSTE || !_gelesen.insert(element).second) return;
     const std::string art =
         breitLesen([&](auto* buf, unsigned long bytes) { return FPDF_StructElement_GetType(element, buf, bytes); });
     // The sign of a list belongs to its entry.
@@ -90,6 +91,7 @@ class Baum {
 
   std::unordered_map<int, Ort>& _orte;
   std::unordered_map<int, int>& _breiten;
+  std::unordered_set<FPDF_STRUCTELEMENT> _gelesen{};  // files can name one twice, on each level
   int _absaetze = 0, _tabellen = 0, _reihen = 0;
 };
 

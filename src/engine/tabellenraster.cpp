@@ -632,8 +632,7 @@ class Raster {
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
       t.bis = mitLetzterReihe(t, letzte);
-      const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
-      const Tabellenreihen reihen(zeilen);
+      const Tabellenreihen reihen(gelesen(t, letzte));
       while (t.bis < letzte && reihen.hatGeteilte(t.bis + 1 - t.von))
         t.bis = t.von + reihen.ende(t.bis + 1 - t.von) - 1;
       for (size_t von = t.von + reihen.anfang(werte - t.von), bis = 0; von <= t.bis; von = bis) {
@@ -674,7 +673,8 @@ class Raster {
   size_t mitLetzterReihe(const Tabelle& t, size_t letzte) const {
     constexpr size_t MEISTE = 12;
     constexpr double GLEICH = 1, WEIT = 4;  // points; font sizes
-    if (t.bis == letzte || _zeilen[t.bis].hoehe - _zeilen[t.bis + 1].hoehe > WEIT * _zeilen[t.bis].groesse) return t.bis;
+    if (t.bis == letzte || _zeilen[t.bis].hoehe - _zeilen[t.bis + 1].hoehe > WEIT * _zeilen[t.bis].groesse)
+      return t.bis;
     for (size_t z = t.bis + 2; z <= std::min(letzte, t.bis + MEISTE); ++z) {
       const double oben = _zeilen[t.bis + 1].hoehe + GLEICH, unten = _zeilen[z - 1].hoehe - GLEICH;
       const auto davor = [&](const Rasterzeile& text) { return text.rechts < _zeilen[z].links; };
@@ -1434,7 +1434,8 @@ std::u16string mitDateitabellen(const PdfPageText& text, const Textteil& teil) {
     if (hier.find_first_not_of(u" \n") == hier.npos) return;
     von += hier.find_first_not_of(u" \n");
     ende -= hier.size() - hier.find_last_not_of(u" \n") - 1;
-    aus.push_back(zuUtf8(danebenGelesen(text, {.von = von, .bis = ende, .ohne = teil.ohne})));
+    const std::string dort = zuUtf8(danebenGelesen(text, {.von = von, .bis = ende, .ohne = teil.ohne}));
+    if (dort.find_first_not_of(" \t\n") != dort.npos) aus.push_back(dort);  // all of it may be hidden
   };
   for (size_t i = teil.von; i < bis; ++i) {
     if (text.angaben[i].zelle == 0) continue;

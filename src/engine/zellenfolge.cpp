@@ -322,9 +322,9 @@ PdfPageRawText aufrecht(PdfPageRawText text) {
   const auto meiste = uint8_t(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
   if (meiste == 0) return text;
   for (PdfRechteck& r : text.charRects)
-    r = meiste == 1   ? PdfRechteck{r.unten, -r.rechts, r.oben, -r.links}
+    r = meiste == 1   ? gelesen(r, PdfTextDirection::hinauf)
         : meiste == 2 ? PdfRechteck{-r.rechts, -r.oben, -r.links, -r.unten}
-                      : PdfRechteck{-r.oben, r.links, -r.unten, r.rechts};
+                      : gelesen(r, PdfTextDirection::vrtl);
   for (uint8_t& d : text.drehung) d = uint8_t((d + 4 - meiste) & 3);
   return text;
 }

@@ -283,7 +283,7 @@ bool endetZelle(const PdfPageText& text, std::u16string_view spalten, size_t i) 
 
 }  // namespace
 
-std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten) {
+std::vector<Zellenstelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten) {
   constexpr size_t WEIT = 60;    // cells between two rows
   constexpr double HINAUF = 3;   // heights, to the row above
   constexpr double GENUG = 0.3;  // of the narrower one: what is cut off reaches into the next column
@@ -291,7 +291,7 @@ std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_
   std::erase_if(zellen, [&](const Zelle& z) {
     return !endetZelle(text, spalten, z.bis) && (z.von == 0 || !endetZelle(text, spalten, z.von - 1));
   });
-  std::vector<Spaltenzelle> aus;
+  std::vector<Zellenstelle> aus;
   for (size_t i = 0; i < zellen.size(); ++i) {
     const PdfRechteck& hier = zellen[i].kasten;
     aus.push_back({{zellen[i].von, zellen[i].bis}});

@@ -28,11 +28,11 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
                                     const std::function<Stellenliste(std::u16string_view)>& finden);
 
 // The cells of tables, each with the one above it in its column (by its place here).
-struct Spaltenzelle {
+struct Zellenstelle {
   TextStelle stelle{};
   std::optional<size_t> darueber{};
 };
-std::vector<Spaltenzelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten);
+std::vector<Zellenstelle> spaltenzellen(const PdfPageText& text, std::u16string_view spalten);
 
 // A row that begins on one page and ends on the next: what `finden` meets in a cell that goes on there, with its parts
 // on both.

@@ -200,7 +200,7 @@ std::optional<size_t> AndereSchreibweisen::abgeschnittenAb(std::u16string_view z
   if (std::ranges::any_of(_namen[0], [](char16_t c) { return u_isdigit(c); })) {
     size_t von = zelle.size(), noch = nummerEndetIn(zelle, _namen[0]);
     if (noch == 0) return {};
-    while (noch > 0) noch -= u_isalnum(zelle[--von]) ? 1 : 0;
+    while (noch > 0 && von > 0) noch -= u_isalnum(zelle[--von]) ? 1 : 0;
     return von;
   }
   const std::u16string name = schlicht(gefaltet(_namen[0]));

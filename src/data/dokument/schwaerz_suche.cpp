@@ -351,7 +351,7 @@ std::vector<BenannteZelle> benannteZellen(const PdfPageText& text, std::u16strin
   if (std::ranges::none_of(BENANNT, [&](SchwaerzMuster m) { return suche.muster.contains(m); })) return aus;
   const auto teil = [&](const TextStelle& s) { return spalten.substr(s.von, s.bis - s.von); };
   std::vector<std::u16string_view> namen;  // of each column, down to its cell
-  const std::vector<Spaltenzelle> zellen = spaltenzellen(text, spalten);
+  const std::vector<Zellenstelle> zellen = spaltenzellen(text, spalten);
   for (size_t i = 0; i < zellen.size(); ++i) {
     const std::u16string_view hier = teil(zellen[i].stelle);
     const std::u16string_view oben = zellen[i].darueber ? namen[*zellen[i].darueber] : std::u16string_view();
@@ -375,7 +375,7 @@ std::vector<BenannteZelle> benannteZellen(const PdfPageText& text, std::u16strin
 Stellen abgeschnitteneNamen(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& name) {
   Stellen aus;
   if (name.genau().leer()) return aus;
-  for (const Spaltenzelle& z : spaltenzellen(text, spalten)) {
+  for (const Zellenstelle& z : spaltenzellen(text, spalten)) {
     const TextStelle& s = z.stelle;
     if (s.bis + 1 >= spalten.size() || text.fullText[s.bis] != u' ') continue;
     const PdfRechteck &letzter = text.tinte[s.bis - 1], &danach = text.tinte[s.bis + 1];

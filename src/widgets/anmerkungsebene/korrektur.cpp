@@ -76,8 +76,13 @@ bool KorrekturTeil::tasteNachKlick(const Taste& t) {
   const auto getippt = seite ? _anschlag.ausDerFerne(t) : std::nullopt;
   if (!getippt || *getippt == "\n") return false;
   if (getippt->empty()) return _anschlag.wartet();
+  const PdfPunkt punkt = _klick->punkt;
   st.handLoslassen();
-  feldOeffnen(*seite, einfuegeStelle(*seite, _klick->punkt), *getippt);
+  if (!st.korrigiert()) {  // another tool was chosen meanwhile
+    _klick.reset();
+    return false;
+  }
+  feldOeffnen(*seite, einfuegeStelle(*seite, punkt), *getippt);
   return true;
 }
 

@@ -393,9 +393,12 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     const auto text = co_await erfragen(tr("Ersetzen durch"));
     fertig = text ? fertig->kopie([&](AnmerkungsDaten& k) { k.text = ohneLeerraumAmEnde(*text); }) : nullptr;
   }
-  if (a->art == AnmerkungsArt::schwaerzung) fertig = a = entwurf = co_await strichAufText(seite, a);
+  if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link) {
+    const AnmerkungPtr strich = a;
+    fertig = a = co_await strichAufText(seite, strich);
+    if (entwurf == strich) entwurf = a;  // else the next one is being drawn already
+  }
   if (a->art == AnmerkungsArt::link) {
-    a = entwurf = co_await strichAufText(seite, a);
     const auto ziel = co_await linkZielErfragen(e.editor);
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }

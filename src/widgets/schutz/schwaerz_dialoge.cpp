@@ -148,10 +148,11 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
     constexpr size_t EINZELN = 8;
     const std::vector<VerborgenerFeldtext>& texte = frage().feldtexte;
     for (size_t i = 0; i < texte.size(); ++i) {
-      if (i > EINZELN && _feldzeilen.back().texte[0].art == texte[i].art)
+      const bool an = istFruehereEingabe(texte[i]);
+      if (i > EINZELN && _feldzeilen.back().texte[0].art == texte[i].art && _feldzeilen.back().an == an)
         _feldzeilen.back().texte.push_back(texte[i]);
       else
-        _feldzeilen.push_back({{texte[i]}, istFruehereEingabe(texte[i])});
+        _feldzeilen.push_back({{texte[i]}, an});
     }
   }
   Knoten feldzeile(size_t i) {

@@ -7,6 +7,7 @@
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/einstellungen.h"
+#include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -34,7 +35,7 @@ Aufschriften aufschriften(const EditorKontext& e, const SeitenEintrag& s) {
   for (const AnmerkungPtr& a : s.anmerkungen)
     if (sicht.zeigt(*a) && e.bearbeitung->ebeneSichtbar(a->ebene)) dazu(gesagtesVon(*a).gezeigt, a->umriss());
   for (const FremdeAnmerkungPtr& f : s.fremde)
-    if (!f->entfernt) dazu(gesagtesVon(*f).gezeigt, f->rechteck);
+    if (!f->entfernt && !f->versteckt) dazu(gesagtesVon(*f).gezeigt, f->rechteck);
   return aus;
 }
 
@@ -282,9 +283,13 @@ Aufgabe<> EditorSuche::bilderFinden() {
   _bilder.clear();
   const std::vector<PdfPagePtr> alle = _angeseheneSeiten;
   std::set<int> bilder;
-  for (const int i : std::set(e->suche->textarme())) {
-    if (!_offen || _angeseheneSeiten != alle) break;
-    if (i < int(alle.size()) && !(co_await nichtDurchsucht({alle[size_t(i)]})).empty()) bilder.insert(i);
+  try {
+    for (const int i : std::set(e->suche->textarme())) {
+      if (!_offen || !e->gezeigt() || _angeseheneSeiten != alle) break;
+      if (i < int(alle.size()) && !(co_await nichtDurchsucht({alle[size_t(i)]})).empty()) bilder.insert(i);
+    }
+  } catch (const ZustandFehler&) {  // closed meanwhile
+    co_return;
   }
   if (!_offen) _angeseheneSeiten.clear();  // the next search looks again
   if (_angeseheneSeiten == alle && !bilder.empty()) e->neu([&] { _bilder = bilder; });

@@ -4,6 +4,7 @@
 
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/seiten_zeichen.h"
+#include "data/dokument/umzuege.h"
 #include "data/modell/text/summen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
@@ -144,7 +145,7 @@ Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
   const SeitenEintragPtr blatt = e->eintrag(*jetzt);
   std::vector<PdfRechteck> belegt = zeichen.value_or(SeitenZeichen()).rechtecke;
   for (const AnmerkungPtr& a : blatt->anmerkungen) belegt.push_back(a->umriss());
-  for (const FormFeldPtr& f : blatt->felder) belegt.push_back(f->rechteck);
+  for (const PdfRechteck& r : ostrel::belegt(*blatt, {})) belegt.push_back(r);  // fields, other programs' boxes
   const auto [breite, hoehe] = ungedrehteGroesse(*blatt->seite);
   teil->ebene->hinzufuegen(*jetzt, neben(kasten, bereich, {0, 0, breite, hoehe}, belegt));
 }

@@ -380,8 +380,8 @@ class Entferner {
   // The glyphs of a Type 3 font are pictures, as browsers and insurers write letters: they go where nothing else shows
   // them, if their font can be changed.
   void buchstabenMerken(const Malobjekt& o, const std::vector<bool>& behalten) {
-    if (std::ranges::none_of(_roh.mitSchluessel("/CharProcs"),
-                             [&](int n) { return _roh.objekt(n) == o.schrift->dict; }))
+    const auto aenderbar = [&](int n) { return _roh.objekt(n) == o.schrift->dict; };
+    if (_geprueft.insert(o.schrift).second && std::ranges::none_of(_roh.mitSchluessel("/CharProcs"), aenderbar))
       throw NichtSchneidbar();
     for (size_t i = 0; i < o.glyphen.size(); ++i)
       if (!behalten[i]) _gemalte.insert(o.glyphen[i].code);
@@ -443,6 +443,7 @@ class Entferner {
   bool _ganz = false;                // the last object went as a whole, with its pattern
   int _maske = -1;                   // the mask of the last object, when that went as a whole
   std::vector<Schnittbild> _bilder{};
+  std::set<std::shared_ptr<const InhaltSchrift>> _geprueft{};  // fonts of such letters that can be changed
 };
 
 // ---------------------------------------------------------------- pages

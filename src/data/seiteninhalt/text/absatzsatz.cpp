@@ -92,7 +92,7 @@ void Absatzsatz::masse() {
 }
 
 double Absatzsatz::ersteswort(size_t altzeile) const {
-  double von = 1e9, bis = 0;
+  double von = 1e9, bis = -1e9;
   for (size_t i = _karte.anfang(altzeile); i < _alt.size() && !trenntWoerter(_alt[i]); ++i)
     if (const int g = _glyphen.vonZeichen[i]; g >= 0) {
       von = std::min(von, _glyphen.glyphen[size_t(g)].x);

@@ -2686,8 +2686,10 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
 }
 
 int Seitenaufbau::listenpunkt(const Zeile& eintrag) const {
-  const auto punkt = std::ranges::find(_grafiken, int(&eintrag - _zeilen.data()), &Grafik::eintrag);
-  return punkt == _grafiken.end() ? -1 : punkt->index;
+  const int zeile = int(&eintrag - _zeilen.data());
+  const auto punkt = std::ranges::find(_grafiken, zeile, &Grafik::eintrag);
+  // Several are no sign of a list: the dots of a rating, drawn letters.
+  return std::ranges::count(_grafiken, zeile, &Grafik::eintrag) == 1 ? punkt->index : -1;
 }
 
 bool Seitenaufbau::ohneReihe(const Zeile& a, const Zeile& b) const {

@@ -912,8 +912,14 @@ void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, do
   const Seitenaufbau::Absatz absatz = zeilenVon(auftrag);
   if (absatz.zeilen.empty()) return;
   std::vector<Seitenaufbau::Verlegung> danach = vorher;
-  const Seitenaufbau::Umzug wege = aufbau(richtung).platzZurueckgeben(
+  Seitenaufbau::Umzug wege = aufbau(richtung).platzZurueckgeben(
       absatz, neu, kuerzer, danach, gedreht(auftrag.a.felder, Zeilensystem::von(auftrag.zeilen[0].stuecke[0])));
+  // A text that has changed since the page was read would appear again as it was.
+  for (Seitenaufbau::Umzug::Gruppe& g : wege.gruppen)
+    std::erase_if(g.objekte, [&](int i) {
+      return _s.strom->objekte[size_t(i)].art == Malart::text &&
+             std::ranges::find(_alle, i, &Textstueck::index) == _alle.end();
+    });
   const auto marken = [&](int objekt, bool ende) {
     std::vector<Platzmarke> aus;
     for (size_t i = 0; i < vorher.size(); ++i) {

@@ -16,7 +16,7 @@ std::string mitTextmarke(InhaltLauf& lauf, const Inhaltsseite& seite, const Malo
 // `index` is the object's among those of the page. `marken` tell of the move (aufbaumarken.h).
 void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg,
               const std::vector<Platzmarke>& marken = {});
-// A path of straight lines, each corner of which finds its own new place on the page.
+// A path, each point of which finds its own new place on the page.
 void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const std::function<PdfPunkt(PdfPunkt)>& neuerOrt,
               const std::vector<Platzmarke>& marken = {});
 
