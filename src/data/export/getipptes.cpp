@@ -97,7 +97,7 @@ class Einfuegen {
       std::optional<size_t> letzter;
       double weit = RECHTS + (vonRechts ? g.ort().links - z.ort.rechts : z.ort.links - g.ort().rechts);
       for (size_t i = z.von; i < z.bis; ++i) {
-        if (_t.charRects[i].leer()) continue;
+        if (_t.charRects[i].leer() || _t.fullText[i] == u' ') continue;  // forms leave room with blanks
         const PdfRechteck r = aufrecht(z.viertel).rahmen(_t.charRects[i]);
         const double weg = vonRechts ? r.mitte().x - g.ort().rechts : g.ort().links - r.mitte().x;
         if (weg < 0) continue;
@@ -142,7 +142,8 @@ class Einfuegen {
       std::string text;
       for (const Getippt& g : reihe) text += (text.empty() ? "" : " ") + (reihe.size() > 1 ? g.einzeilig() : g.text);
       const auto ueber = zeileUeber(reihe.front());
-      _neu.push_back({ueber ? zeilenende(*ueber) : 0, 2e9 + ++folge, ueber ? "\n" + text : text + "\n"});
+      _neu.push_back(
+          {ueber ? zeilenende(*ueber) : 0, (ueber ? 2e9 : -2e9) + ++folge, ueber ? "\n" + text : text + "\n"});
     }
   }
 

@@ -590,11 +590,26 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   EXPECT_EQ(text, "XBahn31");
 }
 
+// As people get it; what word processors leave room with does not count.
+std::string exportierterText(const std::shared_ptr<PdfBearbeitung>& dokument) {
+  std::string aus = ersetzt(getrimmt(abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0)), "\u00A0", " ");
+  while (aus.find("  ") != aus.npos) aus = ersetzt(aus, "  ", " ");
+  return aus;
+}
+
+// With the typewriter, on this baseline.
+void tippen(const std::shared_ptr<PdfBearbeitung>& dokument, double x, double y, const std::string& text,
+            double groesse = 10) {
+  dokument->anmerkungHinzufuegen(
+      0,
+      neueAnmerkung(
+          {.art = AnmerkungsArt::text, .punkte = {{x, y + 0.75 * groesse}}, .text = text, .schriftgroesse = groesse}));
+}
+
 // A word processor left room for the boxes with blanks, and the ticks stand in it: all of that is read once.
 TEST(TextExport, TicksStandBeforeTheirAnswers) {
-  const auto dokument =
-      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf")));
-  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf"));
+  const std::string text = exportierterText(dokument);
   for (const char* zeile :
        {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n", "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
@@ -602,11 +617,10 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
 
 // At the end of the line the cross would be another answer.
 TEST(TextExport, CrossesStandOnTheirPrintedBox) {
-  const auto dokument = abwarten(PdfDocument::openData(testPdf(
-      {{"BT /F1 10 Tf 50 700 Td (Kastriert: o ja o nein Geimpft: o ja o nein) Tj ET BT /F1 12 Tf 94 699 Td (X) Tj ET",
-        "/MediaBox [0 0 600 800]"}})));
-  EXPECT_EQ(getrimmt(textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade)),
-            "Kastriert: oX ja o nein Geimpft: o ja o nein");
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Kastriert: o ja o nein Geimpft: o ja o nein) Tj ET", "/MediaBox [0 0 600 800]"}}));
+  tippen(dokument, 94, 699, "X", 12);
+  EXPECT_EQ(exportierterText(dokument), "Kastriert: X o ja o nein Geimpft: o ja o nein");
 }
 
 // Values stand a little higher than their labels, and below them a table has columns of its own.
@@ -623,11 +637,12 @@ TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
   for (const auto& [x, label] : {std::pair{43, "Leistung"}, {263, "Anzahl"}, {343, "Einzelpreis"}, {453, "Betrag"}})
     wort(x, 588, label);
   for (const int y : {568, 548, 528}) wort(43, y, "Miete je Tag");
-  for (const int y : {754, 732, 710, 688}) wort(143, y, "12 Leipzig"), wort(443, y, "L-NR 12");
-  wort(143, 634, "10.5.27"), wort(264, 634, "9"), wort(418, 634, "11.5.27"), wort(514, 634, "9:15");
-  for (const int y : {569, 549, 529}) wort(264, y, "1"), wort(344, y, "49,00"), wort(518, y, "49,00");
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}})));
-  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  const auto dokument = geoeffnet(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}));
+  const auto wert = [&](int x, int y, const char* text) { tippen(dokument, x, y, text); };
+  for (const int y : {754, 732, 710, 688}) wert(143, y, "12 Leipzig"), wert(443, y, "L-NR 12");
+  wert(143, 634, "10.5.27"), wert(264, 634, "9"), wert(418, 634, "11.5.27"), wert(514, 634, "9:15");
+  for (const int y : {569, 549, 529}) wert(264, y, "1"), wert(344, y, "49,00"), wert(518, y, "49,00");
+  const std::string text = exportierterText(dokument);
   EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
 }
 
@@ -646,13 +661,17 @@ TEST(TextExport, TypedWordsLeaveColumnsAndTablesAsTheyAre) {
 
 // The number was torn after its third digit, and the next label stood in the gap.
 TEST(TextExport, NumbersInBoxesStayWhole) {
-  std::string inhalt = "BT /F1 7 Tf 40 775 Td (Betriebsnummer) Tj 0 -40 Td (Name) Tj ET BT /F1 9 Tf 47 760 Td";
-  for (const char ziffer : std::string_view("276031234567890")) inhalt += std::string(" (") + ziffer + ") Tj 17.3 0 Td";
-  inhalt += " ET BT /F1 9 Tf 42 720 Td (Huettmann-Weiss) Tj ET BT /F1 13 Tf 40 800 Td (Anlage Tierbestand 2025) Tj ET";
+  std::string inhalt =
+      "BT /F1 7 Tf 40 775 Td (Betriebsnummer) Tj 0 -40 Td (Name) Tj ET BT /F1 13 Tf 40 800 Td (Anlage Tierbestand "
+      "2025) Tj ET";
   for (const auto& [y, tiere] : {std::pair{690, "Milchkuehe"}, {666, "Rinder 6-24 Monate"}, {642, "Mutterschafe"}})
     inhalt += " BT /F1 8 Tf 40 " + std::to_string(y) + " Td (" + tiere + ") Tj 208 0 Td (64) Tj ET";
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}})));
-  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  const auto dokument = geoeffnet(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}));
+  double x = 47;
+  for (const char ziffer : std::string_view("276031234567890"))
+    tippen(dokument, std::exchange(x, x + 17.3), 760, {ziffer}, 9);
+  tippen(dokument, 42, 720, "Huettmann-Weiss", 9);
+  const std::string text = exportierterText(dokument);
   EXPECT_NE(text.find("2 7 6 0 3 1 2 3 4 5 6 7 8 9 0\nName"), std::string::npos) << text;
 }
 

@@ -347,6 +347,11 @@ double bildanteil(FPDF_PAGE seite) {
   return double(bedeckt) / (felder * felder);
 }
 
+Bilddeckung gedeckt(FPDF_PAGE seite) {
+  const double anteil = bildanteil(seite);
+  return {.scan = anteil > 0.7, .bilder = anteil > 0.04};
+}
+
 // All letters and digits, whatever their order.
 std::u32string buchstaben(const std::string& text) {
   std::u32string aus = zuUtf32(text);
@@ -1003,7 +1008,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
-  const double bilder = bildanteil(seite);
+  const Bilddeckung bilder = gedeckt(seite);
   std::vector<Seitentabelle> alleTabellen = dateitabellen;
   GetippteTexte daneben = getippt;
   const std::vector<Zeile> uebrige =
@@ -1013,8 +1018,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   SichtbareZeilen aus{.getippt = std::move(getippt),
                       .absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
-                      .scan = bilder > 0.7,
-                      .bilder = bilder > 0.04};
+                      .scan = bilder.scan,
+                      .bilder = bilder.bilder};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
     const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
     if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, uebrige, texte, viertel, alleTabellen, daneben).absaetze;
@@ -1033,6 +1038,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
 }
 
 }  // namespace
+
+Aufgabe<Bilddeckung> bilddeckung(PdfPagePtr seite) { return aufSeite(std::move(seite), gedeckt); }
 
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite, GetippteTexte getippt) {
   return aufSeiteMitDokument(std::move(seite),

@@ -53,7 +53,13 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
 
 Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
   Schichten s = co_await schichten(seite);
-  co_return co_await sichtbareZeilen(s.seite, std::move(s.getippt));
+  SichtbareZeilen aus = co_await sichtbareZeilen(s.seite, std::move(s.getippt));
+  if (s.seite == seiten().at(seite)) co_return aus;
+  // Pictures that were placed on the page count, too.
+  const Bilddeckung bilder = co_await bilddeckung(seiten().at(seite));
+  aus.scan |= bilder.scan;
+  aus.bilder |= bilder.bilder;
+  co_return aus;
 }
 
 // Amounts stand beside what they are for, wherever the file has them.

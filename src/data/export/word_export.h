@@ -65,6 +65,10 @@ struct SichtbareZeilen {
 };
 // `getippt`: what was typed there, and is not on this page itself.
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite, GetippteTexte getippt = {});
+struct Bilddeckung {  // as in SichtbareZeilen
+  bool scan = false, bilder = false;
+};
+Aufgabe<Bilddeckung> bilddeckung(PdfPagePtr seite);
 // What can be read on it, with empty lines between the paragraphs. `sprache`: the document's.
 Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache);
 
@@ -72,8 +76,6 @@ Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache);
 std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen);
 // Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
 std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen);
-std::string textAusZeilen(const std::vector<TextZeile>& zeilen);  // in that order
-std::string textAusZeilen(Seitenteil teil, std::span<const Satzspiegel> spiegel);
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
 WordAbsatz alsAbsatz(ZellenTabelle tabelle);
 
