@@ -610,7 +610,8 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
       if (!mittenImWort(text, size_t(von), name)) aus.push_back({size_t(von), size_t(bis)});
     return aus;
   }
-  const Muster muster(mitZeilenenden(begriff), {.ohneGrossKlein = true});
+  // To people "Ö" is a letter: "\bÖzdemir\b" must not miss the name.
+  const Muster muster("(*UCP)" + mitZeilenenden(begriff), {.ohneGrossKlein = true});
   aus = alle(muster, vereinheitlicht(text));
   for (const Lesetext& l : lesarten(text))
     for (const TextStelle& t : alle(muster, mitZeilen(l, text)))

@@ -140,6 +140,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden(bogen, {.begriff = "(?<=Name: ).+", .regulaer = true}), "Ada Love-/lace");
   EXPECT_EQ(gefunden("Az. 12-34", {.begriff = "[ -/\\d]{5,}", .regulaer = true}), ". 12-34");
   EXPECT_EQ(gefunden(bogen, {.begriff = "(?<=Frau )\\w+\\ \\w+", .regulaer = true}), "Ada Lovelace");
+  EXPECT_EQ(gefunden("Hotel Özdemir, Bäckerei André", {.begriff = "\\bÖzdemir\\b|\\w+ André\\b", .regulaer = true}),
+            "Özdemir|Bäckerei André");
   EXPECT_EQ(gefunden("030 1234567", {}), "");
   // Foreign names are often written without their accents: people are told.
   const auto d = abwarten(PdfDocument::openData(

@@ -19,6 +19,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "ui/rueckfragen.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
 
@@ -69,6 +70,9 @@ Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   const std::string verdecktes = co_await verdecktesHinweis(
       e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
+  if (kopie)  // people hide notes and layers, and take the new file for one without them
+    for (const std::string& satz : {ausgeblendetesGehtMit(*e), ebenenHinweis(e->bearbeitung->ebenen())})
+      if (!satz.empty()) aus += "\n" + satz;
   co_return aus;
 }
 

@@ -280,6 +280,21 @@ TEST_F(Schutz, SavingAsksAboutDescriptionsToo) {
   EXPECT_FALSE(dateiDa(datei));
 }
 
+// Notes that are merely hidden go out with a file that is saved for others.
+TEST_F(Schutz, SavingACopyTellsWhatTheWindowHides) {
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 100}}, .text = "intern"}));
+  });
+  speichern();
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
+  e->neu([&] { e->ansicht.kommentareAus = true; });
+  t->dateiAntwort({ordner + "/amt.pdf"});
+  befehl("speichern_unter");
+  EXPECT_NE(t->text("meldung_text").find("Wer die Datei bekommt, sieht, was ausgeblendet ist."), std::string::npos)
+      << t->text("meldung_text");
+}
+
 // One area covers a whole letterhead: the name in it still is one.
 TEST_F(Schutz, NamesAboveAnAddressAreLookedForElsewhere) {
   oeffnen(

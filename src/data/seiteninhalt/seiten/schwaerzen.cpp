@@ -1,5 +1,7 @@
 // Redaction: takes out of pages whatever lies under rectangles, and covers them. What cannot be cut safely turns the
 // whole page into a picture.
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -84,16 +86,25 @@ PdfRechteck gesehen(const PdfRechteck& tinte, FPDF_PAGEOBJECT objekt) {
   return teil.leer() ? tinte : teil;
 }
 
+// Tails hang into the next line: where an area leaves the "e", the "g" stays, too.
+PdfRechteck ohneUnterlaenge(FPDF_TEXTPAGE text, int i, PdfRechteck tinte) {
+  double x = 0, y = 0;
+  if (FPDFText_GetCharOrigin(text, i, &x, &y) && y < tinte.mitte().y) tinte.unten = std::max(tinte.unten, y);
+  return tinte;
+}
+
 // What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
 // lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
-bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
+bool tinteGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
   double links = 0, rechts = 0, unten = 0, oben = 0;
   const bool mitTinte =
       FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
   auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
   if (mitTinte && getroffen(flaechen, tinte)) tinte = gesehen(tinte, FPDFText_GetTextObject(text, i));
-  if (mitTinte && (teilung ? zeichenBetroffen(flaechen, tinte, true)
-                           : std::ranges::any_of(flaechen, [&](const auto& f) { return !nurGestreift(f, tinte); })))
+  const auto trifft = [&, zeile = ohneUnterlaenge(text, i, tinte)](const PdfRechteck& f) {
+    return !nurGestreift(f, zeile);
+  };
+  if (mitTinte && (teilung ? zeichenBetroffen(flaechen, tinte, true) : std::ranges::any_of(flaechen, trifft)))
     return true;
   if (mitTinte && teilung) return false;
   if (mitTinte && FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) != FPDF_TEXTRENDERMODE_INVISIBLE)
@@ -106,6 +117,15 @@ bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool 
       return f.schneidet(r) && !nurGestreift({r.links, f.unten, r.rechts, f.oben}, r);
     });
   return zeichenBetroffen(flaechen, pdfRechteck(raum), teilung);
+}
+
+// An area around the next line may reach a mark alone: "612,80" must not become "612 80".
+bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
+  const auto bleibt = [&](int nachbar) {
+    return u_isalnum(UChar32(FPDFText_GetUnicode(text, nachbar))) && !tinteGetroffen(text, nachbar, flaechen, false);
+  };
+  if (!tinteGetroffen(text, i, flaechen, teilung)) return false;
+  return teilung || !u_ispunct(UChar32(FPDFText_GetUnicode(text, i))) || i == 0 || !bleibt(i - 1) || !bleibt(i + 1);
 }
 
 Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen, bool teilung) {

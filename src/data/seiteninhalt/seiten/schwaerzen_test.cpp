@@ -104,6 +104,16 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
   const std::string rest = ausgabe("pdftotext -layout {} -", neu);
   EXPECT_EQ(rest.find("neun"), std::string::npos);
   for (const char* bleibt : {"Der Vertrag", "Herr", ", hier"}) EXPECT_NE(rest.find(bleibt), std::string::npos) << rest;
+  // As a hand draws it over the rows above and below one that is to stay: up to its baseline and to its dots.
+  const Bytes konto = testPdf(
+      {{"BT /F1 10 Tf 15 TL 100 215 Td (Kasino 99,90) Tj (Spende Berg: 1.234,50, Ali's 1'612) ' (Bar 77,10) ' ET"}});
+  const Bytes mitte =
+      abwarten(seitenInhaltSchreiben(konto, {.schwaerzung = {{0, {{90, 206.5, 400, 230}, {90, 170, 400, 200.5}}}}}))
+          .pdf;
+  const std::string reihe = ausgabe("pdftotext -layout {} -", mitte);
+  for (const char* weg : {"Kas", "99", "Bar", "77"}) EXPECT_EQ(reihe.find(weg), std::string::npos) << reihe;
+  EXPECT_NE(reihe.find("Spende Berg: 1.234,50"), std::string::npos) << reihe;
+  EXPECT_NE(reihe.find("Ali's 1'612"), std::string::npos) << reihe;
   // A thin line drawn through the word is no slip.
   const Bytes strich = abwarten(seitenInhaltSchreiben(satz, {.schwaerzung = {{0, {{128, 191, 153, 192}}}}})).pdf;
   EXPECT_EQ(ausgabe("pdftotext -layout {} -", strich).find("neun"), std::string::npos);
