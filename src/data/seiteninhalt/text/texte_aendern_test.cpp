@@ -402,6 +402,23 @@ TEST(TexteAendern, TeilschriftMitEigenenCodes) {
   EXPECT_NE(worte.find("xMax=\"59.34"), std::string::npos) << worte;
 }
 
+// A heading of one word, in a font whose blank only other pages use: code 32, which the font lacks, would draw a box.
+TEST(TexteAendern, LeerzeichenHatSeinenEigenenCode) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <01> <0061> <02> <0062> <03> <0020> "
+      "endbfchar endcmap";
+  const Bytes pdf = testPdf({{"BT /F2 12 Tf 40 200 Td (\\001\\002\\001) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /LastChar 3 /Widths "
+                             "[556 556 278] /Encoding << /Type /Encoding /BaseEncoding /WinAnsiEncoding /Differences "
+                             "[1 /a /b /space] >> /ToUnicode 7 0 R >>",
+                             strom(karte)});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "aba", "ab ab")});
+  EXPECT_EQ(getrimmt(text(e.pdf)), "ab ab");
+  const std::string inhalt = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+  EXPECT_NE(inhalt.find("<0102030102>"), std::string::npos) << inhalt;
+}
+
 TEST(TexteAendern, VorEinerSpalteIstPlatz) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 40 200 Td [(void            ) -4000 (agopen)] TJ ET", "/MediaBox [0 0 300 300]"}});
