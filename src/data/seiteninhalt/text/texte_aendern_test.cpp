@@ -757,6 +757,40 @@ TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
   }
 }
 
+// One entry more in a table without rules, typed cell by cell: its texts stand side by side, and so do the rows below.
+// What only gets longer keeps away from it.
+TEST(TexteAendern, NeuerEintragStehtInEinerReihe) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  const std::vector<std::array<std::string, 3>> reihen{{"Montag", "Anna", "8 - 12 Uhr"},
+                                                       {"Dienstag", "Otto", "9 - 13 Uhr"},
+                                                       {"Mittwoch", "Emil", "10 - 14 Uhr"},
+                                                       {"Freitag", "Rosa", "11 - 15 Uhr"},
+                                                       {"Samstag", "Hugo", "12 - 16 Uhr"}};
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t k = 0; k < 3; ++k)
+      inhalt += "1 0 0 1 " + std::to_string(40 + 90 * k) + " " + std::to_string(250 - 20 * i) + " Tm (" + reihen[i][k] +
+                ") Tj ";
+  Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 320 300]"}});
+  const auto hoehe = [&](const std::string& text) {
+    for (const TextZeile& z : zeilen(pdf))
+      if (getrimmt(z.text) == text) return z.rechteck.mitte().y;
+    ADD_FAILURE() << text << " is not on the page";
+    return 0.0;
+  };
+  const auto dazu = [&](PdfPunkt ort, const std::string& neu) {
+    TextAenderung a = absatz(pdf, ort);
+    a.neu += neu;
+    pdf = geaendert(pdf, {a}).pdf;
+  };
+  dazu({45, 233}, "\nabends");
+  dazu({225, 233}, "\n18 - 20 Uhr");
+  EXPECT_NEAR(hoehe("abends"), hoehe("18 - 20 Uhr"), 1);
+  EXPECT_NEAR(hoehe("Mittwoch"), hoehe("10 - 14 Uhr"), 1);
+  dazu({135, 233}, " und Hausmeister");
+  EXPECT_GT(hoehe("Hausmeister"), hoehe("abends") + 5);
+  EXPECT_NEAR(hoehe("abends"), hoehe("18 - 20 Uhr"), 1);
+}
+
 // A button of a web page: its colour reaches below the second line, and its corners stay round.
 TEST(TexteAendern, GerundeterRahmenWaechstMit) {
   const Bytes pdf =
