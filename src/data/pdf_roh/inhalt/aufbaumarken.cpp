@@ -26,6 +26,7 @@ std::string Lesemarke::anfang() const {
   if (reihe > 0) t += "R" + std::to_string(reihe);
   if (ausrichtung > 0) t += "A" + std::to_string(ausrichtung);
   if (breite > 0) t += "B" + std::to_string(std::lround(10 * breite));
+  if (unter > 0) t += "U" + std::to_string(unter);
   return t + " BMC";
 }
 
@@ -52,6 +53,8 @@ std::optional<Lesemarke> Lesemarke::aus(std::string_view marke) {
       aus.ausrichtung = zahl(3).value_or(0);
     else if (art == 'B')
       aus.breite = zahl(int(10 * WEITESTE)).value_or(0) / 10.0;
+    else if (art == 'U')
+      aus.unter = zahl(HOECHSTE).value_or(0);
     else
       break;
   }

@@ -19,6 +19,7 @@ struct Lesemarke {      // how a text was read
   int reihe = 0;        // of a table; 0: the file names none
   int ausrichtung = 0;  // a TextAusrichtung
   double breite = 0;    // of the room in which it is set; 0: unknown
+  int unter = 0;        // the text below which it was typed as a line of its own; 0: none
 
   bool operator==(const Lesemarke&) const = default;
   std::string anfang() const;                                   // begins the mark

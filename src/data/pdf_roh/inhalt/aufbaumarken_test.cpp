@@ -6,7 +6,7 @@ namespace ostrel {
 
 // Whatever stands in a file: numbers out of reach are none.
 TEST(Aufbaumarken, Lesung) {
-  const Lesemarke ganz{.absatz = 7, .reihe = 3, .ausrichtung = 2, .breite = 120.5};
+  const Lesemarke ganz{.absatz = 7, .reihe = 3, .ausrichtung = 2, .breite = 120.5, .unter = 6};
   EXPECT_EQ(Lesemarke::aus(ganz.anfang()), ganz);
   struct Fall {
     const char* marke;

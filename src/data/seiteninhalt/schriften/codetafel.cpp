@@ -59,8 +59,18 @@ Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift, const InhaltS
   FPDFPage_Delete(dokument, index);
   codesOrdnen(tafel);
   for (int c = 0; c < 256; ++c) tafel.texte.try_emplace(std::string(1, char(c)), U" ");  // PDFium joins blanks
-  if (tafel.texte[" "] == U" " && (!tafel.gelernt[' '] || !tafel.codes.contains(U' '))) tafel.codes[U' '] = " ";
+  if (tafel.texte[" "] == U" " && !tafel.gelernt[' ']) tafel.codes[U' '] = " ";
   return tafel;
+}
+
+// Subsets number their glyphs: code 32 is then none of theirs and draws a box, or is a letter. Their map names the
+// blank.
+void leerzeichenAusKarte(const PdfObjekte& roh, const InhaltSchrift& schrift, Codetafel& tafel) {
+  const PdfWert strom = roh.aufloesen(schrift.dict["/ToUnicode"]);
+  if (tafel.codes.contains(U' ') || !strom.istStrom()) return;
+  for (const auto& [code, text] : cmapLesen(roh.dekodiert(strom, 1 << 24).bytes.text()))
+    if (code.size() == 1 && text == std::string_view("\0 ", 2) && schrift.breite(schrift.code(code, 0)) > 0)
+      tafel.codes[U' '] = code;
 }
 
 Codetafel zusammengesetzteCodes(const PdfObjekte& roh, const InhaltSchrift& schrift) {
@@ -141,8 +151,10 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
                        : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt), *schrift);
   if (schrift->cid)
     codesOrdnen(tafel);
-  else if (!schrift->typ3)
+  else if (!schrift->typ3) {
     nurBenannte(_lauf.roh(), *schrift, tafel);
+    leerzeichenAusKarte(_lauf.roh(), *schrift, tafel);
+  }
   for (const auto& [code, text] : verbundeneBuchstaben(_lauf.roh(), schrift->dict))
     tafel.texte[std::string(1, char(code))] = text;
   for (int i = 0; i < _s.anzahl(); ++i)

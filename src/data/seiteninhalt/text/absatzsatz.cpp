@@ -439,7 +439,10 @@ std::vector<std::string> Absatzsatz::marken(int teil, const Malobjekt& quelle) c
   const std::optional<Lesemarke> alt = lesemarke(*_w.seite.strom, quelle);
   if (!alt && teil == 0) return aus;
   Lesemarke neu = alt.value_or(Lesemarke());
-  if (teil > 0) neu.absatz = _neuerText + teil - 1;
+  if (teil > 0) {
+    neu.unter = teil > 1 ? _neuerText + teil - 2 : neu.absatz;
+    neu.absatz = _neuerText + teil - 1;
+  }
   neu.ausrichtung = int(_a.ausrichtung.value_or(_w.raum.ausrichtung));
   neu.breite = _rand - _links;
   if (neu != alt) aus.push_back(neu.anfang());

@@ -45,6 +45,7 @@ class Absatzsatz {
   PdfRechteck neuerBereich() const;      // of the new ones alone, once they are written
   double wachstum() const;               // how far down the last line has moved
   bool passt() const { return _passt; }  // on the page
+  bool geteilt() const { return _geteilt; }
 
  private:
   struct Zeile {

@@ -44,7 +44,7 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 class Seitenaufbau::Verschieber {
  public:
   Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
-              Fuss fuss, double eigener, const std::vector<std::vector<int>>& verbuende, bool nurTabellen)
+              Fuss fuss, double eigener, const std::vector<std::vector<int>>& verbuende, bool eintrag, bool nurTabellen)
       : _a(a),
         _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
         _unten(_letzte.box.unten - eigener),
@@ -55,6 +55,7 @@ class Seitenaufbau::Verschieber {
         _nurTabellen(nurTabellen) {
     gitterLesen();
     reiheFinden(absatz);
+    if (eintrag) eintraegeDaneben();
     reiheAusnutzen();
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
   }
@@ -310,6 +311,25 @@ class Seitenaufbau::Verschieber {
           _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
           _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
         }
+  }
+
+  // Who adds an entry to a table types a line below each cell of a row: all of them are the new row, side by side.
+  void eintraegeDaneben() {
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    double naechste = -1e9;  // text of its own column
+    for (const Zeile& z : zeilen)
+      if (z.traeger < 0 && z.grundlinie < _letzte.grundlinie - NAECHSTE * z.groesse &&
+          untereinander(z.box, _letzte.box))
+        naechste = std::max(naechste, z.grundlinie);
+    std::set<int> texte;
+    for (const int i : _reihe) texte.insert(zeilen[size_t(i)].verbund);
+    for (size_t i = 0; i < zeilen.size(); ++i) {
+      const Zeile& z = zeilen[i];
+      if (z.unter == 0 || !texte.contains(z.unter) || naechste > z.grundlinie - NAECHSTE * z.groesse) continue;
+      texte.insert(z.verbund);
+      _reihe.insert(int(i));
+      _reihenbox = _reihenbox.vereint(z.box);
+    }
   }
 
   // Whether these lines of a column are names for what stands beside them, such as "Beginn" and "Ort": those of a
@@ -882,14 +902,14 @@ void Seitenaufbau::preisDazu(Umzug& umzug, const Absatz& absatz, double weg) con
 
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                                                 const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
-                                                const std::vector<std::vector<int>>& verbuende) const {
+                                                const std::vector<std::vector<int>>& verbuende, bool eintrag) const {
   const PdfRechteck ende = _zeilen[size_t(absatz.zeilen.back())].box;
   const bool frei = std::ranges::none_of(_zeilen, [&](const Zeile& z) {
     return untereinander(z.box, ende) && z.box.mitte().y < ende.unten && z.box.mitte().y > ende.unten - eigener;
   });
   if (!frei) eigener = 0;
   const auto plan = [&](Fuss was, bool nurTabellen) {
-    return Verschieber(*this, absatz, wachstum, felder, was, eigener, verbuende, nurTabellen).umzug(neu);
+    return Verschieber(*this, absatz, wachstum, felder, was, eigener, verbuende, eintrag, nurTabellen).umzug(neu);
   };
   Umzug aus = plan(fuss, false);
   for (const bool nurTabellen : {false, true}) {

@@ -439,6 +439,7 @@ void Seitenaufbau::Leser::angabenLesen() {
       if (s.leer() || ort == _orte.end()) continue;
       const Angabe& o = _zeilenorte[i] = ort->second;
       zeilen[i].verbund = o.gemerkt ? -o.absatz : o.absatz;
+      zeilen[i].unter = o.gemerkt ? -o.gemerkt->unter : 0;
       if (o.tabelle >= 0) zeilen[i].reihe = o.gemerkt ? o.reihe : o.reihe + 1;
       if (!o.gemerkt) getaggte[o.absatz].push_back(int(i));
       break;

@@ -33,6 +33,7 @@ class Seitenaufbau {
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;
     int verbund = 0;               // lines with the same are one text: so the file says, or our marks (negative)
+    int unter = 0;                 // the `verbund` of the text below which it was typed as a line of its own
     int reihe = 0;                 // the same of the row of a table
     int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
     int seitenspalte = -1;         // where the whole page is set in columns
@@ -88,10 +89,11 @@ class Seitenaufbau {
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
   // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them. Where the page
   // has no room for that, the lines at its foot give way, and what stands beside the text by chance stays. `eigener`:
-  // room below the text that it had before it was shortened. `verbuende`: objects that stay together.
+  // room below the text that it had before it was shortened. `verbuende`: objects that stay together. `eintrag`: it got
+  // a line of its own, not a longer text.
   Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                       const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
-                      const std::vector<std::vector<int>>& verbuende) const;
+                      const std::vector<std::vector<int>>& verbuende, bool eintrag) const;
 
   struct Verlegung {  // what one change moved down, as the page remembers it (aufbaumarken.h)
     int nummer = 0;

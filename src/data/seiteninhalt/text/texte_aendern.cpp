@@ -875,9 +875,9 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   const Seitenaufbau& seite = aufbau(s.richtung);
   if (!seite.absatzVon(s.index)) return true;
-  const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
-                          gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss, auftrag.eigenerRaum, verbuende());
+  const Seitenaufbau::Umzug wege = seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
+                                                       gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss,
+                                                       auftrag.eigenerRaum, verbuende(), satz.geteilt());
   Seitenaufbau::Verlegung v;
   std::map<int, int> gruppen;  // by object
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen)

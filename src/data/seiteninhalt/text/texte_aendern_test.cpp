@@ -402,6 +402,23 @@ TEST(TexteAendern, TeilschriftMitEigenenCodes) {
   EXPECT_NE(worte.find("xMax=\"59.34"), std::string::npos) << worte;
 }
 
+// A heading of one word, in a font whose blank only other pages use: code 32, which the font lacks, would draw a box.
+TEST(TexteAendern, LeerzeichenHatSeinenEigenenCode) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <01> <0061> <02> <0062> <03> <0020> "
+      "endbfchar endcmap";
+  const Bytes pdf = testPdf({{"BT /F2 12 Tf 40 200 Td (\\001\\002\\001) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /LastChar 3 /Widths "
+                             "[556 556 278] /Encoding << /Type /Encoding /BaseEncoding /WinAnsiEncoding /Differences "
+                             "[1 /a /b /space] >> /ToUnicode 7 0 R >>",
+                             strom(karte)});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "aba", "ab ab")});
+  EXPECT_EQ(getrimmt(text(e.pdf)), "ab ab");
+  const std::string inhalt = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+  EXPECT_NE(inhalt.find("<0102030102>"), std::string::npos) << inhalt;
+}
+
 TEST(TexteAendern, VorEinerSpalteIstPlatz) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 40 200 Td [(void            ) -4000 (agopen)] TJ ET", "/MediaBox [0 0 300 300]"}});
@@ -738,6 +755,40 @@ TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
     const auto bilder = gemalt(e.pdf);
     EXPECT_LT(bilder.at(0).pixel(150, 300 - int(z.rechteck.mitte().y))[2], 200) << "the frame stayed behind";
   }
+}
+
+// One entry more in a table without rules, typed cell by cell: its texts stand side by side, and so do the rows below.
+// What only gets longer keeps away from it.
+TEST(TexteAendern, NeuerEintragStehtInEinerReihe) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  const std::vector<std::array<std::string, 3>> reihen{{"Montag", "Anna", "8 - 12 Uhr"},
+                                                       {"Dienstag", "Otto", "9 - 13 Uhr"},
+                                                       {"Mittwoch", "Emil", "10 - 14 Uhr"},
+                                                       {"Freitag", "Rosa", "11 - 15 Uhr"},
+                                                       {"Samstag", "Hugo", "12 - 16 Uhr"}};
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t k = 0; k < 3; ++k)
+      inhalt += "1 0 0 1 " + std::to_string(40 + 90 * k) + " " + std::to_string(250 - 20 * i) + " Tm (" + reihen[i][k] +
+                ") Tj ";
+  Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 320 300]"}});
+  const auto hoehe = [&](const std::string& text) {
+    for (const TextZeile& z : zeilen(pdf))
+      if (getrimmt(z.text) == text) return z.rechteck.mitte().y;
+    ADD_FAILURE() << text << " is not on the page";
+    return 0.0;
+  };
+  const auto dazu = [&](PdfPunkt ort, const std::string& neu) {
+    TextAenderung a = absatz(pdf, ort);
+    a.neu += neu;
+    pdf = geaendert(pdf, {a}).pdf;
+  };
+  dazu({45, 233}, "\nabends");
+  dazu({225, 233}, "\n18 - 20 Uhr");
+  EXPECT_NEAR(hoehe("abends"), hoehe("18 - 20 Uhr"), 1);
+  EXPECT_NEAR(hoehe("Mittwoch"), hoehe("10 - 14 Uhr"), 1);
+  dazu({135, 233}, " und Hausmeister");
+  EXPECT_GT(hoehe("Hausmeister"), hoehe("abends") + 5);
+  EXPECT_NEAR(hoehe("abends"), hoehe("18 - 20 Uhr"), 1);
 }
 
 // A button of a web page: its colour reaches below the second line, and its corners stay round.
