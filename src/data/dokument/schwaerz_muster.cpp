@@ -280,8 +280,8 @@ bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffer
   return ziffern < ganz && ziffern + danach <= 13;
 }
 
-// In the next line another number begins, a postcode or an amount: "88374|04580 Leipzig", "4711-0|69,50". Behind a whole
-// number it may be the next one of a list, too: "0341 4711-0|007 Ott".
+// In the next line another number begins, a postcode or an amount: "88374|04580 Leipzig", "4711-0|69,50". Behind a
+// whole number it may be the next one of a list, too: "0341 4711-0|007 Ott".
 bool andereZeile(std::u16string_view danach, bool ganz) {
   constexpr size_t NAH = 12;
   static const Muster ANFANG("^(?:0\\d{3}|\\d{5} \\p{Lu}|\\d{1,3}(?:\\.\\d{3})*,\\d\\d(?!\\d))"),
