@@ -48,6 +48,20 @@ TEST(Linientabellen, ZellenHabenMehrereZeilen) {
             "Tag\tDienst\tKosten\nMontag\tErsatz: Salome Mbeki oder Renate\t12,50\nDienstag\t\t1.234,50");
 }
 
+// The file has the broken name behind the amounts of its row.
+TEST(Linientabellen, AuswahlBisZumLetztenBetrag) {
+  const auto t = gelesen(gitter() + text(55, 676, "Montag") + text(255, 676, "12,50") + text(155, 682, "Salome") +
+                         text(155, 670, "Mbeki") + text(55, 636, "Dienstag") + text(255, 636, "7,00") +
+                         text(155, 642, "Renate") + text(155, 630, "Ott"));
+  const auto kopie = [&](std::u16string_view von, std::u16string_view bis) {
+    return zuUtf8(mitTabulatoren(*t, {.von = t->fullText.find(von), .bis = t->fullText.find(bis) + bis.size()}));
+  };
+  EXPECT_EQ(kopie(u"Montag", u"7,00"), "Montag\tSalome Mbeki\t12,50\nDienstag\tRenate Ott\t7,00");
+  EXPECT_EQ(kopie(u"Dienstag", u"7,00"), "Dienstag\tRenate Ott\t7,00");
+  EXPECT_EQ(kopie(u"Salome", u"7,00"), "\tSalome Mbeki\t12,50\nDienstag\tRenate Ott\t7,00");
+  EXPECT_EQ(kopie(u"Montag", u"Montag"), "Montag");
+}
+
 // A cell without a rule through it covers several rows or columns.
 TEST(Linientabellen, ZellenUeberMehrereReihen) {
   EXPECT_EQ(kopiert(zelle(50, 620, 150, 700) + zelle(150, 660, 250, 700) + zelle(250, 660, 350, 700) +

@@ -1421,10 +1421,35 @@ std::u16string alsReihen(const Dateitabelle& tabelle) {
   return betraegeFuerTabellen(zuUtf16(verbunden(reihen, "\n")));
 }
 
+// Who drags from one cell to another means all between them. Many files have the lines of a row one after another: what
+// is broken in its cells comes behind the last amount, or before the first one.
+std::vector<bool> mitZellenDazwischen(const PdfPageText& text, const Textteil& teil) {
+  using Ort = std::pair<int, int>;  // row and column
+  std::vector<bool> aus(text.angaben.size());
+  std::map<int, std::pair<Ort, Ort>> enden;  // the first and the last selected cell of each table
+  const auto zelle = [&](size_t i) -> const Dateizelle& { return text.zellen[size_t(text.angaben[i].zelle) - 1]; };
+  for (size_t i = teil.von; i < std::min(teil.bis, aus.size()); ++i) {
+    aus[i] = true;
+    if (text.angaben[i].zelle == 0 || text.tinte[i].leer()) continue;
+    const Ort ort{zelle(i).reihe, zelle(i).spalte};
+    enden.try_emplace(zelle(i).tabelle, ort, ort).first->second.second = ort;
+  }
+  for (size_t i = 0; i < aus.size(); ++i) {
+    if (i < teil.ohne.size() && teil.ohne[i]) {
+      aus[i] = false;
+    } else if (text.angaben[i].zelle > 0) {
+      const Ort ort{zelle(i).reihe, zelle(i).spalte};
+      const auto e = enden.find(zelle(i).tabelle);
+      if (e != enden.end() && e->second.first < ort && ort < e->second.second) aus[i] = true;
+    }
+  }
+  return aus;
+}
+
 std::u16string mitDateitabellen(const PdfPageText& text, const Textteil& teil) {
   const size_t bis = std::min(teil.bis, text.fullText.size());
-  const std::vector<Dateitabelle> tabellen = dateitabellen(
-      text, [&](size_t i) { return i >= teil.von && i < bis && !(i < teil.ohne.size() && teil.ohne[i]); });
+  const std::vector<bool> dabei = mitZellenDazwischen(text, teil);
+  const std::vector<Dateitabelle> tabellen = dateitabellen(text, [&](size_t i) { return dabei[i]; });
   std::set<int> offen;
   for (const Dateitabelle& t : tabellen) offen.insert(t.nummer);
   std::vector<std::string> aus;

@@ -212,6 +212,11 @@ class Zellenfolge {
       constexpr long WENIGSTE = 3;
       return std::ranges::count_if(_zeilen, [&](const Zeile& a) { return endetDort(a, z.rechts()); }) > WENIGSTE;
     };
+    // The lines of the first cell that stand above its row are no row of their own.
+    for (; erste > 0; --erste) {
+      mitnehmen(erste - 1, erste);
+      if (_zeilen[erste - 1].reihe == KEINE) break;
+    }
     // The last cells of their rows, and totals.
     for (size_t i = erste; i < _zeilen.size(); ++i)
       if (_zeilen[i].reihe == KEINE && !istReihe(i) && (i < letzte || inZahlenspalte(_zeilen[i])))

@@ -280,10 +280,13 @@ bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffer
   return ziffern < ganz && ziffern + danach <= 13;
 }
 
-// In the next line another number begins, or a postcode: "88374|04580 Leipzig".
-bool andereZeile(std::u16string_view danach) {
-  static const Muster ANFANG("^(?:0\\d{3}|\\d{5} \\p{Lu})");
-  return ANFANG.suchen(danach.substr(0, 8)).has_value();
+// In the next line another number begins, a postcode or an amount: "88374|04580 Leipzig", "4711-0|69,50". Behind a
+// whole number it may be the next one of a list, too: "0341 4711-0|007 Ott".
+bool andereZeile(std::u16string_view danach, bool ganz) {
+  constexpr size_t NAH = 12;
+  static const Muster ANFANG("^(?:0\\d{3}|\\d{5} \\p{Lu}|\\d{1,3}(?:\\.\\d{3})*,\\d\\d(?!\\d))"),
+      LAUFEND("^0\\d\\d?[ \\t]\\p{Lu}");
+  return ANFANG.suchen(danach.substr(0, NAH)) || (ganz && LAUFEND.suchen(danach.substr(0, NAH)));
 }
 
 Stellen daten(std::u16string_view text);
@@ -339,7 +342,7 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
       offen = true;
     }
     if (offen && z == '\n' &&
-        ((ziffern > 0 && andereZeile(text.substr(i + 1))) ||
+        ((ziffern > 0 && andereZeile(text.substr(i + 1), ziffern >= WENIGSTE)) ||
          (ziffern >= WENIGSTE && !gehtWeiter(text.substr(start, i - start), rest.substr(1), ziffern)))) {
       fertig();
       offen = false;
@@ -365,10 +368,10 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
       KEINE(
           "^(?:\\d{2,3}/\\d{3,4}/\\d{4,5}|0\\d{2,5}/(?:19|20)?\\d\\d|0\\d+/(?:19|20)\\d\\d/.*)$|"
           "^0(?![789]00|180)[2-9]\\d{1,4}[ /\\-]{1,3}0|"
-          // "0020-2024", "04103-17", "0113-0118", "04-12345-06"; "01 02 03 04 05 07", "03000 03040"
+          // "0020-2024", "04103-17", "0113-0118", "04-12345-06"; "01 02 03 04 05 07", "03000 03040", "005|006|007"
           "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|"
           "^(?:0\\d{4}-\\d\\d|0\\d{3}-0\\d{3}|0[2-9]-\\d{4,5}(?:-\\d\\d?)?)$|"
-          "^0\\d(?: \\d\\d){5,}$|^0\\d{4}(?: 0\\d{4})+$");
+          "^0\\d(?: \\d\\d){5,}$|^0\\d{4}(?: 0\\d{4})+$|^0\\d\\d?(?:\\n0\\d\\d?){2,}$");
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
   // In a column all have the name of the first.

@@ -819,6 +819,10 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}, 0},
       {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
       {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
+      {{{"Ablesung der Uhren"}, {"Bad", "628,520 m³", "44,279 m³"}}, ','},
+      {{{"Zähler", "628,520", "44,279"}}, ','},
+      {{{"Bad", "31.12.2025", "628,520", "44,279"}}, ','},
+      {{{"List of sales", "Müller", "12,345", "31,874"}}, '.'},
       {{{"Rohr", "1,250"}, {"Draht", "0,125"}}, ','},
       {{{"Assets", "1,960,466", "1,250"}}, '.'},
       {{{"Sales", "851.5", "1,582.7"}}, '.'},
@@ -1341,6 +1345,32 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string zelle : {">Tier:<", ">Bruno<", ">Offen:<", "<v>12.5</v>"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
+}
+
+// Spreadsheets write names of several lines behind all others: their row stays one, with all its amounts.
+TEST(ExcelExport, UmbrocheneNamenHinterAllenZellen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  for (int i = 0; i < 6; ++i) {
+    zelle(50, 716 - 26 * i, "A" + std::to_string(i));
+    if (i != 1 && i != 4) zelle(100, 716 - 26 * i, "Inge Ott");
+    zelle(310, 716 - 26 * i, "1.240,1" + std::to_string(i));
+    zelle(390, 716 - 26 * i, "127,1" + std::to_string(i));
+  }
+  for (const int i : {1, 4}) {
+    zelle(100, 728 - 26 * i, "von der");
+    zelle(100, 716 - 26 * i, "Heide");
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const std::string nr : {"2", "5"}) {
+    const size_t von = blatt.find("<row r=\"" + nr + "\">");
+    const std::string reihe = blatt.substr(von, blatt.find("</row>", von) - von), i = std::to_string(nr[0] - '1');
+    for (const std::string& text :
+         {">A" + i + "<", std::string(">von der Heide<"), "<v>1240.1" + i + "<", "<v>127.1" + i + "<"})
+      EXPECT_NE(reihe.find(text), std::string::npos) << text << " in " << blatt;
+  }
 }
 
 // Words begin at the left of a column, and its amounts end at its right.

@@ -805,7 +805,8 @@ class Tabellen {
         }
         std::string text, gesagt;
         for (const Zeile* z : teile) text += z->text;
-        for (const GanzeZelle* c = &zelle; c <= &reihe.zellen.back() && gesagt.size() < text.size(); ++c)
+        const size_t alle = buchstaben(text).size();  // the line may end with a blank
+        for (const GanzeZelle* c = &zelle; c <= &reihe.zellen.back() && buchstaben(gesagt).size() < alle; ++c)
           gesagt += zuUtf8(c->text);
         if (buchstaben(text) != buchstaben(gesagt)) continue;  // nothing may be lost
         for (Zeile* teil : teile) {

@@ -6,6 +6,7 @@
 #include <set>
 #include <utility>
 
+#include "data/modell/text/silbentrennung.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/nummern.h"
@@ -120,6 +121,14 @@ int monatsort(const ZellenTabelle& tabelle) {
   return vorn == hinten ? 0 : vorn ? 1 : 2;
 }
 
+// Meters tell three decimals: "44,279" is no 44 thousand where people write German, or days with dots.
+bool mitDezimalkomma(const ZellenTabelle& tabelle) {
+  static const Muster zeichen("[äöüßÄÖÜ]|(?<![\\d.])\\d\\d?\\.\\d\\d?\\.\\d{4}(?!\\d)");
+  std::string text;
+  for (const std::vector<std::string>& reihe : tabelle) text += verbunden(reihe, " ") + "\n";
+  return deutscherText("en", text) || (deutscherText("de", text) && !zeichen.teile(text).empty());
+}
+
 // "12,500 kg" and its unit. Weights and quantities are added up, too.
 std::pair<std::string, std::string> ohneMasseinheit(const std::string& text) {
   static const Muster muster("^(.*\\d) ?(k?g|t|lbs?|[ckm]?m|m[²³]|m?l|St\\.?|Stk\\.?|Stück|pcs\\.?|Std\\.?|h)$");
@@ -201,7 +210,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
   if (!zeiten) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
   aus.dezimal = dezimalzeichenAus(sichere, 0);
   if (aus.dezimal == 0 && std::max(punktGruppen, kommaGruppen) > 1 && punktGruppen != kommaGruppen)
-    aus.dezimal = kommaGruppen > punktGruppen ? '.' : ',';
+    aus.dezimal = kommaGruppen > punktGruppen && !mitDezimalkomma(tabelle) ? '.' : ',';
   return aus;
 }
 
