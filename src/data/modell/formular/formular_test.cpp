@@ -259,6 +259,8 @@ TEST(Rechnen, TextsThatTotalsCannotCount) {
                                     {"1 1/2", true},
                                     {"2 x 4", true}})
     EXPECT_EQ(ungezaehlteFelder({textfeld("von", "7:30"), textfeld("Stunden", text), summe}).size(), fehlt) << text;
+  const std::vector<FormFeldPtr> formular{textfeld("Stunden", ""), summe};
+  EXPECT_EQ(csvPruefen({{{"Stunden", "7,75"}}, {{"Stunden", "7:45"}}}, formular).unpassend.size(), 1u);
 }
 
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
