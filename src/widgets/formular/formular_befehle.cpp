@@ -75,6 +75,17 @@ void FormularBefehle::summenPruefen() {
   meldungZeigen(tr("Passt nicht zu den Feldern, aus denen es berechnet wird: {0}", {aufgezaehlt(namen)}),
                 {.aktion = tr("Neu berechnen"), .bei = rechnen, .fehler = true, .von = e->bearbeitung.get()});
   _falscheSummen = letzteMeldung();
+  ungezaehltesNennen();
+}
+
+// Sums would leave out a day of "7:45" hours without a word.
+void FormularBefehle::ungezaehltesNennen() {
+  std::vector<std::string> texte;
+  for (const FormFeldPtr& f : ungezaehlteFelder(felder())) texte.push_back(f->name + " „" + f->wert + "“");
+  if (texte == _ungezaehltes) return;
+  _ungezaehltes = texte;
+  if (!texte.empty())
+    e->meldung(tr("Keine Zahl, deshalb nicht mitgerechnet: {0}", {aufgezaehlt(std::move(texte))}), {.fehler = true});
 }
 
 std::vector<FormFeldPtr> FormularBefehle::felder() const {
@@ -103,6 +114,7 @@ std::vector<Befehl> FormularBefehle::befehle() {
 void FormularBefehle::geaendert(const SeitenStand& vorher) {
   if (vorher && e->bearbeitung->stand()->size() > vorher->size()) summenPruefen();  // forms have joined
   if (!_skripteGenannt) _skripteGenannt = skripteNennen();
+  ungezaehltesNennen();
   einblendenAnbieten(neueAntworten(vorher, felder()));
   if (_falscheSummen && falscheSummen(felder(), e->bearbeitung->rechenfolge()).empty())
     meldungSchliessen(std::exchange(_falscheSummen, 0));
@@ -110,6 +122,8 @@ void FormularBefehle::geaendert(const SeitenStand& vorher) {
 
 Aufgabe<> FormularBefehle::eingabeFesthalten() {
   skripteNennen();
+  _ungezaehltes.clear();
+  ungezaehltesNennen();
   werteMerken();
   co_return;
 }

@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "widgets/kern/editor_kontext.h"
 
@@ -22,6 +23,7 @@ class FormularBefehle : public EditorTeil {
 
  private:
   void summenPruefen();
+  void ungezaehltesNennen();
   bool skripteNennen();
   bool einblendenAnbieten(const std::vector<FormFeldPtr>& von);
   void werteMerken();
@@ -29,6 +31,7 @@ class FormularBefehle : public EditorTeil {
   std::vector<FormFeldPtr> felder() const;
 
   bool _skripteGenannt = false;
+  std::vector<std::string> _ungezaehltes;                // as it was told last
   int _falscheSummen = 0;                                // the message that names them
   std::set<std::pair<std::string, std::string>> _werte;  // by names, when the form was filled in as a whole or went out
   Aufgabe<> antippen(int seite, FormFeldPtr feld);

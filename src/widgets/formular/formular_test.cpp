@@ -631,6 +631,15 @@ TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
   EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
 }
 
+TEST_F(Formulare, SumsSayWhatTheyLeaveOut) {
+  dazu({textfeld("Stunden", 500, "8"), neuesFeld({.name = "Summe",
+                                                  .rechteck = {40, 400, 200, 418},
+                                                  .wert = "8",
+                                                  .berechnung = Berechnung{"SUM", {"Stunden"}}})});
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Stunden", "7:45"}}); });
+  EXPECT_TRUE(t->da("=Keine Zahl, deshalb nicht mitgerechnet: Stunden „7:45“"));
+}
+
 TEST_F(Formulare, TotalsAreOfferedTheLinesOfCopiedPages) {
   dazu({neuesFeld(
       {.name = "Summe", .rechteck = {40, 400, 200, 418}, .wert = "2", .berechnung = Berechnung{"SUM", {"b"}}})});

@@ -327,6 +327,17 @@ std::unordered_set<std::string> andereSummen(const FeldWerte& zeile, const std::
   return aus;
 }
 
+// Cells that the totals of the form would leave out, such as "7:45" hours.
+std::unordered_set<std::string> ungezaehlte(const FeldWerte& zeile, std::vector<FormFeldPtr> felder) {
+  if (std::ranges::none_of(felder, [](const FormFeldPtr& f) { return f->berechnung.has_value(); })) return {};
+  const FeldWerte werte = csvWerteFuerFelder(zeile, felder);
+  for (FormFeldPtr& f : felder)
+    if (const std::string* wert = werte.finden(f->name)) f = f->kopie([&](FeldDaten& d) { d.wert = *wert; });
+  std::unordered_set<std::string> aus;
+  for (const FormFeldPtr& f : ungezaehlteFelder(felder)) aus.insert(f->name);
+  return aus;
+}
+
 }  // namespace
 
 CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {
@@ -340,7 +351,8 @@ CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<For
       if (!getrimmt(zelle).empty() && nachName.contains(spalte)) spalten.insert(spalte);
   aus.ungerechnet = ungerechneteFelder(felder, spalten);
   for (size_t i = 0; i < zeilen.size(); ++i) {
-    const std::unordered_set<std::string> falsche = andereSummen(zeilen[i], felder);
+    std::unordered_set<std::string> falsche = andereSummen(zeilen[i], felder);
+    falsche.merge(ungezaehlte(zeilen[i], felder));
     for (const auto& [spalte, zelle] : zeilen[i]) {
       const auto feld = nachName.find(spalte);
       if (feld != nachName.end()) {

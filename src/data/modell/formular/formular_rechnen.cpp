@@ -114,19 +114,22 @@ class Rechenblatt {
     });
   }
 
-  // Whatever rests on a script that is not run; the buttons of a calculator do not.
-  bool ungewiss(const std::string& name) const {
+  // Whatever rests on a script that is not run; the buttons of a calculator do not. Who has just typed what the script
+  // would work out gets the totals that count it: forms close them, and nobody else could fill them in.
+  bool ungewiss(const std::string& name, const std::set<std::string>& getippte = {}) const {
     std::vector<std::string> offen{name};
     std::unordered_set<std::string> gesehen;
+    bool skript = false;
     while (!offen.empty()) {
       const std::string n = std::move(offen.back());
       offen.pop_back();
       if (!gesehen.insert(n).second) continue;
-      if (feld(n).fremdeRechnung) return true;
+      if (getippte.contains(n)) return false;
+      skript = skript || feld(n).fremdeRechnung;
       if (const auto q = _quellen.find(n); q != _quellen.end())
         offen.insert(offen.end(), q->second.begin(), q->second.end());
     }
-    return false;
+    return skript;
   }
 
   std::vector<std::string> reihe(const std::vector<std::string>& folge) const {
@@ -248,9 +251,10 @@ FeldWerte vereinigt(const std::vector<FormFeldPtr>& vorher, const std::vector<Fo
 
 // `ergebnis` says what a field is to be; nothing: it stays.
 void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::string>& folge, FeldWerte& werte,
-             const std::function<std::optional<std::string>(const FormFeld&)>& ergebnis) {
+             const std::function<std::optional<std::string>(const FormFeld&)>& ergebnis,
+             const std::set<std::string>& getippte = {}) {
   for (const std::string& name : blatt.reihe(folge)) {
-    if (blatt.ungewiss(name)) continue;
+    if (blatt.ungewiss(name, getippte)) continue;
     std::optional<std::string> neu = ergebnis(blatt.rechenfeld(name));
     if (!neu || *neu == stand[name]) continue;
     stand[name] = *neu;
@@ -301,6 +305,18 @@ std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& feld
   return aus;
 }
 
+std::vector<FormFeldPtr> ungezaehlteFelder(const std::vector<FormFeldPtr>& felder) {
+  std::set<std::string> quellen;
+  for (const FormFeldPtr& f : felder)
+    if (f->berechnung) quellen.insert(f->berechnung->felder.begin(), f->berechnung->felder.end());
+  std::vector<FormFeldPtr> aus;
+  for (const FormFeldPtr& f : felder) {
+    const bool ziffern = f->typ == FeldTyp::text && f->wert.find_first_of("0123456789") != std::string::npos;
+    if (ziffern && quellen.erase(f->name) > 0 && !betragIn(*f, f->wert)) aus.push_back(f);
+  }
+  return aus;
+}
+
 FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, const std::vector<std::string>& folge) {
   if (std::ranges::none_of(felder, &rechnet)) return werte;
   const Rechenblatt blatt(felder);
@@ -333,6 +349,12 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
     const auto da = damals.find(f.first);
     return da != damals.end() && da->second != f.second;
   });
+  std::set<std::string> getippte;  // in place of a script
+  for (const auto& [name, wert] : stand) {
+    const auto da = damals.find(name);
+    if (blatt.feld(name).fremdeRechnung && !wert.empty() && da != damals.end() && da->second != wert)
+      getippte.insert(name);
+  }
   const auto warDa = [&](const std::string& name) { return damals.contains(name); };
   const auto ergebnis = [&](const FormFeld& ziel) -> std::optional<std::string> {
     const std::vector<std::string>& quellen = blatt.quellen(ziel.name);
@@ -345,7 +367,7 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
     std::optional<std::string> neu = berechnet(blatt, ziel, stand);
     return neu || !fehlt ? neu : "";  // it rests on what is gone
   };
-  rechnen(blatt, stand, folge, aus, ergebnis);
+  rechnen(blatt, stand, folge, aus, ergebnis, getippte);
   return aus;
 }
 

@@ -31,6 +31,8 @@ std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, con
 // are not run here: these fields keep their old values.
 std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder,
                                             const std::set<std::string>& ausgefuellte);
+// Those that a total names and cannot count, as what was typed is no number: "7:45", "1 1/2", "2 x 40".
+std::vector<FormFeldPtr> ungezaehlteFelder(const std::vector<FormFeldPtr>& felder);
 
 // Files keep "1234.50", also where "1234,50" is typed and shown: other programs add it up.
 std::string dateiWert(const FormFeld& feld, std::string wert);

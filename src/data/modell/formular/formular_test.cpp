@@ -233,6 +233,36 @@ TEST(Rechnen, TotalsThatOthersHaveLeftBehind) {
     EXPECT_EQ(falsch(gaeste, summe), "-") << gaeste << " " << summe;
 }
 
+// Net, tax by a formula, and a closed gross sum: many price sheets are like this.
+TEST(Rechnen, TotalsCountWhatIsTypedInPlaceOfAScript) {
+  Sprache::einstellen("de");
+  const auto blatt = [](const char* netto, const char* steuer) {
+    return std::vector<FormFeldPtr>{
+        textfeld("Netto", netto), neuesFeld({.name = "MwSt", .wert = steuer, .fremdeRechnung = true}),
+        neuesFeld(
+            {.name = "Brutto", .wert = "119", .nurLesen = true, .berechnung = Berechnung{"SUM", {"Netto", "MwSt"}}})};
+  };
+  EXPECT_EQ(nachgerechnet(blatt("100", "19"), blatt("200", "19"), {}).finden("Brutto"), nullptr) << "half old";
+  const FeldWerte getippt = nachgerechnet(blatt("200", "19"), blatt("200", "38"), {});
+  ASSERT_NE(getippt.finden("Brutto"), nullptr);
+  EXPECT_EQ(*getippt.finden("Brutto"), "238");
+}
+
+TEST(Rechnen, TextsThatTotalsCannotCount) {
+  Sprache::einstellen("de");
+  const FormFeldPtr summe = neuesFeld({.name = "s", .berechnung = Berechnung{"SUM", {"Stunden"}}});
+  for (const auto& [text, fehlt] : {std::pair{"7,75", false},
+                                    {"7,75 Std.", false},
+                                    {"", false},
+                                    {"entfällt", false},
+                                    {"7:45", true},
+                                    {"1 1/2", true},
+                                    {"2 x 4", true}})
+    EXPECT_EQ(ungezaehlteFelder({textfeld("von", "7:30"), textfeld("Stunden", text), summe}).size(), fehlt) << text;
+  const std::vector<FormFeldPtr> formular{textfeld("Stunden", ""), summe};
+  EXPECT_EQ(csvPruefen({{{"Stunden", "7,75"}}, {{"Stunden", "7:45"}}}, formular).unpassend.size(), 1u);
+}
+
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   Sprache::einstellen("de");
   const FormFeldPtr menue = neuesFeld(
