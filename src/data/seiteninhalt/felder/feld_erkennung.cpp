@@ -421,7 +421,18 @@ class Suche {
                                [&](const Zeichen& z) { return z.code != '_' && ueberlappt(k, z.rechteck, 0.3); }))
         _kaestchen.push_back(k);
     for (const PdfRechteck& k : buchstabenzellen(_kaestchen, _kaestchen)) std::erase(_kaestchen, k);
-    for (const PdfRechteck& k : _kaestchen) annehmen(FeldTyp::kontrollkaestchen, k);
+    for (const PdfRechteck& k : _kaestchen)
+      if (!angekreuzt(k)) annehmen(FeldTyp::kontrollkaestchen, k);
+  }
+
+  // Ticks of forms that came back without their fields, and drawn crosses: an empty box would hide them.
+  bool angekreuzt(const PdfRechteck& k) const {
+    const double rand = k.breite() / 4;  // round corners are no cross
+    const PdfRechteck innen{k.links + rand, k.unten + rand, k.rechts - rand, k.oben - rand};
+    const auto ab = std::ranges::lower_bound(_zeichnung, innen.unten, {}, &PdfPunkt::y);
+    const auto bis = std::ranges::upper_bound(_zeichnung, innen.oben, {}, &PdfPunkt::y);
+    return std::any_of(ab, bis, [&](const PdfPunkt& p) { return innen.enthaelt(p); }) ||
+           std::ranges::any_of(_text, [&](const Zeichen& z) { return innen.enthaelt(z.rechteck.mitte()); });
   }
 
   // A number is typed into its printed cells as one text. Answers those that are used.

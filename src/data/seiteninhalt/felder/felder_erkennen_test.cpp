@@ -42,6 +42,17 @@ TEST(FelderErkennen, LinienUndKaestchen) {
             2U);
 }
 
+// Flattened forms have their ticks as letters or strokes, also on boxes that are letters themselves.
+TEST(FelderErkennen, TickedBoxesStayAsTheyAre) {
+  const std::string ja = "30 100 10 10 re S BT /F1 10 Tf 45 101 Td (Ja) Tj ET ";
+  EXPECT_EQ(erkannt(ja).size(), 1U);
+  EXPECT_EQ(erkannt(ja + "31 101 m 39 109 l 31 109 m 39 101 l S"), Felder());
+  Feldspuren spuren{.breite = 400, .hoehe = 400, .zeichen = {{U'☐', {30, 100, 40, 110}}}};
+  EXPECT_EQ(felderVorschlagen(spuren).size(), 1U);
+  spuren.zeichen.push_back({U'✔', {31, 101, 39, 109}});
+  EXPECT_EQ(felderVorschlagen(spuren).size(), 0U);
+}
+
 TEST(FelderErkennen, Zellen) {
   const std::string tabelle = "50 300 100 20 re S 150 300 100 20 re S 50 200 200 80 re S ";
   EXPECT_EQ(erkannt(tabelle + "BT /F1 10 Tf 55 306 Td (Datum) Tj 0 -40 Td (Anschrift:) Tj ET"),
