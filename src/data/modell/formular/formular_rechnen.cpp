@@ -306,9 +306,11 @@ std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& feld
 }
 
 std::vector<FormFeldPtr> ungezaehlteFelder(const std::vector<FormFeldPtr>& felder) {
-  std::set<std::string> quellen;
+  if (std::ranges::none_of(felder, &rechnet)) return {};
+  const Rechenblatt blatt(felder);
+  std::set<std::string> quellen;  // a name may stand for all fields below it
   for (const FormFeldPtr& f : felder)
-    if (f->berechnung) quellen.insert(f->berechnung->felder.begin(), f->berechnung->felder.end());
+    if (f->berechnung) quellen.insert(blatt.quellen(f->name).begin(), blatt.quellen(f->name).end());
   std::vector<FormFeldPtr> aus;
   for (const FormFeldPtr& f : felder) {
     const bool ziffern = f->typ == FeldTyp::text && f->wert.find_first_of("0123456789") != std::string::npos;

@@ -427,7 +427,7 @@ class Suche {
 
   // Ticks of forms that came back without their fields, and drawn crosses: an empty box would hide them.
   bool angekreuzt(const PdfRechteck& k) const {
-    const double rand = k.breite() / 4;  // round corners are no cross
+    const double rand = std::min(k.breite(), k.hoehe()) / 4;  // round corners are no cross
     const PdfRechteck innen{k.links + rand, k.unten + rand, k.rechts - rand, k.oben - rand};
     const auto ab = std::ranges::lower_bound(_zeichnung, innen.unten, {}, &PdfPunkt::y);
     const auto bis = std::ranges::upper_bound(_zeichnung, innen.oben, {}, &PdfPunkt::y);
