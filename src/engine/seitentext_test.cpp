@@ -891,7 +891,12 @@ TEST(Seitentext, SpaeteZellenNebeneinander) {
     zelle(200, 716 - 26 * i, "bis Mai");
   }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
-  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+  const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text)), soll);
+  // A single row, dragged from its number to its amount.
+  const size_t von = text->fullText.find(u"004"), bis = text->fullText.find(u'\n', von);
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = von, .bis = bis})), "004\tvon der Heide\tRaten bis Mai\t1.240,10");
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = von, .bis = von + 3})), "004");
 }
 
 // The same where cells are centred, in the first column, and for amounts that are written late: totals, too.
