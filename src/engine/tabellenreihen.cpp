@@ -110,9 +110,7 @@ void Tabellenreihen::ganzeFinden() {
   const auto nenntWerte = [&](const Tabellenzeile& z) {
     return std::ranges::any_of(z.zellen, [&](const Zeilenzelle& c) { return wertspalten.contains(c.spalte); });
   };
-  const auto istKopf = [&](const Tabellenzeile& z) {
-    return z.zellen.size() > 1 && z.hoehe > oberste + z.groesse / 2;
-  };
+  const auto istKopf = [&](const Tabellenzeile& z) { return z.zellen.size() > 1 && z.hoehe > oberste + z.groesse / 2; };
   const bool benannt = std::ranges::any_of(_zeilen, [&](const auto& z) { return istKopf(z) && nenntWerte(z); });
   for (const Tabellenzeile& z : _zeilen)
     if (istKopf(z) && (!benannt || nenntWerte(z))) tabelle.kopf = std::min(tabelle.kopf, z.hoehe);
