@@ -867,31 +867,38 @@ TEST(Seitentext, LangeZellenBeginnenUeberIhrerReihe) {
             "\tNachmittag\n13:00\tKarl\tLeiter\t41,00");
 }
 
-// Several of them in a row: the lines above the first one go there, too.
+// Several of them in a row: the lines above the first one go there, too, also below the headings.
 TEST(Seitentext, SpaeteZellenNebeneinander) {
-  std::string inhalt, soll = "Nr.\tName\tNotiz\tOffen";
-  const auto zelle = [&](int x, int y, const std::string& text) {
-    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
-  };
-  zelle(50, 730, "Nr.");
-  zelle(100, 730, "Name");
-  zelle(200, 730, "Notiz");
-  zelle(320, 730, "Offen");
-  const auto lang = [](int i) { return i == 1 || i == 4; };
-  for (int i = 0; i < 6; ++i) {
-    zelle(50, 716 - 26 * i, "00" + std::to_string(i));
-    if (!lang(i)) zelle(100, 716 - 26 * i, "Inge Ott");
-    zelle(310, 716 - 26 * i, "1.240,10");
-    soll += "\n00" + std::to_string(i) + (lang(i) ? "\tvon der Heide\tRaten bis Mai\t" : "\tInge Ott\t\t") + "1.240,10";
+  for (const int erste : {0, 1}) {
+    std::string inhalt, soll = "Nr.\tName\tNotiz\tOffen";
+    const auto zelle = [&](int x, int y, const std::string& text) {
+      inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+    };
+    zelle(50, 742, "Nr.");
+    zelle(100, 742, "Name");
+    zelle(200, 742, "Notiz");
+    zelle(320, 742, "Offen");
+    for (int i = 0; i < 6; ++i) {
+      const bool lang = i == erste || i == 4;
+      zelle(50, 716 - 26 * i, "00" + std::to_string(i));
+      if (!lang) zelle(100, 716 - 26 * i, "Inge Ott");
+      zelle(310, 716 - 26 * i, "1.240,10");
+      soll += "\n00" + std::to_string(i) + (lang ? "\tvon der Heide\tRaten bis Mai\t" : "\tInge Ott\t\t") + "1.240,10";
+    }
+    for (const int i : {erste, 4}) {
+      zelle(100, 728 - 26 * i, "von der");
+      zelle(100, 716 - 26 * i, "Heide");
+      zelle(200, 728 - 26 * i, "Raten");
+      zelle(200, 716 - 26 * i, "bis Mai");
+    }
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
+    EXPECT_EQ(zuUtf8(mitTabulatoren(*text)), soll);
+    // A single row, dragged from its number to its amount.
+    const size_t von = text->fullText.find(u"004"), bis = text->fullText.find(u'\n', von);
+    EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = von, .bis = bis})), "004\tvon der Heide\tRaten bis Mai\t1.240,10");
+    EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = von, .bis = von + 3})), "004");
   }
-  for (const int i : {1, 4}) {
-    zelle(100, 728 - 26 * i, "von der");
-    zelle(100, 716 - 26 * i, "Heide");
-    zelle(200, 728 - 26 * i, "Raten");
-    zelle(200, 716 - 26 * i, "bis Mai");
-  }
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
-  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
 }
 
 // The same where cells are centred, in the first column, and for amounts that are written late: totals, too.

@@ -10,6 +10,7 @@
 #include <optional>
 #include <ranges>
 #include <set>
+#include <tuple>
 #include <unordered_set>
 
 #include "data/modell/text/trennstriche.h"
@@ -1341,17 +1342,23 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   return aus;
 }
 
-// Who drags over the rows of a table means all their cells, also those that the file has behind them.
+// Who drags over the rows of a table means all their cells, also those that the file has behind them; of a single row
+// those between its first and its last word.
 Textteil mitSpaetenZellen(const PdfPageText& text, const Textteil& teil) {
   const size_t laenge = text.fullText.size(), ende = std::min(teil.bis, laenge);
-  if (text.fullText.find_first_of(UMBRUECHE, teil.von) >= ende) return teil;
+  const bool eine = text.fullText.find_first_of(UMBRUECHE, teil.von) >= ende;
+  if (eine && text.fullText.find(u' ', teil.von) >= ende) return teil;
   Textteil aus{.ohne = std::vector<bool>(laenge, true)};
   const auto dazu = [&](size_t von, size_t bis) {
     for (size_t i = von; i < bis; ++i) aus.ohne[i] = i < teil.ohne.size() && teil.ohne[i];
   };
   dazu(teil.von, ende);
+  const auto dazwischen = [&](const SpaeteZelle& z) {
+    const double ort = text.tinte[z.von].links;
+    return text.tinte[teil.von].rechts < ort && ort < text.tinte[ende - 1].links;
+  };
   for (const SpaeteZelle& z : spaeteZellen(ausschnitt(text, {})))
-    if (z.reiheVon >= teil.von && z.reiheBis <= ende + 1) dazu(z.von, z.bis);
+    if (z.reiheVon >= teil.von && z.reiheBis <= ende + 1 && (!eine || dazwischen(z))) dazu(z.von, z.bis);
   return aus;
 }
 
@@ -1392,8 +1399,36 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   return betraegeFuerTabellen(aus);
 }
 
+// A few rows alone do not tell where their late cells belong: the whole page does. Nothing where others stand between
+// these letters.
+std::u16string wieAufDerSeite(const PdfPageText& text, const Textteil& teil, const PdfPageRawText& gewaehlte) {
+  using Ort = std::tuple<char16_t, double, double>;
+  std::set<Ort> orte;
+  for (size_t i = 0; i < gewaehlte.fullText.size(); ++i)
+    orte.emplace(gewaehlte.fullText[i], gewaehlte.charRects[i].links, gewaehlte.charRects[i].unten);
+  const auto geordnet = tabellenOrdnen(ausschnitt(text, {.ohne = teil.ohne}));
+  if (!geordnet) return {};
+  const auto seite = seitentextAufbauen(*geordnet, text.pageNumber);
+  size_t von = seite->fullText.size(), bis = 0, andere = 0;
+  for (size_t i = 0, seither = 0; i < seite->fullText.size(); ++i) {
+    const PdfRechteck& r = seite->tinte[i];
+    if (r.leer() || seite->fullText[i] == u' ') continue;
+    if (!orte.contains({seite->fullText[i], r.links, r.unten})) {
+      ++seither;
+      continue;
+    }
+    if (bis > 0) andere += seither;
+    seither = 0;
+    von = std::min(von, i);
+    bis = i + 1;
+  }
+  return bis == 0 || andere > 0 ? std::u16string() : zeilenweise(*seite, {.von = von, .bis = bis});
+}
+
 std::u16string nachPlaetzen(const PdfPageText& text, const Textteil& teil) {
   const PdfPageRawText roh = ausschnitt(text, mitSpaetenZellen(text, teil));
+  const bool spaete = roh.fullText.size() > std::min(teil.bis, text.fullText.size()) - teil.von;
+  if (std::u16string ganz = spaete ? wieAufDerSeite(text, teil, roh) : std::u16string(); !ganz.empty()) return ganz;
   const auto geordnet = tabellenOrdnen(roh);
   return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
 }

@@ -91,10 +91,12 @@ void Tabellenreihen::ganzeFinden() {
   for (size_t i = 0; i < _zeilen.size(); ++i)
     for (const Zeilenzelle& z : _zeilen[i].zellen) spalten[z.spalte].push_back({i, &z});
   Tabellenspalten tabelle;
-  for (auto& [_, orte] : spalten) {
+  std::set<size_t> wertspalten;
+  for (auto& [nummer, orte] : spalten) {
     std::ranges::stable_sort(orte, std::greater(), [&](const Ort& o) { return _zeilen[o.zeile].hoehe; });
     const auto werte = size_t(std::ranges::count_if(orte, [](const Ort& o) { return istWert(*o.zelle); }));
     const bool wertspalte = werte >= WENIGSTE && 5 * werte >= 3 * orte.size();
+    if (wertspalte) wertspalten.insert(nummer);
     std::vector<Spaltenzeile>& spalte = tabelle.spalten.emplace_back();
     for (const Ort& o : orte) {
       const Tabellenzeile& z = _zeilen[o.zeile];
@@ -104,8 +106,14 @@ void Tabellenreihen::ganzeFinden() {
   }
   if (tabelle.reihen.empty()) return;
   const double oberste = std::ranges::max(tabelle.reihen);
+  // Headings name the values, too: above them, names that end at the bottom of the first row have nothing.
+  const auto nenntWerte = [&](const Tabellenzeile& z) {
+    return std::ranges::any_of(z.zellen, [&](const Zeilenzelle& c) { return wertspalten.contains(c.spalte); });
+  };
+  const auto istKopf = [&](const Tabellenzeile& z) { return z.zellen.size() > 1 && z.hoehe > oberste + z.groesse / 2; };
+  const bool benannt = std::ranges::any_of(_zeilen, [&](const auto& z) { return istKopf(z) && nenntWerte(z); });
   for (const Tabellenzeile& z : _zeilen)
-    if (z.zellen.size() > 1 && z.hoehe > oberste + z.groesse / 2) tabelle.kopf = std::min(tabelle.kopf, z.hoehe);
+    if (istKopf(z) && (!benannt || nenntWerte(z))) tabelle.kopf = std::min(tabelle.kopf, z.hoehe);
 
   std::vector<std::optional<double>> reihen(_zeilen.size());
   std::vector<bool> einsame(_zeilen.size());

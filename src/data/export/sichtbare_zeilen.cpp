@@ -819,7 +819,9 @@ class Tabellen {
         anfang.text = zuUtf8(zelle.text);
         ganze.push_back(&anfang);
       }
-      for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
+      // Else they may be the half of a row whose cells are centred.
+      if (std::ranges::any_of(reihe.zellen, [](const GanzeZelle& z) { return z.zeilen.size() > 1; }))
+        for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
     }
     std::ranges::move(weitere, std::back_inserter(zeilen));
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
