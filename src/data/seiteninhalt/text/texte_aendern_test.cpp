@@ -758,6 +758,18 @@ TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
   }
 }
 
+TEST(TexteAendern, BemerkungenNebenPreisenSindZellen) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  for (int i = 0; i < 8; ++i) {
+    const std::string y = " " + std::to_string(250 - 18 * i) + " Tm (";
+    inhalt += "1 0 0 1 40" + y + "Arbeit) Tj 1 0 0 1 120" + y + std::to_string(12 + 7 * i) + ",00) Tj 1 0 0 1 160" + y +
+              (i % 2 ? "pauschal, ohne Material" : "je Stunde") + ") Tj ";
+  }
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 320 300]"}});
+  EXPECT_EQ(absatz(pdf, {170, 235}).alt, "pauschal, ohne Material");
+  EXPECT_EQ(absatz(pdf, {170, 217}).alt, "je Stunde");
+}
+
 // Two tables whose headings stand side by side, as on a menu: a dish that needs another line tears none of the other
 // one.
 TEST(TexteAendern, TabelleDanebenBleibtGanz) {
