@@ -304,13 +304,16 @@ class Seitenaufbau::Verschieber {
       }
     _reihenbox = _letzte.box;
     for (const int i : _reihe) _reihenbox = _reihenbox.vereint(zeilen[size_t(i)].box);
-    if (da && _letzte.spalte >=
-                  0)  // as wide as its table: a total has nothing on its left, but what follows there stays below it
-      for (const int i : _a._spalten[size_t(_letzte.spalte)].zeilen)
-        for (const int k : nebenan(i)) {
-          _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
-          _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
-        }
+    if (!da || _letzte.spalte < 0) return;
+    // As wide as its table: a total has nothing on its left, but what follows there stays below it. A heading above the
+    // table stands beside others.
+    for (const int i : _a._spalten[size_t(_letzte.spalte)].zeilen) {
+      if (_letzte.reihe && !zeilen[size_t(i)].reihe) continue;
+      for (const int k : nebenan(i)) {
+        _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
+        _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
+      }
+    }
   }
 
   // Who adds an entry to a table types a line below each cell of a row: all of them are the new row, side by side.

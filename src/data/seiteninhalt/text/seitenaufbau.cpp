@@ -325,6 +325,8 @@ class Seitenaufbau::Leser {
   std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
   bool vorLinie(const Zeile& z) const;
   std::map<std::pair<int, int>, int> mittige() const;
+  void keinLauftext(Spalte& spalte);
+  void bemerkungen();
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool zerrissen(const Zeile& z) const;
@@ -1676,7 +1678,37 @@ void Seitenaufbau::Leser::gleicheNummern() {
   }
 }
 
+void Seitenaufbau::Leser::keinLauftext(Spalte& spalte) {
+  spalte.laufend = false;
+  for (const int k : spalte.zeilen) {
+    _a._zeilen[size_t(k)].rand.reset();
+    _a._zeilen[size_t(k)].block = false;
+  }
+}
+
+// Remarks such as "ohne Material" and "je Stunde" read like one sentence. But each of them stands beside an amount.
+void Seitenaufbau::Leser::bemerkungen() {
+  constexpr std::ptrdiff_t WENIGSTE = 3;
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const auto nebenBetrag = [&](int i) {
+    const Zeile& z = zeilen[size_t(i)];
+    for (const int schritt : {-1, 1})
+      for (int k = i + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
+        const Zeile& dort = zeilen[size_t(k)];
+        if (std::fabs(dort.grundlinie - z.grundlinie) > REIHE * z.groesse) break;
+        if (dort.spalte != z.spalte && std::get<Wortart>(sorte(dort)) == Wortart::betrag) return true;
+      }
+    return false;
+  };
+  for (Spalte& s : _a._spalten) {
+    if (!s.laufend) continue;
+    const std::ptrdiff_t posten = std::ranges::count_if(s.zeilen, nebenBetrag);
+    if (posten >= WENIGSTE && posten + 1 >= std::ssize(s.zeilen)) keinLauftext(s);  // one is the heading
+  }
+}
+
 void Seitenaufbau::Leser::tabellen() {
+  bemerkungen();
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
   std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
@@ -1745,13 +1777,8 @@ void Seitenaufbau::Leser::tabellen() {
     if (zellen) mitZellen.insert({paar.first, paar.second});
   }
   for (const int i : mitZellen) {
-    Spalte& s = _a._spalten[size_t(i)];
-    s.laufend = false;
-    s.zellen = true;
-    for (const int k : s.zeilen) {
-      _a._zeilen[size_t(k)].rand.reset();
-      _a._zeilen[size_t(k)].block = false;
-    }
+    keinLauftext(_a._spalten[size_t(i)]);
+    _a._spalten[size_t(i)].zellen = true;
   }
   for (const auto& [paar, anzahl] : mitten) gemeinsame[std::minmax(paar.first, paar.second)] += anzahl;
   _a._gemeinsame = std::move(gemeinsame);

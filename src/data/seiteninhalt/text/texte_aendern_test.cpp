@@ -2,6 +2,7 @@
 #include <array>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
@@ -755,6 +756,48 @@ TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
     const auto bilder = gemalt(e.pdf);
     EXPECT_LT(bilder.at(0).pixel(150, 300 - int(z.rechteck.mitte().y))[2], 200) << "the frame stayed behind";
   }
+}
+
+TEST(TexteAendern, BemerkungenNebenPreisenSindZellen) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  for (int i = 0; i < 8; ++i) {
+    const std::string y = " " + std::to_string(250 - 18 * i) + " Tm (";
+    inhalt += "1 0 0 1 40" + y + "Arbeit) Tj 1 0 0 1 120" + y + std::to_string(12 + 7 * i) + ",00) Tj 1 0 0 1 160" + y +
+              (i % 2 ? "pauschal, ohne Material" : "je Stunde") + ") Tj ";
+  }
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 320 300]"}});
+  EXPECT_EQ(absatz(pdf, {170, 235}).alt, "pauschal, ohne Material");
+  EXPECT_EQ(absatz(pdf, {170, 217}).alt, "je Stunde");
+}
+
+// Two tables whose headings stand side by side, as on a menu: a dish that needs another line tears none of the other
+// one.
+TEST(TexteAendern, TabelleDanebenBleibtGanz) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  const auto text = [&](const char* marke, int x, int y, const std::string& worte) {
+    inhalt += std::string("/OstrelText") + marke + " BMC 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) +
+              " Tm (" + worte + ") Tj EMC ";
+  };
+  text("1", 40, 250, "Dienstag");
+  text("2", 180, 250, "Freitag");
+  text("3R1", 40, 230, "Huhn mit Reis");
+  text("3R1", 40, 218, "und Gurken");
+  text("4R1", 130, 230, "6,90");
+  text("5R2", 40, 202, "Auflauf");
+  text("6R2", 130, 202, "5,50");
+  text("7R3", 180, 230, "Pizza");
+  text("8R3", 270, 230, "5,90");
+  text("9R4", 180, 216, "Salat");
+  text("10R4", 270, 216, "5,40");
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 320 300]"}});
+  TextAenderung a = absatz(pdf, {190, 233});
+  a.neu += " mit Schinken und Pilzen";
+  const Bytes neu = geaendert(pdf, {a}).pdf;
+  std::map<std::string, double> orte;
+  for (const TextZeile& z : zeilen(neu)) orte[getrimmt(z.text)] = z.rechteck.unten;
+  EXPECT_NEAR(orte["Huhn mit Reis"] - orte["und Gurken"], 12, 3);
+  EXPECT_NEAR(orte["Salat"], orte["5,40"], 2);  // a comma reaches lower
+  EXPECT_LT(orte["Salat"], 210);
 }
 
 // One entry more in a table without rules, typed cell by cell: its texts stand side by side, and so do the rows below.
