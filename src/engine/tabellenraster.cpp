@@ -1427,7 +1427,7 @@ std::u16string wieAufDerSeite(const PdfPageText& text, const Textteil& teil, con
 
 std::u16string nachPlaetzen(const PdfPageText& text, const Textteil& teil) {
   const PdfPageRawText roh = ausschnitt(text, mitSpaetenZellen(text, teil));
-  const bool spaete = roh.fullText.size() > std::min(teil.bis, text.fullText.size()) - teil.von;
+  const bool spaete = roh.fullText.size() > ausschnitt(text, teil).fullText.size();
   if (std::u16string ganz = spaete ? wieAufDerSeite(text, teil, roh) : std::u16string(); !ganz.empty()) return ganz;
   const auto geordnet = tabellenOrdnen(roh);
   return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);

@@ -1696,7 +1696,8 @@ void Seitenaufbau::Leser::bemerkungen() {
       for (int k = i + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
         const Zeile& dort = zeilen[size_t(k)];
         if (std::fabs(dort.grundlinie - z.grundlinie) > REIHE * z.groesse) break;
-        if (dort.spalte != z.spalte && std::get<Wortart>(sorte(dort)) == Wortart::betrag) return true;
+        if (dort.traeger >= 0 || dort.spalte == z.spalte || _a.ohneReihe(z, dort)) continue;
+        if (std::get<Wortart>(sorte(dort)) == Wortart::betrag) return true;
       }
     return false;
   };
