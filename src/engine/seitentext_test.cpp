@@ -522,6 +522,34 @@ TEST(Seitentext, EngeZellenHabenSpalten) {
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
 }
 
+// Items are written word by word, all else with blanks: as a column each word would push the amounts beside it.
+TEST(Seitentext, EinzelneWorteSindKeineSpalten) {
+  std::string inhalt = "BT /F1 10 Tf 50 730 Td (Rechnung Nr. 17 vom 9. April) Tj ET ",
+              soll = "Rechnung Nr. 17 vom 9. April";
+  int y = 714;
+  const auto zeile = [&](const std::vector<std::string>& zellen) {
+    constexpr std::array ORTE{50, 85, 360, 400, 500};
+    y -= 16;
+    for (size_t i = 0; i < zellen.size(); ++i) {
+      const std::string worte =
+          i == 1 && y < 690 ? "[(" + ersetzt(zellen[i], " ", ")-278(") + ")] TJ" : "(" + zellen[i] + ") Tj";
+      inhalt += "BT /F1 10 Tf " + std::to_string(ORTE.at(i)) + " " + std::to_string(y) + " Td " + worte + " ET ";
+    }
+    soll += "\n" + verbunden(zellen, "\t");
+  };
+  zeile({"Pos.", "Bezeichnung", "Menge", "Preis in Euro", "Gesamt"});
+  zeile({"1", "Pumpe Stratos 30/1-8 geliefert und eingebaut", "1", "849,50", "849,50"});
+  zeile({"2", "Ventile DN 25, Messing", "6", "18,45", "110,70"});
+  zeile({"3", "Schale nach GEG, 22 mm, je laufender Meter", "14", "12,90", "180,60"});
+  zeile({"4", "Reinigung und hydraulischer Abgleich der Anlage", "9", "68,00", "612,00"});
+  zeile({"5", "An- und Abfahrt", "3", "39,50", "118,50"});
+  inhalt +=
+      "BT /F1 10 Tf 50 580 Td (Zahlbar ohne Abzug bis zum Ende des Monats auf das Konto bei der Bank im Ort) Tj ET";
+  soll += "\nZahlbar ohne Abzug bis zum Ende des Monats auf das Konto bei der Bank im Ort";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
 // Each cell stands below its heading, also behind empty ones, in totals, and where nobody writes both: debit and
 // credit.
 TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {

@@ -150,7 +150,8 @@ class Zeilenlagen {
         _leerzeichen(leerzeichenInTexten(text)),
         _gruppiert(gruppiert()),
         _wortluecke(wortluecke(text)),
-        _leerweite(leerweite(text)) {}
+        _leerweite(leerweite(text)),
+        _einzelneWorte(einzelneWorte()) {}
 
   std::vector<Rasterzeile> zeilen() {
     std::array<size_t, 5> gezaehlt{};
@@ -367,6 +368,27 @@ class Zeilenlagen {
     return eigenes > 0 && ganz - eigenes > GEDEHNT * groesse && !wert ? eigenes : ganz;
   }
 
+  bool soWeitWieLeere(size_t i) const {
+    return _text.angaben[i].luecke > 0 && std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
+  }
+
+  // Invoices may write their items word by word, and all else with blanks. Gaps between cells differ; those between
+  // words are as wide as the blanks.
+  bool einzelneWorte() const {
+    constexpr size_t GENUG = 5;
+    constexpr float WEITESTE = 0.5F;  // font sizes
+    size_t worte = 0, alle = 0;
+    for (size_t i = 1; _leerweite > 0 && i + 1 < _text.angaben.size(); ++i) {
+      const float l = _text.angaben[i].luecke;
+      if (_text.fullText[i] != u' ' || l <= 0 || l > WEITESTE || !u_isalpha(_text.fullText[i - 1]) ||
+          !u_isalpha(_text.fullText[i + 1]))
+        continue;
+      ++alle;
+      worte += soWeitWieLeere(i);
+    }
+    return worte >= GENUG && 3 * worte > 2 * alle;
+  }
+
   // As narrow as the blank within a number.
   bool engeZiffern(size_t luecke) const {
     constexpr double BLANK = 0.6;  // font sizes, with the white beside a "1"
@@ -423,6 +445,7 @@ class Zeilenlagen {
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
     const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
     const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
+    if (_einzelneWorte && soWeitWieLeere(i) && !istBetrag(danach) && !endetBetrag(z, i)) return;
     if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) return;  // else an amount loses its sign
     if (istZahl(davor) && istEinheit(danach) && weit < 0.7 * g) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
@@ -456,6 +479,7 @@ class Zeilenlagen {
   const bool _leerzeichen, _gruppiert;
   static constexpr double WEITER = 1.3;  // than a gap between words: that is none
   const double _wortluecke, _leerweite;
+  const bool _einzelneWorte;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false, _mitLuecken = false;
   std::vector<double> _schritte{};
