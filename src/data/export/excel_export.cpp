@@ -944,6 +944,17 @@ ZellenTabelle spaltenweise(Seitenteil alles, std::span<const Satzspiegel> spiege
 
 }  // namespace
 
+// Where a scan lies askew, the end of a row stands as high as the beginning of the next one: amounts came beside the
+// wrong texts.
+static void geradeRichten(SichtbareZeilen& seite) {
+  const auto richten = [&](std::vector<TextZeile>& zeilen) {
+    for (TextZeile& z : zeilen) z.rechteck = z.rechteck.verschoben(0, -seite.neigung * z.rechteck.links);
+  };
+  richten(seite.gerade);
+  richten(seite.erkannt);
+  for (Getippt& g : seite.getippt) richten(g.zeilen);
+}
+
 Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
   constexpr size_t meisteBlaetter = 50;
   Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
@@ -954,8 +965,10 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     SichtbareZeilen zeilen = co_await kopie.zeilen(i);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     rahmenTilgen(zeilen.erkannt);
-    if (zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty()))
+    if (zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty())) {
+      geradeRichten(zeilen);
       std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
+    }
     blaetter.emplace_back("Seite " + std::to_string(i + 1), co_await imHintergrund([&] {
                             return spaltenweise(
                                 {std::move(zeilen.gerade), std::move(zeilen.getippt), std::move(zeilen.tabellen)},

@@ -546,6 +546,40 @@ TEST(ExcelExport, ScansNachIhremErkanntenText) {
   EXPECT_THROW(abwarten(pdfAlsExcel(scan("", ""))), ZustandFehler);
 }
 
+// Across the sheet, a row ends as high as the next one begins: each film got the takings of another. Some programs
+// write the line askew, some each word level and a little higher than the one before.
+TEST(ExcelExport, RowsOfScansThatLieAskew) {
+  constexpr int REIHEN = 8;
+  for (const auto& [neigung, wortweise] :
+       {std::pair(-0.025, false), {-0.012, true}, {0.012, false}, {0.025, true}, {-0.025, true}}) {
+    const auto zeile = [&](int x, int y, const std::string& text) {
+      std::string aus;
+      const double steigt = wortweise ? 0 : neigung;
+      for (const std::string& t : wortweise ? geteilt(text, " ") : std::vector{text}) {
+        aus += "1 " + std::to_string(steigt) + " " + std::to_string(-steigt) + " 1 " + std::to_string(x) + " " +
+               std::to_string(y + neigung * x) + " Tm (" + t + " ) Tj ";
+        x += 5 * int(t.size() + 1);
+      }
+      return aus;
+    };
+    std::string erkannt = zeile(50, 600, "Bitte zahlen Sie den Betrag von 1.284,00 Euro bis zum Ende des Monats");
+    for (int i = 0; i < REIHEN; ++i)
+      erkannt += zeile(50, 500 - 12 * i, "Der Film am Meer " + std::string(1, char('A' + i))) +
+                 zeile(300, 500 - 12 * i, std::to_string(10 + i)) +
+                 zeile(520, 500 - 12 * i, std::to_string(100 + i) + ",50");
+    const std::string blatt = teil(abwarten(pdfAlsExcel(scan(erkannt, ""))), "xl/worksheets/sheet1.xml");
+    EXPECT_NE(blatt.find(">Bitte zahlen Sie den Betrag von 1.284,00 Euro bis zum Ende des Monats<"), blatt.npos)
+        << blatt;
+    for (int i = 0; i < REIHEN; ++i) {
+      const size_t film = blatt.find("Meer " + std::string(1, char('A' + i)));
+      ASSERT_NE(film, blatt.npos) << neigung << blatt;
+      const std::string reihe = blatt.substr(film, blatt.find("</row>", film) - film);
+      EXPECT_NE(reihe.find("<v>" + std::to_string(10 + i) + "</v>"), reihe.npos) << neigung << reihe;
+      EXPECT_NE(reihe.find("<v>" + std::to_string(100 + i) + ".5</v>"), reihe.npos) << neigung << reihe;
+    }
+  }
+}
+
 // The second page draws itself twice, without end. The rest is exported, and the program lives.
 TEST(WordExport, EineBoeseSeite) {
   Sprache::einstellen("de");

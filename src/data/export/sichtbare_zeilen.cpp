@@ -42,6 +42,7 @@ struct Zeile {
   int viertel = 0;
   std::string text{};
   double von = 0, bis = 0, grundlinie = 0, groesse = 0;  // in the page turned by `viertel`
+  double neigung = 0;                                    // how far it rises for each point to the right
   PdfPunkt anfang{};                                     // on the page as it is
 
   // Letters reach differently far up and down: lines of one font are equally high.
@@ -181,13 +182,17 @@ class Zeichenzeilen {
     neu.von = kasten.links;
     neu.bis = kasten.rechts;
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
+    if (neu.viertel != SCHRAEG) neu.neigung = std::tan((viertel - gerade) * std::numbers::pi / 2);
     if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
     const double luecke = std::max(neu.von - _zeile.bis, _zeile.von - neu.bis);  // bold cells may come after their row
-    if (!_zeile.text.empty() &&
-        (neu.viertel != _zeile.viertel || luecke > 1.5 * g || std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
+    const double hoeher = neu.grundlinie - _zeile.grundlinie - _zeile.neigung * (neu.von - _zeile.von);
+    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || luecke > 1.5 * g || std::fabs(hoeher) > g / 2))
       abschliessen();  // another cell, or another line
     if (_zeile.text.empty()) _zeile = neu;
+    // Some programs write each word of a scan level, and the next one a little higher.
+    if (const double weit = neu.von - _zeile.von; _erkannte && weit > 3 * g && neu.viertel != SCHRAEG)
+      _zeile.neigung = (neu.grundlinie - _zeile.grundlinie) / weit;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
     _zeile.bis = std::max(_zeile.bis, neu.bis);
@@ -228,6 +233,24 @@ int haeufigste(const std::vector<Zeile>& zeilen) {
   std::array<size_t, SCHRAEG + 1> zeichen{};
   for (const Zeile& z : zeilen) zeichen.at(size_t(z.viertel)) += z.text.size();
   return int(std::max_element(zeichen.begin(), zeichen.begin() + SCHRAEG) - zeichen.begin());
+}
+
+// That of most recognised text. Single words are level, however the page lies.
+double neigungDesScans(const std::vector<Zeile>& erkannte, int viertel) {
+  constexpr double KEINE = 0.001;
+  std::vector<double> alle;  // of each letter
+  size_t waagrecht = 0;
+  for (const Zeile& z : erkannte) {
+    if (z.viertel != viertel || getrimmt(z.text).find(' ') == std::string::npos) continue;
+    if (std::fabs(z.neigung) > KEINE)
+      alle.insert(alle.end(), z.text.size(), z.neigung);
+    else
+      waagrecht += z.text.size();
+  }
+  if (2 * alle.size() < waagrecht || alle.empty()) return 0;
+  const auto mitte = alle.begin() + std::ptrdiff_t(alle.size() / 2);
+  std::ranges::nth_element(alle, mitte);
+  return *mitte;
 }
 
 void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
@@ -1021,6 +1044,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   SichtbareZeilen aus{.getippt = std::move(getippt),
                       .absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
+                      .neigung = neigungDesScans(erkannte, viertel),
                       .scan = bilder.scan,
                       .bilder = bilder.bilder};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible

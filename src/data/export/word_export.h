@@ -60,6 +60,7 @@ struct SichtbareZeilen {
   // Of `gerade` with the tables, and of `erkannt`; none where the page does not tell: `absaetzeBilden`.
   std::vector<WordAbsatz> absaetze{}, erkannteAbsaetze{};
   std::vector<Satzspiegel> spiegel{};  // of `gerade`
+  double neigung = 0;                  // of the scan: how far its lines rise for each point to the right
   bool scan = false;                   // pictures cover most of the page
   bool bilder = false;                 // or a part that nobody overlooks
 };
