@@ -107,6 +107,7 @@ Aufgabe<Ausgabe> ausgeben(std::shared_ptr<PdfBearbeitung> b, std::set<int> seite
   try {
     aus.alle["Excel"] = ausExcel(co_await pdfAlsExcel(pdf));
   } catch (const std::exception&) {
+    aus.alle.try_emplace("Excel");  // a page without text has no workbook
   }
   co_return aus;
 }

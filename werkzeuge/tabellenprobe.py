@@ -141,6 +141,12 @@ def weit(text):
     return GROESSE / 1000 * sum(HELVETICA[ord(c) - 32] if c < '\x7f' else 222 if c == '’' else 556 for c in text)
 
 
+def gesetzt(wort, x, y):
+    """What writes it there."""
+    roh = wort.replace('−', '–').replace('(', r'\(').replace(')', r'\)')
+    return f'BT /F1 {GROESSE} Tf {x:.2f} {y:.2f} Td ({roh}) Tj ET'
+
+
 def umbrochen(text, breit):
     """Its lines: between words, and within those that are too wide."""
     zeilen = ['']
@@ -177,9 +183,7 @@ def woerter(namen, reihen, breiten, lage, tags, spaltenweise=False):
                 y -= 12
                 ort = x + (b - weit(z) if SPALTEN[name] else 0)
                 for wort in z.split(' '):
-                    roh = wort.replace('−', '–').replace('(', r'\(').replace(')', r'\)')
-                    stelle = f'BT /F1 {GROESSE} Tf {ort:.2f} {y + 3:.2f} Td ({roh}) Tj ET'
-                    (spalten[name] if spaltenweise else inhalt).append(stelle)
+                    (spalten[name] if spaltenweise else inhalt).append(gesetzt(wort, ort, y + 3))
                     ort += weit(wort + ' ')
             if tags:
                 inhalt.append('EMC')
@@ -309,8 +313,7 @@ def plan_gezeichnet(reihen, lage, striche):
                 y -= 12
                 ort = x + 4
                 for wort in [text] if striche else text.split(' '):
-                    roh = wort.replace('−', '–').replace('(', r'\(').replace(')', r'\)')
-                    strom.append(f'BT /F1 {GROESSE} Tf {ort:.2f} {y + 3:.2f} Td ({roh}) Tj ET')
+                    strom.append(gesetzt(wort, ort, y + 3))
                     ort += weit(wort + ' ')
     inhalt = '\n'.join(strom).encode('cp1252')
     return datei([b'<</Type/Catalog/Pages 2 0 R>>', b'<</Type/Pages/Count 1/Kids[3 0 R]>>',
@@ -376,7 +379,7 @@ def abweichungen(namen, soll, ist, schrift):
     if anfang is None:
         return [f'no headings {namen} in {ist[:3]}']
     orte, aus = [o for o, _ in ist[anfang]], []
-    for text, hier in zip(soll, ist[anfang + 1:]):
+    for text, hier in zip(soll, ist[anfang + 1:] + [[]] * len(soll)):  # rows that are missing are empty
         hier = dict(hier)
         falsch = [(n, t, hier.get(o)) for n, t, o in zip(namen, text, orte) if not gleich(t, hier.get(o, ''))]
         if falsch or set(hier) - set(orte):

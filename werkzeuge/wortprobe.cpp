@@ -101,6 +101,7 @@ class Probe {
   }
 
   Aufgabe<> weiter(Stelle s, bool gespeichert) {
+    if (!_b) _b = co_await oeffnen();
     const auto jetzt = co_await PdfBearbeitung::oeffnen(co_await _b->unverschluesselt(), _name, _pfad, einmal(""));
     if (gespeichert) _b = jetzt;
     co_await aendern(*jetzt, std::move(s), true);

@@ -197,6 +197,8 @@ bool AndereSchreibweisen::abgeschnittenIn(std::u16string_view zelle) const {
 
 std::optional<size_t> AndereSchreibweisen::abgeschnittenAb(std::u16string_view zelle) const {
   if (_genau.leer()) return {};
+  for (const std::u16string_view rest : {u"…", u"..."})  // "Ada Lovel…"
+    if (zelle.ends_with(rest)) zelle.remove_suffix(rest.size());
   if (std::ranges::any_of(_namen[0], [](char16_t c) { return u_isdigit(c); })) {
     size_t von = zelle.size(), noch = nummerEndetIn(zelle, _namen[0]);
     if (noch == 0) return {};

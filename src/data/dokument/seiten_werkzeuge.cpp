@@ -9,6 +9,7 @@
 #include "data/pdfium/bildpunkte_aus.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
+#include "data/seiteninhalt/seiten/decke.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
 
@@ -44,16 +45,8 @@ std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild, int weiss) {
 }
 
 bool hatBilder(FPDF_PAGE seite) {
-  std::vector<FPDF_PAGEOBJECT> offen;
-  for (int i = FPDFPage_CountObjects(seite); i-- > 0;) offen.push_back(FPDFPage_GetObject(seite, i));
-  while (!offen.empty()) {
-    const FPDF_PAGEOBJECT objekt = offen.back();
-    offen.pop_back();
-    if (FPDFPageObj_GetType(objekt) == FPDF_PAGEOBJ_IMAGE) return true;
-    if (FPDFPageObj_GetType(objekt) != FPDF_PAGEOBJ_FORM) continue;
-    for (int i = FPDFFormObj_CountObjects(objekt); i-- > 0;)
-      offen.push_back(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)));
-  }
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i)
+    if (bildDa(FPDFPage_GetObject(seite, i))) return true;
   return false;
 }
 

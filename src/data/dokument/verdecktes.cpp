@@ -152,6 +152,7 @@ std::function<bool(const PdfRechteck&)> deckeAuf(const PdfBearbeitung& b, int se
   const Vielecke formen = formenAuf(b, e, seite, {});
   if (formen.empty()) return nullptr;
   const auto decke = std::make_shared<const Decke>(formen, blattVon(e.seite));
+  if (!decke->verbirgtWorte()) return nullptr;  // thin lines would take hyphens and points out of the text
   return [decke](const PdfRechteck& buchstabe) { return decke->verbirgt(buchstabe); };
 }
 

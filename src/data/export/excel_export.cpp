@@ -101,7 +101,9 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
     breiten.resize(std::max(breiten.size(), reihe.size()), schmalste);
     for (size_t c = 0; c < reihe.size(); ++c) {
       const bool platzDaneben = c + 1 < reihe.size() && reihe[c + 1].empty();
-      if (!platzDaneben || werte(reihe[c])) breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+      if (platzDaneben && !werte(reihe[c])) continue;
+      for (const std::string& zeile : geteilt(reihe[c], "\n"))
+        breiten[c] = std::clamp(utf16Laenge(zeile), breiten[c], breiteste);
     }
   }
   std::string aus;
@@ -942,11 +944,9 @@ ZellenTabelle spaltenweise(Seitenteil alles, std::span<const Satzspiegel> spiege
   return aus;
 }
 
-}  // namespace
-
 // Where a scan lies askew, the end of a row stands as high as the beginning of the next one: amounts came beside the
 // wrong texts.
-static void geradeRichten(SichtbareZeilen& seite) {
+void geradeRichten(SichtbareZeilen& seite) {
   const auto richten = [&](std::vector<TextZeile>& zeilen) {
     for (TextZeile& z : zeilen) z.rechteck = z.rechteck.verschoben(0, -seite.neigung * z.rechteck.links);
   };
@@ -954,6 +954,8 @@ static void geradeRichten(SichtbareZeilen& seite) {
   richten(seite.erkannt);
   for (Getippt& g : seite.getippt) richten(g.zeilen);
 }
+
+}  // namespace
 
 Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
   constexpr size_t meisteBlaetter = 50;

@@ -595,7 +595,7 @@ class Tabellen {
   Tabellen(const PdfPageRawText& roh, FPDF_TEXTPAGE seite)
       : _roh(roh), _text(seitentextAufbauen(tabellenOrdnen(roh).value_or(roh), 1)), _zellen(tabellenzellen(*_text)) {
     constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
-    if (_zellen.size() * roh.fullText.size() > MEISTE) return;
+    if (_zellen.empty() || _zellen.size() * roh.fullText.size() > MEISTE) return;
     const Buchstabenplaetze plaetze(seite);
     const auto grenze = [&](size_t davor, size_t danach) {
       const PdfRechteck &a = _text->tinte[davor], &b = _text->tinte[danach];
@@ -817,13 +817,16 @@ class Tabellen {
             if (Zeile* teil = i == von || _text->fullText[i - 1] == u' ' ? bei(zeilen, i) : nullptr;
                 teil && std::ranges::find(teile, teil) == teile.end())
               teile.push_back(teil);
-        if (teile.empty()) continue;
-        Zeile& anfang = *teile.front();
-        if (std::ranges::count(ganze, &anfang)) {  // a wide heading runs into the next one
-          Zeile& eigene = weitere.emplace_back(anfang);
+        // The heading before it may have come out of the same line.
+        Zeile* davor = teile.empty() ? bei(weitere, zelle.zeilen.front().first) : nullptr;
+        if (teile.empty() && !davor) continue;
+        Zeile& anfang = davor ? *davor : *teile.front();
+        if (davor || std::ranges::count(ganze, &anfang)) {  // a wide heading runs into the next one
+          Zeile eigene = anfang;
           eigene.von = aufrecht(eigene.viertel).rahmen(_text->tinte[zelle.zeilen.front().first]).links;
           eigene.text = zuUtf8(zelle.text);
           anfang.bis = std::min(anfang.bis, eigene.von);
+          weitere.push_back(std::move(eigene));
           continue;
         }
         std::string text, gesagt;

@@ -420,7 +420,8 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
       return knoepfe.push_back(nummer);
     }
     if (!feld || (da && (eigenesFormat(roh, a, *feld) || !roh.geerbt(a, "/RV").istNull()))) return;
-    if (feld->typ == FeldTyp::liste && !feld->wert.empty()) listen.emplace_back(nummer, feld);
+    if (feld->typ == FeldTyp::liste && (!feld->wert.empty() || !roh.geerbt(a, "/I").istNull()))
+      listen.emplace_back(nummer, feld);
     if (auto auftrag = auftragFuer(roh, nummer, *feld)) aus.push_back(std::move(*auftrag));
   });
   for (const auto& [n, feld] : listen) {

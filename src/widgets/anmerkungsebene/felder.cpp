@@ -207,6 +207,7 @@ void FelderTeil::hinrollen(int seite, const FormFeld& feld) const {
 void FelderTeil::halten(int seite, const FormFeldPtr& feld) {
   const EditorPtr& e = ebene.editor;
   _halt = {e->eintrag(seite)->kennung, feld};
+  _vergebens = -1e9;  // that was another field
   hinrollen(seite, *feld);
   _haltSicht = e->betrachter.hoeren([ich = weak_from_this(), this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
@@ -507,9 +508,13 @@ bool FelderTeil::tasteDanach(const Taste& t) {
 }
 
 void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
-  const auto liste = tabHalte(hier);
+  auto liste = tabHalte(hier);
+  if (haltVon(liste, *feld) == liste.end()) {  // Tab passes totals of scripts by, but goes on from there
+    liste.push_back(feld);
+    liste = tabFolge(liste, ebene.editor->bearbeitung->tabReihenfolge() == "C",
+                     int(ebene.editor->eintrag(hier)->seite->rotation()));
+  }
   const auto it = haltVon(liste, *feld);
-  if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
   if (ziel >= 0 && ziel < long(liste.size())) return ausfuellen(hier, liste[size_t(ziel)], true);
   fortgehen();

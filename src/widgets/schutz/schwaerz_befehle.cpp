@@ -267,14 +267,19 @@ std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const F
 
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   if (!e->suche || !e->darfAendern()) co_return;
-  if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await e->suche->abwarten(); }) || !e->gezeigt()) co_return;
   std::map<std::shared_ptr<const PdfPageText>, std::shared_ptr<const PdfPageText>> gerahmt;
-  for (const PdfPageTextRange& t : std::vector(e->suche->treffer())) {
-    const size_t seite = size_t(t.pageText->pageNumber - 1);
-    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText) || e->suche->liegtDarauf(t)) continue;
-    gerahmt[t.pageText] = co_await wieGerahmt(e->anzeige->seiten()[seite], t.pageText);
-    if (!e->gezeigt()) co_return;
-  }
+  const auto lesen = [&]() -> Aufgabe<> {
+    do {  // a search that began anew meanwhile has not all its hits yet
+      co_await e->suche->abwarten();
+      for (const PdfPageTextRange& t : std::vector(e->suche->treffer())) {
+        const size_t seite = size_t(t.pageText->pageNumber - 1);
+        if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText) || e->suche->liegtDarauf(t)) continue;
+        gerahmt[t.pageText] = co_await wieGerahmt(e->anzeige->seiten()[seite], t.pageText);
+        if (!e->gezeigt()) co_return;
+      }
+    } while (e->gezeigt() && e->suche->laeuft());
+  };
+  if (!co_await e->ausfuehren(lesen) || !e->gezeigt()) co_return;
   if (e->suche->treffer().empty()) co_return;
   Flaechen flaechen;
   std::set<std::u16string> texte;

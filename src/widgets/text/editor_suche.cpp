@@ -305,8 +305,13 @@ void EditorSuche::geaendert(const SeitenStand& vorher) {
   const SeitenStand jetzt = e->bearbeitung->stand();
   if (!_offen || _ersetzenOffen || vorher->size() != jetzt->size()) return;  // other pages are searched when shown
   for (size_t i = 0; i < jetzt->size(); ++i)
-    if ((*vorher)[i] != (*jetzt)[i] && aufschriften(*e, *(*vorher)[i]) != aufschriften(*e, *(*jetzt)[i]))
+    if ((*vorher)[i] != (*jetzt)[i] && aufschriften(*e, *(*vorher)[i]) != aufschriften(*e, *(*jetzt)[i])) {
+      if (const auto hier = e->suche->aktuell()) {  // "next" goes on from there
+        const PdfPageTextRange& t = e->suche->treffer()[size_t(*hier)];
+        if (e->imBlick(t.pageText->pageNumber - 1, t.bounds())) wartenderTreffer = *hier;
+      }
       return suchen(false);
+    }
 }
 
 void EditorSuche::zeigen() {
@@ -371,7 +376,10 @@ void EditorSuche::ortMerken() {
 void EditorSuche::suchen(bool zumErsten) {
   const std::string begriff = getrimmt(text.text());
   if (utf16Laenge(begriff) < mindestens()) return e->suche->zuruecksetzen();
-  if (zumErsten) ortMerken();
+  if (zumErsten) {
+    wartenderTreffer.reset();
+    ortMerken();
+  }
   e->suche->starten(begriff, _ersetzenOffen ? gesucht()->art() : Suchart(), zumErsten);
 }
 

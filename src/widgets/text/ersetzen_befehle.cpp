@@ -106,15 +106,10 @@ Aufgabe<bool> aehnlichesDa(PdfPagePtr seite, Suchbegriff begriff, AndereSchreibw
 
 // Whoever replaces "Huber" everywhere may not think of Mr "Hubert".
 std::string laengereWoerter(std::vector<std::string> woerter, int stellen) {
-  constexpr size_t MEISTE = 5;
   if (woerter.empty() || int(woerter.size()) == stellen) return {};  // no other was meant
   std::ranges::sort(woerter);
   woerter.erase(std::ranges::unique(woerter).begin(), woerter.end());
-  if (woerter.size() > MEISTE) {
-    woerter.resize(MEISTE);
-    woerter.emplace_back("…");
-  }
-  return ". " + tr("Auch in längeren Wörtern: {0}", {verbunden(woerter, ", ")});
+  return ". " + tr("Auch in längeren Wörtern: {0}", {aufgezaehlt(std::move(woerter))});
 }
 
 // Its picture shows the words, and nobody but its program could draw it anew.

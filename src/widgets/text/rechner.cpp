@@ -65,7 +65,8 @@ AnmerkungPtr neben(const AnmerkungPtr& kasten, const PdfRechteck& zahlen, const 
     return wegAufSeite(k->umriss(), seite.erweitert(0.01)) == PdfPunkt{};
   };
   const auto frei = [&](const AnmerkungPtr& k) {
-    return aufSeite(k) && std::ranges::none_of(belegt, [&](const PdfRechteck& r) { return r.schneidet(k->umriss()); });
+    const PdfRechteck platz = k->umriss();
+    return aufSeite(k) && std::ranges::none_of(belegt, [&](const PdfRechteck& r) { return r.schneidet(platz); });
   };
   const AnmerkungPtr rechts = bei(sichtPunkt(rahmenPunkt(zahlen, drehung, 1, 0), drehung, abstand, 0));
   if (frei(rechts)) return rechts;

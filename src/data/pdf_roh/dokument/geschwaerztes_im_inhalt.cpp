@@ -45,10 +45,11 @@ std::string ohneProfiltexte(std::string profil, const GeschwaerzterText& text) t
   const auto leeren = [&](size_t von, size_t laenge) {
     if (von > alt.size() || laenge > alt.size() - von) return;
     std::string worte = alt.substr(von, laenge);
-    std::erase(worte, '\0');  // they may be UTF-16
-    if (!text.stehtIn(pdfNamenText("/" + worte))) return;
+    const bool breit = text.stehtIn(pdfBytesText("\xFE\xFF" + worte));  // as UTF-16
+    std::erase(worte, '\0');
+    if (!breit && !text.stehtIn(pdfNamenText("/" + worte))) return;
     for (size_t i = von; i < von + laenge; ++i)
-      if (profil[i] != '\0') profil[i] = ' ';
+      if (profil[i] != '\0') profil[i] = breit && (i - von) % 2 == 0 ? '\0' : ' ';
   };
   for (size_t i = 0, tafeln = zahl(KOPF); i < tafeln; ++i) {
     const size_t von = zahl(KOPF + 4 + i * EINTRAG + 4), laenge = zahl(KOPF + 4 + i * EINTRAG + 8);

@@ -140,13 +140,17 @@ class Ansicht {
 
 constexpr int TIEFSTE = 30;  // forms in forms
 
-bool bildDa(FPDF_PAGEOBJECT o, int tiefe = 0) {
+}  // namespace
+
+bool bildDa(FPDF_PAGEOBJECT o, int tiefe) {
   if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE) return true;
   if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_FORM || tiefe > TIEFSTE) return false;
   for (int i = 0, n = FPDFFormObj_CountObjects(o); i < n; ++i)
     if (bildDa(FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), tiefe + 1)) return true;
   return false;
 }
+
+namespace {
 
 bool bildDarunter(FPDF_PAGE seite, const PdfRechteck& ort) {
   const PdfPunkt ursprung = seitenUrsprung(seite);

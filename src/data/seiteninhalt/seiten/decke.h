@@ -29,6 +29,7 @@ class Decke {
   std::vector<bool> _da;
 };
 
+bool bildDa(FPDF_PAGEOBJECT o, int tiefe = 0);  // a picture, or a form with one in it
 std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke);
 bool schriftDarunter(FPDF_PAGE seite, const Decke& decke);   // in a picture of text
 std::vector<PdfRechteck> worteUnterBalken(FPDF_PAGE seite);  // below dark bars that are part of the page

@@ -526,6 +526,8 @@ class Schwaerzung {
         flaechen.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.links, r.unten}, PdfPunkt{r.rechts, r.oben})
                                .verschoben(s.ursprung.x, s.ursprung.y));
       vorher.seite(s.dict);
+      if (_bilder.contains(index))  // the picture takes the place of all its letters
+        jederGemalte(*s.strom, [&](const InhaltSchrift&, const std::string& code) { _gemalte.insert(code); });
       if (_bilder.contains(index) || !entfernen(s, flaechen)) alsBild(index);
       Flaechen felder;
       if (const auto hier = _stil.felder.find(index); hier != _stil.felder.end())
@@ -602,19 +604,24 @@ class Schwaerzung {
     if (!_gemalte.empty()) gemalteBuchstabenTilgen();
   }
 
+  // Calls f(font, code) for each letter that is a picture.
+  template <class F>
+  static void jederGemalte(const Inhaltsstrom& strom, const F& f) {
+    for (const Malobjekt& o : strom.objekte) {
+      if (o.art == Malart::text && o.schrift->typ3)
+        for (const Glyphe& g : o.glyphen) f(*o.schrift, g.code);
+      if (o.kinder) jederGemalte(*o.kinder, f);
+    }
+  }
+
   // A font of pictures keeps those that no text shows any more: they may be parts of a signature.
   void gemalteBuchstabenTilgen() {
     PdfRoh& roh = _lauf.roh();
     InhaltSchriften schriften;
     std::map<const InhaltSchrift*, std::set<std::string>> gezeigt;
-    const std::function<void(const Inhaltsstrom&)> sammeln = [&](const Inhaltsstrom& strom) {
-      for (const Malobjekt& o : strom.objekte) {
-        if (o.art == Malart::text && o.schrift->typ3)
-          for (const Glyphe& g : o.glyphen) gezeigt[o.schrift.get()].insert(g.code);
-        if (o.kinder) sammeln(*o.kinder);
-      }
-    };
-    for (const PdfSeite& s : roh.seiten()) sammeln(*seiteninhaltLesen(roh, s.dict, schriften));
+    for (const PdfSeite& s : roh.seiten())
+      jederGemalte(*seiteninhaltLesen(roh, s.dict, schriften),
+                   [&](const InhaltSchrift& schrift, const std::string& code) { gezeigt[&schrift].insert(code); });
     for (const auto& [nummer, schrift] : schriften.gelesen) {
       if (!schrift->typ3) continue;
       std::set<std::string> weg, bleiben;

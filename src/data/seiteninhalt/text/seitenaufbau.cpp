@@ -265,6 +265,7 @@ class Seitenaufbau::Leser {
   void faecherMessen();
   Fachort fachort(int zeile) const;
   double ersteswort(const Zeile& z) const;
+  bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
@@ -536,6 +537,12 @@ double Seitenaufbau::Leser::ersteswort(const Zeile& z) const {
   return wortlaut(z).wort;
 }
 
+// Whether this line is the street of an address, and the next one its town.
+bool Seitenaufbau::Leser::anschrift(const std::vector<int>& nummern, size_t k) const {
+  return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
+         wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
+}
+
 // Whether the writer ended this line of a paragraph, as in an address, and not its width: the next word had room.
 bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const {
   constexpr double KNAPP = 1.05;  // of a word that just fits
@@ -554,11 +561,7 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   };
   if (inSpalten(a) && inSpalten(b)) return true;
   if (oben.vonRechts || getrimmt(a.text).ends_with('-')) return false;
-  const auto anschrift = [&](size_t k) {
-    return k + 1 < kette.size() && wortlaut(_a._zeilen[size_t(kette[k])]).strasse &&
-           wortlaut(_a._zeilen[size_t(kette[k + 1])]).ort;
-  };
-  if (!rand && (anschrift(i) || anschrift(i + 1) || (oben.angabe && unten.angabe))) return true;
+  if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
   if (a.reihe)
@@ -2305,12 +2308,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   // The street of an address and its town are lines of their own, however narrow a label is.
-  const auto anschrift = [&](size_t k) {
-    return k + 1 < nummern.size() && wortlaut(_a._zeilen[size_t(nummern[k])]).strasse &&
-           wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
-  };
   bool adresse = false;
-  for (size_t k = 0; k < nummern.size(); ++k) adresse = adresse || anschrift(k);
+  for (size_t k = 0; k < nummern.size(); ++k) adresse = adresse || anschrift(nummern, k);
   for (const int i : nummern) adresse = adresse && !wortlaut(_a._zeilen[size_t(i)]).mitten;
   if (spalte.zellen || adresse) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
@@ -2370,7 +2369,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
-    if (!rand && (anschrift(i) || anschrift(i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe))) ende = true;
+    if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
+      ende = true;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&

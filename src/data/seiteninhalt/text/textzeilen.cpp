@@ -674,8 +674,7 @@ std::optional<double> Objekttexte::endeMitErsatztext(int ort, const PdfMatrix& h
   constexpr double BREITESTE = 1.5;  // font sizes: of one glyph
   const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), ort);
   FS_RECTF r;
-  if (!objekt || FPDFPageObj_CountMarks(objekt) < 1 || !hatMarke(objekt, "Span") ||
-      !FPDFPageObj_GetBounds(objekt, &r.left, &r.bottom, &r.right, &r.top))
+  if (!objekt || !hatMarke(objekt, "Span") || !FPDFPageObj_GetBounds(objekt, &r.left, &r.bottom, &r.right, &r.top))
     return {};
   const PdfRechteck glyphe = hin.rahmen(pdfRechteck(r));
   return glyphe.breite() < BREITESTE * groesse ? std::optional(glyphe.rechts) : std::nullopt;
