@@ -137,8 +137,7 @@ class Zeichnung {
 
   void dazu(PdfRechteck r) {
     if (_rahmen) {
-      r = {std::max(r.links, _rahmen->links), std::max(r.unten, _rahmen->unten), std::min(r.rechts, _rahmen->rechts),
-           std::min(r.oben, _rahmen->oben)};
+      r = gemeinsam(r, *_rahmen);
       if (r.links > r.rechts || r.unten > r.oben) return;
     }
     if (!endlich(r)) return;

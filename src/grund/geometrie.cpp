@@ -55,6 +55,13 @@ PdfPunkt PdfRechteck::naechster(PdfPunkt p) const {
   return {std::max(links, std::min(p.x, rechts)), std::max(unten, std::min(p.y, oben))};
 }
 
+PdfRechteck gemeinsam(const PdfRechteck& a, const PdfRechteck& b) {
+  return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
+          std::min(a.oben, b.oben)};
+}
+
+Linienzug PdfRechteck::eckpunkte() const { return {{links, unten}, {rechts, unten}, {rechts, oben}, {links, oben}}; }
+
 std::string textForm(PdfPunkt p) { return "(" + zahlForm(p.x) + ", " + zahlForm(p.y) + ")"; }
 
 std::string textForm(const PdfRechteck& r) {

@@ -47,6 +47,7 @@ struct PdfRechteck {
   bool leer() const { return !(links < rechts && unten < oben); }
   PdfPunkt mitte() const { return {(links + rechts) / 2, (unten + oben) / 2}; }
   std::array<PdfPunkt, 2> ecken() const { return {{{links, oben}, {rechts, unten}}}; }  // top left, bottom right
+  Linienzug eckpunkte() const;           // all four corners, counter-clockwise
   PdfPunkt naechster(PdfPunkt p) const;  // the point inside that is nearest to p
 
   PdfRechteck verschoben(double dx, double dy) const { return {links + dx, unten + dy, rechts + dx, oben + dy}; }
@@ -67,6 +68,8 @@ struct PdfRechteck {
 
   bool operator==(const PdfRechteck&) const = default;
 };
+
+PdfRechteck gemeinsam(const PdfRechteck& a, const PdfRechteck& b);  // empty when they lie apart
 
 std::string textForm(PdfPunkt p);            // "(1.0, 2.5)"
 std::string textForm(const PdfRechteck& r);  // "PdfRechteck(0.0, 0.0, 10.0, 5.0)"

@@ -52,7 +52,7 @@ void deckendes(const Anmerkung& a, Vielecke& aus) {
       return;
     case AnmerkungsArt::hervorheben:
       if (deckt(a, a.farbe))
-        for (const PdfRechteck& r : a.markierungsRechtecke()) aus.push_back(vieleck(r));
+        for (const PdfRechteck& r : a.markierungsRechtecke()) aus.push_back(r.eckpunkte());
       return;
     case AnmerkungsArt::freihand:
     case AnmerkungsArt::marker:
@@ -71,9 +71,9 @@ void deckendes(const FremdeAnmerkung& f, Vielecke& aus) {
   const auto schwarz = [](std::optional<Farbe> farbe) { return farbe && (*farbe & FAST_SCHWARZ) == 0; };
   if (f.entfernt || f.versteckt) return;
   if ((f.typ == FPDF_ANNOT_SQUARE || f.typ == FPDF_ANNOT_FREETEXT) && schwarz(f.fuellung))
-    aus.push_back(vieleck(f.kasten.leer() ? f.rechteck : f.kasten));
+    aus.push_back((f.kasten.leer() ? f.rechteck : f.kasten).eckpunkte());
   if (f.typ == FPDF_ANNOT_HIGHLIGHT && schwarz(f.farbe))
-    for (const PdfRechteck& r : f.bereiche) aus.push_back(vieleck(r));
+    for (const PdfRechteck& r : f.bereiche) aus.push_back(r.eckpunkte());
 }
 
 // Of a file's pages those that show a part of their sheet, with all of it. What print shops cut is no secret.

@@ -47,11 +47,6 @@ PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite) {
   return blatt.schneidet(sichtbar) ? gemeinsam(blatt, sichtbar) : PdfRechteck();
 }
 
-PdfRechteck gemeinsam(const PdfRechteck& a, const PdfRechteck& b) {
-  return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
-          std::min(a.oben, b.oben)};
-}
-
 PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite) {
   const PdfRechteck box = sichtbareBox(roh, seite);
   return {box.links, box.unten};

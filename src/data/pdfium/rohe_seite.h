@@ -19,7 +19,6 @@ std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::sha
 // The page's visible box, as the engine measures it, and its lower left corner. `seite` has the inherited boxes.
 PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite);
 PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
-PdfRechteck gemeinsam(const PdfRechteck& a, const PdfRechteck& b);  // empty when they lie apart
 // Where print shops cut (/TrimBox) and how far the ink reaches beyond that (/BleedBox): all such boxes that the page
 // has become what `neu` makes of them; empty ones go.
 void druckboxenAendern(const PdfObjekte& roh, PdfWert& seite, const std::function<PdfRechteck(PdfRechteck)>& neu);

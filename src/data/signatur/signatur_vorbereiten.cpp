@@ -177,8 +177,7 @@ PdfRechteck sichtbar(const PdfObjekte& roh, const PdfWert& seite) {
   const PdfRechteck blatt = rechteckAus(roh, seite["/MediaBox"]), schnitt = rechteckAus(roh, seite["/CropBox"]);
   if (schnitt.flaeche() <= 0) return blatt;
   if (blatt.flaeche() <= 0) return schnitt;
-  return {std::max(blatt.links, schnitt.links), std::max(blatt.unten, schnitt.unten),
-          std::min(blatt.rechts, schnitt.rechts), std::min(blatt.oben, schnitt.oben)};
+  return gemeinsam(blatt, schnitt);
 }
 
 SeitenSicht sichtVon(const PdfObjekte& roh, const PdfWert& seite) {

@@ -26,9 +26,7 @@ void umreissen(cairo_t* c, const PdfRechteck& r, const Textumzug& umzug, const S
   };
   dazu(r);
   for (const PdfRechteck& b : umzug.bleibt)
-    if (b.schneidet(r))
-      dazu({std::max(b.links, r.links), std::max(b.unten, r.unten), std::min(b.rechts, r.rechts),
-            std::min(b.oben, r.oben)});
+    if (b.schneidet(r)) dazu(gemeinsam(b, r));
 }
 
 }  // namespace

@@ -17,10 +17,6 @@ int anzahl(double wert, int von, int bis) {
   return wert >= bis ? bis : int(wert);
 }
 
-std::vector<PdfPunkt> eckenVon(const PdfRechteck& r) {
-  return {{r.links, r.unten}, {r.rechts, r.unten}, {r.rechts, r.oben}, {r.links, r.oben}};
-}
-
 double wolkenBogen(double breite) { return std::max(8.0, 3 * breite + 6); }
 
 }  // namespace
@@ -140,10 +136,10 @@ std::vector<PdfPunkt> Anmerkung::flaechenKontur() const {
   if (punkte.empty()) return {};
   switch (art) {
     case AnmerkungsArt::rechteck:
-      return eckenVon(rahmen());
+      return rahmen().eckpunkte();
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende:
-      return eckenVon(kastenRechteck());
+      return kastenRechteck().eckpunkte();
     case AnmerkungsArt::vieleck:
       return punkte.size() > 2 ? punkte : std::vector<PdfPunkt>();
     case AnmerkungsArt::ellipse: {
@@ -166,7 +162,7 @@ std::vector<Bogen> Anmerkung::randBoegen() const {
 }
 
 std::vector<Bogen> Anmerkung::wolkenBoegen() const {
-  return punkte.empty() ? std::vector<Bogen>() : wolkenBoegenUm(eckenVon(rahmen()), wolkenBogen(breite));
+  return punkte.empty() ? std::vector<Bogen>() : wolkenBoegenUm(rahmen().eckpunkte(), wolkenBogen(breite));
 }
 
 std::vector<PdfRechteck> Anmerkung::markierungsRechtecke() const {

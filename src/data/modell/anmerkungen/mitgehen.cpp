@@ -12,11 +12,6 @@ constexpr double SCHMALSTE = 5;    // points: what is left of a divided area cov
 constexpr double UEBERHANG = 1.5;  // points that a mark reaches beyond its words
 constexpr double FLACH = 1.2;      // points: what is thinner is a line
 
-PdfRechteck schnitt(const PdfRechteck& a, const PdfRechteck& b) {
-  return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
-          std::min(a.oben, b.oben)};
-}
-
 bool da(const PdfRechteck& r, double mindestens = 0) { return r.breite() > mindestens && r.hoehe() > mindestens; }
 
 bool selbeZeile(const PdfRechteck& a, const PdfRechteck& b) {
@@ -73,10 +68,10 @@ void decken(Deckung& d, const PdfRechteck& marke, const Woerter& woerter) {
   std::vector<size_t> hier;
   for (size_t i = 0; i < woerter.size(); ++i) {
     const Textumzug::Wort& w = woerter[i];
-    const PdfRechteck gemeinsam = schnitt(marke, w.alt);
+    const PdfRechteck betroffen = gemeinsam(marke, w.alt);
     // Marks touch the letters beside theirs. Thin ones run through their words.
-    if (!da(gemeinsam) || gemeinsam.hoehe() < 0.4 * std::min(w.alt.hoehe(), marke.hoehe()) ||
-        gemeinsam.breite() < std::min(0.15 * w.alt.hoehe(), 0.5 * w.alt.breite()))
+    if (!da(betroffen) || betroffen.hoehe() < 0.4 * std::min(w.alt.hoehe(), marke.hoehe()) ||
+        betroffen.breite() < std::min(0.15 * w.alt.hoehe(), 0.5 * w.alt.breite()))
       continue;
     hier.push_back(i);
   }
@@ -132,7 +127,7 @@ PdfRechteck mitGruppe(const PdfRechteck& r, const Textumzug& u) {
 std::vector<PdfRechteck> ohne(const std::vector<PdfRechteck>& flaechen, const PdfRechteck& weg) {
   std::vector<PdfRechteck> aus;
   for (const PdfRechteck& f : flaechen) {
-    const PdfRechteck s = schnitt(f, weg);
+    const PdfRechteck s = gemeinsam(f, weg);
     if (!da(s)) {
       aus.push_back(f);
       continue;
@@ -167,7 +162,7 @@ const Textumzug::Wort* naechstesWort(const PdfRechteck& r, const Woerter& woerte
 bool liegtAufWoertern(const PdfRechteck& r, const Woerter& woerter) {
   double breite = 0;
   for (const Textumzug::Wort& w : woerter)
-    if (selbeZeile(r, w.alt)) breite += std::max(0.0, schnitt(r, w.alt).breite());
+    if (selbeZeile(r, w.alt)) breite += std::max(0.0, gemeinsam(r, w.alt).breite());
   return breite > 0.6 * r.breite();
 }
 
@@ -188,7 +183,7 @@ PdfPunkt wegDaneben(const PdfRechteck& r, const Textumzug& u) {
   const Textumzug::Gruppe* beste = nullptr;
   double meiste = 0;
   for (const Textumzug::Gruppe& g : u.daneben)
-    if (const PdfRechteck s = schnitt(innen, g.bereich); da(s) && s.flaeche() > meiste)
+    if (const PdfRechteck s = gemeinsam(innen, g.bereich); da(s) && s.flaeche() > meiste)
       beste = &g, meiste = s.flaeche();
   return beste ? beste->weg.punkt(p) - p : PdfPunkt();
 }
@@ -199,7 +194,7 @@ PdfRechteck rahmenNach(const PdfRechteck& r, const Textumzug& u) {
   PdfPunkt wegUnten, wegOben;
   bool allesDrin = false;
   for (const Textumzug::Gruppe& g : u.gruppen) {
-    if (!da(schnitt(r, g.bereich), SCHMALSTE / 2)) continue;
+    if (!da(gemeinsam(r, g.bereich), SCHMALSTE / 2)) continue;
     const PdfPunkt weg = g.weg.punkt(g.bereich.mitte()) - g.bereich.mitte();
     if (!unterste || g.bereich.unten < unterste->unten) unterste = &g.bereich, wegUnten = weg;
     if (r.oben <= g.bereich.oben + 2 * SCHMALSTE) allesDrin = true, wegOben = weg;
@@ -253,7 +248,7 @@ std::vector<PdfRechteck> linkNach(const std::vector<PdfRechteck>& flaechen, cons
   const PdfRechteck& r = flaechen[0];
   PdfRechteck alte = PdfRechteck::ausPunkten({});
   for (const Textumzug::Wort& w : u.woerter)
-    if (da(schnitt(r, w.alt))) alte = alte.vereint(w.alt);
+    if (da(gemeinsam(r, w.alt))) alte = alte.vereint(w.alt);
   if (selbeZeile(r, neue[0]) && da(alte) && r.rechts - alte.rechts > 2 * alte.hoehe())
     neue[0].rechts = std::max(neue[0].rechts, r.rechts);
   return neue;
@@ -282,7 +277,7 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
 std::string zielNach(const std::string& ziel, const std::vector<PdfRechteck>& flaechen, const Textumzug& u) {
   if (u.adressen.empty()) return ziel;
   const auto darauf = [&](const Textumzug::Wort& w) {
-    return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return da(schnitt(f, w.alt)); });
+    return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return da(gemeinsam(f, w.alt)); });
   };
   if (std::ranges::none_of(u.woerter, darauf)) return ziel;
   const auto kern = [](std::string_view adresse) {  // what people leave out
@@ -350,7 +345,7 @@ std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
   }
   const size_t gegangen = aus.size();
   for (const PdfRechteck& b : u.bleibt) {
-    const PdfRechteck s = schnitt(f, b);
+    const PdfRechteck s = gemeinsam(f, b);
     if (!da(s, 1)) continue;
     aus.push_back(s);
     rest = ohne(rest, s);
@@ -359,13 +354,13 @@ std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
   // Most areas lie on one thing and go with it as they are.
   if (rest.size() == 1 && rest[0] == f) {
     const Textumzug::Gruppe* g = gruppeBei(f.mitte(), u);
-    const PdfRechteck drin = g ? schnitt(f, g->bereich) : PdfRechteck();
+    const PdfRechteck drin = g ? gemeinsam(f, g->bereich) : PdfRechteck();
     if (g && f.hoehe() - drin.hoehe() < 2 * SCHMALSTE) return {mitGruppe(f, u)};
   }
   for (const Textumzug::Gruppe& g : u.gruppen) {
     std::vector<PdfRechteck> bleibt;
     for (const PdfRechteck& r : rest) {
-      const PdfRechteck s = schnitt(r, g.bereich);
+      const PdfRechteck s = gemeinsam(r, g.bereich);
       if (!da(s, 1)) {
         bleibt.push_back(r);
         continue;
@@ -386,7 +381,7 @@ std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& flaeche, const Textu
   const PdfRechteck f{flaeche.links - x, flaeche.unten - y, flaeche.rechts + x, flaeche.oben + y};
   std::vector<PdfRechteck> aus = mitInhalt(f, u);
   for (const Textumzug::Gruppe& v : u.versteckt) {
-    const PdfRechteck s = schnitt(f, v.bereich), dort = v.weg.rahmen(s);
+    const PdfRechteck s = gemeinsam(f, v.bereich), dort = v.weg.rahmen(s);
     const auto deckt = [&](const PdfRechteck& r) { return r.vereint(dort) == r; };
     if (da(s, 1) && std::ranges::none_of(aus, deckt)) aus.push_back(dort);
   }

@@ -69,11 +69,6 @@ std::shared_ptr<const Strichelung> strichelungAus(const PdfObjekte& roh, const P
   return durchgezogen ? nullptr : std::make_shared<const Strichelung>(std::move(s));
 }
 
-PdfRechteck schnittmenge(const PdfRechteck& a, const PdfRechteck& b) {
-  return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
-          std::min(a.oben, b.oben)};
-}
-
 class Gang {
  public:
   Gang(const PdfObjekte& roh, InhaltSchriften& schriften, Haushalt& haushalt, std::vector<int>& offeneFormulare,
@@ -547,7 +542,7 @@ void Gang::pfad(bool fuellen, bool strich) {
   o.strich = strich;
   o.beschneidet = schneidet;
   if (schneidet) {
-    _s.schnitt = _s.geschnitten ? schnittmenge(_s.schnitt, o.grenzen) : o.grenzen;
+    _s.schnitt = _s.geschnitten ? gemeinsam(_s.schnitt, o.grenzen) : o.grenzen;
     _s.geschnitten = true;
   }
   if (fuellen || strich)

@@ -16,10 +16,6 @@
 
 namespace ostrel {
 
-std::vector<PdfPunkt> vieleck(const PdfRechteck& r) {
-  return {{r.links, r.unten}, {r.rechts, r.unten}, {r.rechts, r.oben}, {r.links, r.oben}};
-}
-
 Decke::Decke(const Vielecke& formen, const PdfRechteck& blatt) : _ort(PdfRechteck::ausPunkten({})) {
   for (const auto& f : formen) _ort = _ort.vereint(f);
   _ort = gemeinsam(_ort, blatt);

@@ -9,7 +9,6 @@
 namespace ostrel {
 
 using Vielecke = std::vector<std::vector<PdfPunkt>>;
-std::vector<PdfPunkt> vieleck(const PdfRechteck& r);
 
 // Which points are covered, by all shapes together: names are also scribbled over.
 class Decke {

@@ -98,8 +98,7 @@ class Liniensammler {
         FPDFPathSegment_GetPoint(FPDFClipPath_GetPathSegment(clip, i, j), &x, &y);
         rahmen = rahmen.vereint(aussen.punkt(x, y) - _ursprung);
       }
-      sicht = {std::max(sicht.links, rahmen.links), std::max(sicht.unten, rahmen.unten),
-               std::min(sicht.rechts, rahmen.rechts), std::min(sicht.oben, rahmen.oben)};
+      sicht = gemeinsam(sicht, rahmen);
     }
     return sicht;
   }
