@@ -78,7 +78,8 @@ class Absatzsatz {
   size_t altesZeilenende(size_t von, double frei) const;
   bool gewollt(int altzeile, double davor) const;
   double kuerzer(size_t von, size_t bis) const;
-  void punkteAusgleichen();
+  bool fuehrtZurZahl() const;
+  void punkteAusgleichen(size_t ab, double ganze);
   bool spaltenHalten();
   void umbrechen();
   void draengen();

@@ -43,8 +43,9 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 
 class Seitenaufbau::Verschieber {
  public:
-  Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
-              Fuss fuss, double eigener, const std::vector<std::vector<int>>& verbuende, bool eintrag, bool nurTabellen)
+  Verschieber(const Seitenaufbau& a, const Absatz& absatz, const PdfRechteck& neu, double wachstum,
+              const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
+              const std::vector<std::vector<int>>& verbuende, bool eintrag, bool nurTabellen)
       : _a(a),
         _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
         _unten(_letzte.box.unten - eigener),
@@ -56,7 +57,7 @@ class Seitenaufbau::Verschieber {
     gitterLesen();
     reiheFinden(absatz);
     if (eintrag) eintraegeDaneben();
-    reiheAusnutzen();
+    reiheAusnutzen(neu);
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
   }
 
@@ -273,6 +274,7 @@ class Seitenaufbau::Verschieber {
       return !neue.empty();
     };
     _reihe = eigene;
+    if (_letzte.warenreihe >= 0) return warenDaneben();
     if (_letzte.reihe) {
       const std::vector<int>& bekannte = _a._reihen.at(_letzte.reihe);
       _reihe.insert(bekannte.begin(), bekannte.end());
@@ -313,6 +315,16 @@ class Seitenaufbau::Verschieber {
         _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
         _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
       }
+    }
+  }
+
+  void warenDaneben() {
+    _reihenbox = _letzte.box;
+    for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+      const Zeile& z = _a._zeilen[i];
+      if (z.warenreihe != _letzte.warenreihe) continue;
+      _reihe.insert(int(i));
+      _reihenbox = _reihenbox.vereint(z.box);
     }
   }
 
@@ -412,7 +424,9 @@ class Seitenaufbau::Verschieber {
   }
 
   // Beside a taller cell there is room in the row already.
-  void reiheAusnutzen() {
+  void reiheAusnutzen(const PdfRechteck& neu) {
+    const PdfRechteck text{std::min(neu.links, _letzte.box.links), _letzte.box.unten,
+                           std::max(neu.rechts, _letzte.box.rechts), _letzte.box.oben};
     double reihe = std::min(_reihenbox.unten, _unten);
     const PdfRechteck fach = zwischenLinien(_letzte.box);
     for (const Zeile& z : _a._zeilen)  // amounts below each other are no paragraph, yet stand in one cell
@@ -420,14 +434,15 @@ class Seitenaufbau::Verschieber {
           gleichesFach(fach, zwischenLinien(z.box)))
         reihe = z.box.unten;
     const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
-      return z.box.oben < _unten + UNMERKLICH && z.box.oben > reihe && untereinander(z.box, _letzte.box);
+      return z.traeger < 0 && darunter(z.box, _unten, _letzte.groesse) && z.box.oben > reihe &&
+             untereinander(z.box, text);
     });
     if (!frei) return;
     // What stands at the foot of its cell in the next row can begin right below this one.
     const double grundlinie = reihe + _letzte.grundlinie - _letzte.box.unten;
     double zuNah = 0;
     for (const Zeile& z : _a._zeilen)
-      if (z.traeger < 0 && z.grundlinie < grundlinie - NAECHSTE * z.groesse && untereinander(z.box, _letzte.box))
+      if (z.traeger < 0 && z.grundlinie < grundlinie - NAECHSTE * z.groesse && untereinander(z.box, text))
         zuNah = std::max(zuNah, DICHT * z.groesse - (grundlinie - z.grundlinie));
     _wachstum -= _unten - reihe - zuNah;
     _unten = _reihenbox.unten = reihe;
@@ -912,7 +927,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfR
   });
   if (!frei) eigener = 0;
   const auto plan = [&](Fuss was, bool nurTabellen) {
-    return Verschieber(*this, absatz, wachstum, felder, was, eigener, verbuende, eintrag, nurTabellen).umzug(neu);
+    return Verschieber(*this, absatz, neu, wachstum, felder, was, eigener, verbuende, eintrag, nurTabellen).umzug(neu);
   };
   Umzug aus = plan(fuss, false);
   for (const bool nurTabellen : {false, true}) {

@@ -139,6 +139,7 @@ class Seitentext {
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
+  bool freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag);
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
   std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
@@ -875,6 +876,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   const Seitenaufbau& seite = aufbau(s.richtung);
   if (!seite.absatzVon(s.index)) return true;
+  if (auftrag.a.platz == Textplatz::nurHier) return freiDarunter(satz, auftrag);
   const Seitenaufbau::Umzug wege = seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
                                                        gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss,
                                                        auftrag.eigenerRaum, verbuende(), satz.geteilt());
@@ -903,6 +905,16 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   };
   umziehen(wege, s.richtung, marken, umzug);
   return !wege.voll;
+}
+
+// Whether the lines that it has more stand on nothing else.
+bool Seitentext::freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag) {
+  const Textstueck& s = auftrag.zeilen.back().stuecke[0];
+  PdfRechteck neu = satz.bereich();
+  neu.oben = kasten(auftrag.zeilen.back().stuecke).unten - mass::SPIEL * s.groesse;
+  neu.unten = neu.oben - satz.wachstum();
+  return aufbau(s.richtung).frei(neu) && std::ranges::none_of(gedreht(auftrag.a.felder, Zeilensystem::von(s)),
+                                                              [&](const PdfRechteck& f) { return f.schneidet(neu); });
 }
 
 // What earlier changes have moved for the text comes back.
@@ -1066,7 +1078,7 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
     if (hier.empty() || hier.back().verworfen || std::ranges::any_of(hier, &Textumzug::ohnePlatz) ||
         Seitentext(lauf, schriften, seite).ueberdruckte() <= ueberdruckte[seite].value_or(0) + 1)
       continue;
-    hier.back().ohnePlatz = true;
+    for (Textumzug& u : hier) u.ohnePlatz = !u.verworfen;  // whichever it was
     melden(lauf, seite, aenderungen.at(seite).back(), Seitentext::Ergebnis::keinPlatz);
   }
 }
