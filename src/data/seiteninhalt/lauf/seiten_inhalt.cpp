@@ -229,7 +229,7 @@ Textprobe mitPlatz(const Bytes& pdf, const InhaltAuftrag& bisher, std::vector<Te
 
 // By the pass that will write them, on the page alone.
 Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bisher, std::vector<TextAenderung> neue,
-                                            std::function<void(std::string)> hinweis) {
+                                            std::function<void(std::string)> hinweis, bool eilig) {
   if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(neue.size());
   if (bisher.nummern.empty()) bisher.nummern = {seite->pageNumber()};
   bisher.strukturen[0] =
@@ -237,7 +237,7 @@ Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bish
   Bytes pdf = co_await seiteAllein(std::move(seite));
   Textprobe probe = co_await BackgroundWorker::compute([&] {
     if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;
-    return mitPlatz(pdf, bisher, std::move(neue));
+    return eilig ? textProbe(pdf, bisher, neue) : mitPlatz(pdf, bisher, std::move(neue));
   });
   for (std::string& h : probe.hinweise)
     if (hinweis) hinweis(std::move(h));

@@ -2597,8 +2597,9 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     rechts += std::fabs(k.box.rechts - z.box.rechts) < spiel;
     mitte += std::fabs(k.box.mitte().x - z.box.mitte().x) < spiel;
   };
-  // Prices in a list of products stand far from each other.
-  if ((spalte.zeilen.size() == 1 || z.ware >= 0) && istPreis(z.text))
+  // Prices in a list of products stand far from each other, and below other things.
+  const auto preise = std::ranges::count_if(spalte.zeilen, [&](int i) { return istPreis(_a._zeilen[size_t(i)].text); });
+  if (istPreis(z.text) && (spalte.zeilen.size() == 1 || 2 * preise <= std::ssize(spalte.zeilen)))
     std::ranges::for_each(_a._zeilen, vergleichen);
   else
     for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
