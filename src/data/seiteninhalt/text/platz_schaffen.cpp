@@ -257,6 +257,17 @@ class Seitenaufbau::Verschieber {
     return o.groesse > (1 + GLEICH) * z.groesse || (fett(o) && !fett(z));
   }
 
+  // All products side by side, down to the next names.
+  void warenDaneben() {
+    _reihenbox = _letzte.box;
+    for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+      const Zeile& z = _a._zeilen[i];
+      if (z.warenreihe != _letzte.warenreihe) continue;
+      _reihe.insert(int(i));
+      _reihenbox = _reihenbox.vereint(z.box);
+    }
+  }
+
   // The row of the text: the cells beside it with all that goes on in them. In doubt a line is none of it: then it
   // moves, which leaves a gap, but nothing comes to stand beside a line of another row.
   void reiheFinden(const Absatz& absatz) {
@@ -315,16 +326,6 @@ class Seitenaufbau::Verschieber {
         _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
         _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
       }
-    }
-  }
-
-  void warenDaneben() {
-    _reihenbox = _letzte.box;
-    for (size_t i = 0; i < _a._zeilen.size(); ++i) {
-      const Zeile& z = _a._zeilen[i];
-      if (z.warenreihe != _letzte.warenreihe) continue;
-      _reihe.insert(int(i));
-      _reihenbox = _reihenbox.vereint(z.box);
     }
   }
 
