@@ -15,7 +15,8 @@ namespace ostrel {
 
 enum class TextAusrichtung { links, zentriert, rechts, block };
 
-// What makes room for a text that grows: all below it, as far as its own lines cannot draw closer, or these alone.
+// What makes room for a text that grows: all that stands below it; the same, when its own lines have drawn closer;
+// these alone.
 enum class Textplatz { ueblich, enger, nurHier };
 
 struct TextZeile {
