@@ -560,8 +560,9 @@ class Linientabelle {
 std::optional<PdfTextDirection> haeufigsteRichtung(const std::vector<Buchstabe>& buchstaben) {
   std::array<size_t, 4> gezaehlt{};
   FPDF_PAGEOBJECT davor = nullptr;
+  const auto vonRechts = std::ranges::count_if(buchstaben, [](const auto& b) { return buchstabeVonRechts(b.text[0]); });
+  if (2 * vonRechts > std::ssize(buchstaben)) return {};  // columns that run to the left are told by places
   for (const Buchstabe& b : buchstaben) {
-    if (buchstabeVonRechts(b.text[0])) return {};  // columns that run to the left are told by places
     if (const auto r = b.lauf(); r && std::exchange(davor, b.objekt) != b.objekt) ++gezaehlt.at(size_t(*r));
   }
   const auto meiste = std::ranges::max_element(gezaehlt);

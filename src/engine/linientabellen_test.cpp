@@ -48,6 +48,21 @@ TEST(Linientabellen, ZellenHabenMehrereZeilen) {
             "Tag\tDienst\tKosten\nMontag\tErsatz: Salome Mbeki oder Renate\t12,50\nDienstag\t\t1.234,50");
 }
 
+// A register of names in several scripts: each cell reads its own way, and the row keeps its order.
+TEST(Linientabellen, ZellenInMehrerenSchriften) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <41> <05E9> <42> <05DC> <43> <05D5> "
+      "endbfchar endcmap";
+  const auto hebraeisch = [](double x, double y) { return ersetzt(text(x, y, "CBA"), "/F1", "/F2"); };
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{gitter() + text(55, 676, "Ott, Rebekka") + text(155, 676, "1911") + text(255, 676, "Ulm") +
+                    hebraeisch(55, 636) + text(155, 636, "1909") + hebraeisch(255, 636) + text(275.6, 636, ", Helene"),
+                "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Tag\tDienst\tKosten\nOtt, Rebekka\t1911\tUlm\nשלו\t1909\tשלו, Helene");
+}
+
 // The file has the broken name behind the amounts of its row.
 TEST(Linientabellen, AuswahlBisZumLetztenBetrag) {
   const auto t = gelesen(gitter() + text(55, 676, "Montag") + text(255, 676, "12,50") + text(155, 682, "Salome") +

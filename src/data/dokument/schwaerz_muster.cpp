@@ -593,23 +593,13 @@ std::u16string mitZeilen(const Lesetext& l, std::u16string_view text) {
   return aus;
 }
 
-// "Ben" is no part of "haben". Whoever means that types "ben".
-bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name) {
-  constexpr size_t KURZ = 4;  // longer ones stand in logins, too: "katrinbreitenbach"
-  if (name.size() > KURZ || !u_isupper(name[0]) || ort == 0 || !u_islower(text[ort]) || !u_isalpha(text[ort - 1]))
-    return false;
-  const size_t von = text.find_last_of(u" \n\t", ort), ende = text.find_first_of(u" \n\t", ort);
-  const std::u16string_view wort = text.substr(0, ende).substr(von == text.npos ? 0 : von + 1);
-  return wort.find(u'@') == wort.npos;
-}
-
 Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const std::string begriff = getrimmt(suche.begriff);
   Stellen aus;
   if (begriff.empty()) return aus;
   if (!suche.regulaer) {
     const std::u16string name = zuUtf16(begriff);
-    for (const auto& [von, bis] : Suchbegriff(name).in(text))
+    for (const auto& [von, bis] : Suchbegriff(name, {.erkannt = suche.erkannt}).in(text))
       if (!mittenImWort(text, size_t(von), name)) aus.push_back({size_t(von), size_t(bis)});
     return aus;
   }
