@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "grund/trennstrich.h"
+
 namespace ostrel {
 namespace {
 
@@ -171,6 +173,11 @@ TEST(TextEinrasten, ColumnsAreMarkedEachForItself) {
     for (const double x : {0, 200})
       for (const double y : {0, 14, 28}) zeilen.push_back(zeile(x, y, 9));
     EXPECT_EQ(bereichRechtecke(z, 0, z.text.size()), zeilen) << drehung;
+  }
+  // On a scan that lies askew the next line begins as high as the last one ended.
+  for (const std::u16string& text : {std::u16string(u"a\nb"), std::u16string{u'a', TRENNMARKE, u'b'}}) {
+    const SeitenZeichen schief{text, {{300, 0, 310, 10}, {310, 0, 314, 10}, {0, -3, 10, 7}}};
+    EXPECT_EQ(bereichRechtecke(schief, 0, 3).back(), (PdfRechteck{0, -3, 10, 7}));
   }
   // A raised sign belongs to its line, and does not part it.
   const SeitenZeichen hoch{u"am2b", {{0, 0, 10, 10}, {10, 0, 20, 10}, {20, 7, 24, 13}, {24, 0, 34, 10}}};
