@@ -5,6 +5,7 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/auswahl_zeilen.h"
 #include "data/dokument/begriffe.h"
+#include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
@@ -14,6 +15,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/seitenhinweise.h"
 #include "widgets/text/editor_suche.h"
 
 namespace ostrel {
@@ -206,11 +208,15 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   const auto woerter = begriffeAus(liste->text);
   if (woerter.empty()) co_return;
   std::map<int, std::vector<AnmerkungPtr>> neue;
+  std::string zweifel;
   const SeitenStand stand = e->bearbeitung->stand();
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    neue = co_await begriffeHervorheben(co_await e->anzeige->fertigeSeiten(), woerter,
-                                        Einstellungen::instanz().autor,
-                                        e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
+    const std::vector<PdfPagePtr> seiten = co_await e->anzeige->fertigeSeiten();
+    neue =
+        co_await begriffeHervorheben(seiten, woerter, Einstellungen::instanz().autor,
+                                     e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
+    const std::set<int> erkannt = co_await erkannteSeiten(seiten), ohneText = co_await nichtDurchsucht(seiten);
+    zweifel = gelesene(erkannt) + uebergangen(ohneText);
   });
   if (!gut || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
   size_t stellen = 0, seiten = 0;
@@ -218,10 +224,11 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
     stellen += marken.size();
     seiten += !marken.empty();
   }
-  if (stellen == 0) co_return e->meldung(tr("Keine Treffer gefunden"));
+  if (stellen == 0) co_return e->meldung(tr("Keine Treffer gefunden") + zweifel);
   e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
   e->meldung(tr("{0} Stelle(n) auf {1} hervorgehoben",
-                {std::to_string(stellen), tr("{0} Seite(n)", {std::to_string(seiten)})}));
+                {std::to_string(stellen), tr("{0} Seite(n)", {std::to_string(seiten)})}) +
+             zweifel);
 }
 
 }  // namespace ostrel
