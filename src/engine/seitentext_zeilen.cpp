@@ -574,14 +574,15 @@ class Zeilentext {
     std::vector<std::vector<Stueck>> zellen;
     for (size_t von = 0, bis = 0; von < stuecke.size(); von = bis) {
       while (bis < stuecke.size() && stuecke[bis].angabe.zelle == stuecke[von].angabe.zelle) ++bis;
-      const GeleseneZeile gelesen = zeileLesen(std::u16string_view(sichtbar).substr(von, bis - von));
+      const std::u16string_view hier = std::u16string_view(sichtbar).substr(von, bis - von);
+      const GeleseneZeile gelesen = zeileLesen(hier, gemaltVonRechts(hier));
       std::vector<Stueck>& zelle = zellen.emplace_back();
       for (const size_t i : gelesen.folge) {
         zelle.push_back(std::move(stuecke[von + i]));
         zelle.back().text[0] = gelesen.text[zelle.size() - 1];
       }
     }
-    if (linkslaeufig(sichtbar)) std::ranges::reverse(zellen);
+    if (gemaltVonRechts(sichtbar)) std::ranges::reverse(zellen);
     stuecke.clear();
     for (std::vector<Stueck>& zelle : zellen) std::ranges::move(zelle, std::back_inserter(stuecke));
   }

@@ -212,9 +212,8 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   const SeitenStand stand = e->bearbeitung->stand();
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const std::vector<PdfPagePtr> seiten = co_await e->anzeige->fertigeSeiten();
-    neue =
-        co_await begriffeHervorheben(seiten, woerter, Einstellungen::instanz().autor,
-                                     e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
+    neue = co_await begriffeHervorheben(seiten, woerter, Einstellungen::instanz().autor,
+                                        e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
     const std::set<int> erkannt = co_await erkannteSeiten(seiten), ohneText = co_await nichtDurchsucht(seiten);
     zweifel = gelesene(erkannt) + uebergangen(ohneText);
   });

@@ -50,7 +50,9 @@ TEST(TextEinrasten, SignsBelongToTheirLine) {
       return sichtRechteck(sichtPunkt(ANFANG, drehung, 10 * von, oben), drehung, 10 * (bis - von), unten - oben);
     };
     for (size_t i = 0; i < text.size(); ++i) {
-      const auto tinte = [&](double oben, double unten) { z.rechtecke.push_back(flaeche(double(i), double(i + 1), oben, unten)); };
+      const auto tinte = [&](double oben, double unten) {
+        z.rechtecke.push_back(flaeche(double(i), double(i + 1), oben, unten));
+      };
       if (std::u16string_view(u"„,").find(text[i]) != std::u16string::npos)
         tinte(9, 12);
       else if (text[i] == u'.')
@@ -62,7 +64,8 @@ TEST(TextEinrasten, SignsBelongToTheirLine) {
     }
     z = zeilenhoch(z);
     const auto gezogen = [&](double von, double bis) {
-      const auto aus = markierungVonBis(z, sichtPunkt(ANFANG, drehung, 10 * von, 4), sichtPunkt(ANFANG, drehung, 10 * bis, 5));
+      const auto aus =
+          markierungVonBis(z, sichtPunkt(ANFANG, drehung, 10 * von, 4), sichtPunkt(ANFANG, drehung, 10 * bis, 5));
       return textInRechtecken(z, aus);
     };
     EXPECT_EQ(gezogen(0.1, 3.9), "„Ja“");
@@ -121,9 +124,18 @@ TEST(TextEinrasten, CapitalsFollowTheLanguageOfThePage) {
 
 TEST(TextEinrasten, WordsGoOnInTheNextLine) {
   const SeitenZeichen z{u"Ein\2kung\2Mit",
-                        {{0, 20, 10, 30}, {10, 20, 20, 30}, {20, 20, 30, 30}, {30, 23, 35, 25},
-                         {0, 0, 10, 10}, {10, 0, 20, 10}, {20, 0, 30, 10}, {30, 0, 40, 10}, {40, 3, 45, 5},
-                         {0, -20, 10, -10}, {10, -20, 20, -10}, {20, -20, 30, -10}}};
+                        {{0, 20, 10, 30},
+                         {10, 20, 20, 30},
+                         {20, 20, 30, 30},
+                         {30, 23, 35, 25},
+                         {0, 0, 10, 10},
+                         {10, 0, 20, 10},
+                         {20, 0, 30, 10},
+                         {30, 0, 40, 10},
+                         {40, 3, 45, 5},
+                         {0, -20, 10, -10},
+                         {10, -20, 20, -10},
+                         {20, -20, 30, -10}}};
   EXPECT_EQ(textInRechtecken(z, {{0, -20, 99, 30}}), "Einkung-Mit");
   EXPECT_EQ(textInRechtecken(z, {{0, 20, 99, 30}}), "Ein-");
   EXPECT_EQ(textInRechtecken(z, {{0, 20, 99, 30}, {0, -20, 99, -10}}), "Ein- Mit");
