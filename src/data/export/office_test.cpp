@@ -839,6 +839,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                            "01.02.03", "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
     EXPECT_FALSE(zellwert(text, deutsch)) << text;
   EXPECT_FALSE(zellwert("1,250", unklar));
+  EXPECT_EQ(zellwert("3½", unklar), (Zellwert{"3.5", "# ?/?"}));
   EXPECT_FALSE(zellwert("8511 10 00", franzoesisch));  // a tariff number
   for (const BetragFall& f : betragFaelle())
     if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text)) {

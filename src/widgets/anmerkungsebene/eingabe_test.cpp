@@ -191,15 +191,22 @@ TEST_F(Schreiben, WhoLooksSomethingUpGoesOnTyping) {
   EXPECT_EQ(e->eintrag(0)->seitenTexte[0].text, "Stand Januar");
 }
 
-TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
-  st->waehlen(Art::textkasten);
-  for (int i = 0; i < 5; ++i) {
-    tippe({60, 400.0 - 18 * i});
-    t->schreibe("Zeile " + std::to_string(i));
+TEST_F(Schreiben, TextsInNarrowLinesEachStandInTheirOwn) {
+  for (const auto& [art, abstand] : {std::pair{Art::textkasten, 18.0}, {Art::text, 12.8}}) {
+    for (const bool beendet : {false, true}) {  // the one before is open, or not any more
+      st->waehlen(art);
+      const size_t vorher = da().size();
+      const double oben = beendet ? 250 : 450;
+      for (int i = 0; i < 5; ++i) {
+        tippe({art == Art::text ? 200.0 : 60.0, oben - abstand * i});
+        t->schreibe("Zeile " + std::to_string(i));
+        if (beendet) t->taste("Escape"), st->waehlen(art);
+      }
+      t->taste("Escape");
+      ASSERT_EQ(da().size(), vorher + 5) << nameVon(art) << beendet;
+      for (size_t i = 0; i < 5; ++i) EXPECT_EQ(da()[vorher + i]->text, "Zeile " + std::to_string(i));
+    }
   }
-  t->taste("Escape");
-  ASSERT_EQ(da().size(), 5u);
-  for (int i = 0; i < 5; ++i) EXPECT_EQ(da()[size_t(i)]->text, "Zeile " + std::to_string(i));
 }
 
 TEST_F(Schreiben, LongLinesStayOnThePage) {
