@@ -945,6 +945,23 @@ TEST_F(Formular, TabStopsAtMenusAndLists) {
   EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
 }
 
+TEST_F(Formular, TabPassesTotalsBy) {
+  e->aendern([&] {
+    feld(0, "menge", {50, 300, 100, 320});
+    feld(0, "preis", {110, 300, 160, 320});
+    feld(0, "betrag", {170, 300, 220, 320}, [](FeldDaten& d) { d.berechnung = Berechnung{"PRD", {"menge", "preis"}}; });
+    feld(0, "menge2", {50, 270, 100, 290});
+  });
+  tippe({75, 310});
+  t->schreibe("2\t10\t3\n");
+  EXPECT_EQ(wert("betrag"), "20");
+  EXPECT_EQ(wert("menge2"), "3");
+  tippe({195, 310});
+  t->taste("Tab");
+  t->schreibe("4\n");
+  EXPECT_EQ(wert("menge2"), "4");
+}
+
 TEST_F(Formular, TheUndoButtonTakesAWordLikeTheKey) {
   tippe({100, 490});
   for (const char* wort : {"Ada", " Lovelace"}) {
