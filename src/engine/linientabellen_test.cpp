@@ -46,6 +46,10 @@ TEST(Linientabellen, ZellenHabenMehrereZeilen) {
                     text(155, 670, "Mbeki oder Renate") + text(255, 676, "12,50") + text(55, 636, "Dienstag") +
                     text(255, 642, "1.234,5") + text(255, 630, "0")),
             "Tag\tDienst\tKosten\nMontag\tErsatz: Salome Mbeki oder Renate\t12,50\nDienstag\t\t1.234,50");
+  // The last line stands with the others of its row.
+  EXPECT_EQ(kopiert(gitter() + text(55, 665, "Montag") + text(155, 665, "Mbeki") + text(255, 665, "12,50") +
+                    text(55, 625, "Dienstag") + text(255, 625, "7,00") + text(155, 677, "Salome")),
+            "Tag\tDienst\tKosten\nMontag\tSalome Mbeki\t12,50\nDienstag\t\t7,00");
 }
 
 // A register of names in several scripts: each cell reads its own way, and the row keeps its order.

@@ -79,6 +79,15 @@ class Zeilenprofil {
   std::vector<Punkt> _dunkle;
 };
 
+double neigungDerZeilen(std::span<const uint8_t> grau, int breite, int hoehe) {
+  Zeilenprofil profil(grau, breite, hoehe);
+  if (profil.dunkle() < 200) return 0;
+  const double grob = profil.bester(-groessterWinkel, 0.1, 101);
+  const double fein = profil.bester(grob - 0.1, 0.02, 11);
+  // Drawings and a few scattered words fit some angle by chance, which is no skew.
+  return std::fabs(fein) < 1e-9 || profil.vorsprung(fein) < deutlich ? 0 : -fein;
+}
+
 // The part of a row, as first and last + 1, where `start + x * schritt` lies within 0 and `ende`.
 void einengen(double start, double schritt, double ende, int& von, int& bis) {
   if (schritt == 0) {
@@ -228,12 +237,10 @@ GeradesBild seiteGeradeRechnen(std::span<const uint8_t> pixel, int breite, int h
 }
 
 double schraeglageSchaetzen(std::span<const uint8_t> grau, int breite, int hoehe) {
-  Zeilenprofil profil(grau, breite, hoehe);
-  if (profil.dunkle() < 200) return 0;
-  const double grob = profil.bester(-groessterWinkel, 0.1, 101);
-  const double fein = profil.bester(grob - 0.1, 0.02, 11);
-  // Drawings and a few scattered words fit some angle by chance, which is no skew.
-  return std::fabs(fein) < 1e-9 || profil.vorsprung(fein) < deutlich ? 0 : -fein;
+  if (const double winkel = neigungDerZeilen(grau, breite, hoehe); winkel != 0) return winkel;
+  // On a sheet that was fed in sideways they run down the picture.
+  const Bildpunkte quer = gedreht({breite, hoehe, 1, {grau.begin(), grau.end()}}, 1);
+  return neigungDerZeilen(quer.pixel, quer.breite, quer.hoehe);
 }
 
 Bildpunkte geradeDrehen(const Bildpunkte& bild, double winkel) {

@@ -42,6 +42,32 @@ std::vector<Textstelle> zeilenVon(const PdfPageRawText& t) {
   return aus;
 }
 
+// The letters of a field with boxes stand far apart, but one behind the other: no blanks part them.
+PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
+  constexpr size_t WENIGSTE = 3;
+  constexpr double WEIT = 1.3, GLEICH = 0.05;  // of the size, of a box
+  std::vector<size_t> orte;
+  std::vector<double> mitten;
+  for (size_t i = 0; i < t.fullText.size(); ++i) {
+    if (istUmbruch(t.fullText[i])) return t;
+    if (t.fullText[i] == u' ') continue;
+    orte.push_back(i);
+    mitten.push_back(aufrecht(t.drehung.empty() ? 0 : t.drehung[i]).rahmen(t.charRects[i]).mitte().x);
+  }
+  if (orte.size() < WENIGSTE) return t;
+  const PdfRechteck& r = t.charRects[orte[0]];
+  const double kasten = mitten[1] - mitten[0], groesse = std::max(r.breite(), r.hoehe());
+  for (size_t i = 1; i < mitten.size(); ++i)
+    if (kasten < WEIT * groesse || std::fabs(mitten[i] - mitten[i - 1] - kasten) > GLEICH * kasten) return t;
+  PdfPageRawText aus;
+  for (const size_t i : orte) {
+    aus.fullText += t.fullText[i];
+    aus.charRects.push_back(t.charRects[i]);
+    if (!t.drehung.empty()) aus.drehung.push_back(t.drehung[i]);
+  }
+  return aus;
+}
+
 class Einfuegen {
  public:
   explicit Einfuegen(const PdfPageRawText& seite) : _t(seite), _zeilen(zeilenVon(seite)) {}
@@ -350,7 +376,8 @@ std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
 
 GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
   GetippteTexte aus;
-  for (const PdfPageRawText& t : gemalte) {
+  for (const PdfPageRawText& gemaltes : gemalte) {
+    const PdfPageRawText t = ausKaestchen(gemaltes);
     Getippt g{.text = getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n"))};
     for (const Textstelle& z : zeilenVon(t)) {
       if (g.zeilen.empty()) g.viertel = z.viertel;

@@ -8,6 +8,7 @@
 #include "data/export/absaetze_lesen.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
+#include "data/export/getipptes.h"
 #include "data/export/mail_senden.h"
 #include "data/export/office_paket.h"
 #include "data/export/powerpoint_export.h"
@@ -839,6 +840,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                            "01.02.03", "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
     EXPECT_FALSE(zellwert(text, deutsch)) << text;
   EXPECT_FALSE(zellwert("1,250", unklar));
+  EXPECT_EQ(zellwert("3½", unklar), (Zellwert{"3.5", "# ?/?"}));
   EXPECT_FALSE(zellwert("8511 10 00", franzoesisch));  // a tariff number
   for (const BetragFall& f : betragFaelle())
     if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text)) {
@@ -1280,6 +1282,20 @@ TEST(TextExport, WhatIsTypedOnAPageChangesNothingThatItSays) {
 }
 
 // Forms on paper: what was typed on a line is no part of the line, and stands there once.
+TEST(TextExport, AFieldWithBoxesHoldsOneWord) {
+  const auto gelesen = [](const std::u16string& text, double kasten) {
+    PdfPageRawText t;
+    for (const char16_t c : text) {
+      const double x = 100 + kasten * double(t.fullText.size()) / 2;
+      t.fullText += c;
+      t.charRects.push_back(c == u' ' ? PdfRechteck{x, 0, x, 0} : PdfRechteck{x, 0, x + 6, 10});
+    }
+    return getippteTexte({t}).at(0).text;
+  };
+  EXPECT_EQ(gelesen(u"3 6 0 4 1", 50), "36041");
+  EXPECT_EQ(gelesen(u"1 2 3", 9), "1 2 3") << "typed so";
+}
+
 TEST(ExcelExport, GetipptesAufLinien) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 56 700 Td (Name: ________________     Datum: ________________) Tj ET "
