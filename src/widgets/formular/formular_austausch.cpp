@@ -249,7 +249,7 @@ std::vector<std::string> FormularAustausch::bleibendes(const std::vector<FeldWer
   if (std::ranges::none_of(alle, [&](const auto& f) { return steht(*f.second) && inTabelle(*f.second); })) return {};
   std::vector<std::string> aus;
   for (const auto& [seite, f] : alle) {
-    const bool hand = !handschriftIn(*e->eintrag(seite), *f).empty();
+    const bool hand = vonHand(*e->eintrag(seite), *f);
     const bool eingabe = steht(*f) && !inTabelle(*f) && !f->nurLesen && !f->berechnung && !f->fremdeRechnung;
     if (!hand && (!eingabe || (f->istAuswahl() && !f->an()))) continue;
     const bool worte = !hand && !f->istAuswahl() && f->typ != FeldTyp::bild;

@@ -191,9 +191,15 @@ std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& z
   const std::vector<std::string>& quellen = blatt.quellen(ziel.name);
   const bool produkt = ziel.berechnung->art == "PRD";
   if (quellen.empty() || (produkt && blatt.unvollstaendig(ziel))) return {};
+  // Some forms turn "19 %" into a share themselves, by a factor of 0.01.
+  const bool anteile = produkt && std::ranges::none_of(quellen, [&](const std::string& quelle) {
+    const FormFeld& f = blatt.feld(quelle);
+    const auto betrag = betragIn(f, stand.at(quelle));
+    return betrag && betrag->wert == 0.01 && f.formatArt != "prozent";
+  });
   std::vector<Betrag> betraege;
   for (const std::string& quelle : quellen)
-    if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle), produkt)) betraege.push_back(*betrag);
+    if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle), anteile)) betraege.push_back(*betrag);
   if (betraege.empty() || (produkt && betraege.size() < quellen.size())) return "";  // a price is missing yet
   const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
   std::vector<double> zahlen;
@@ -325,6 +331,33 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
   Stand stand = standVon(felder, werte);
   rechnen(blatt, stand, folge, werte, [&](const FormFeld& ziel) { return berechnet(blatt, ziel, stand); });
   return werte;
+}
+
+FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {
+  // An empty form may be printed and filled in with a pen.
+  const auto ausgefuellt = [](const FormFeldPtr& f) {
+    return !f->berechnung && !f->nurLesen && f->zuSehen() && !f->wert.empty() && f->wert != f->leer();
+  };
+  if (std::ranges::none_of(felder, &rechnet) || std::ranges::none_of(felder, ausgefuellt)) return {};
+  FeldWerte aus;
+  for (const auto& [name, wert] : neuBerechnen(felder, {}, folge))
+    if (getrimmt((*std::ranges::find(felder, name, &FormFeld::name))->wert).empty()) aus.setzen(name, wert);
+  return aus;
+}
+
+std::vector<FormFeldPtr> anteilsmenues(const std::vector<FormFeldPtr>& felder) {
+  std::vector<FormFeldPtr> aus;
+  if (std::ranges::none_of(felder, &rechnet)) return aus;
+  const Rechenblatt blatt(felder);
+  std::set<std::string> faktoren;
+  for (const FormFeldPtr& f : felder)
+    if (f->berechnung && f->berechnung->art == "PRD")
+      faktoren.insert(blatt.quellen(f->name).begin(), blatt.quellen(f->name).end());
+  std::ranges::copy_if(felder, std::back_inserter(aus), [&](const FormFeldPtr& f) {
+    return f->typ == FeldTyp::menue && f->codes.empty() && faktoren.contains(f->name) &&
+           std::ranges::any_of(f->optionen, [](const std::string& o) { return optionscode(o) != o; });
+  });
+  return aus;
 }
 
 FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {

@@ -188,14 +188,6 @@ PdfRechteck rahmen(const Zeichenreihe& zeichen) {
   return r;
 }
 
-// "[ ] nein   Wasser: [ ] ja": what ends with a colon behind a gap is asked by the next field.
-void ohneNaechsteFrage(Zeichenreihe& zeile) {
-  const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
-  for (size_t i = zeile.size(); zeile.back().code == U':' && --i > 0;)
-    if (zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
-      zeile.erase(zeile.begin() + long(i), zeile.end());
-}
-
 // "ID: DE98   Reference: ____": what stands before a gap has been said.
 void ohneVorigeAngabe(Zeichenreihe& zeile) {
   const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
@@ -234,7 +226,7 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   const bool eigene = std::ranges::any_of(zeilen, beimFeld);
   for (Zeichenreihe& zeile : zeilen) {
     if ((eigene && !beimFeld(zeile)) || laeuftVorbei(zeile, feld, alle)) continue;
-    rechts ? ohneNaechsteFrage(zeile) : ohneVorigeAngabe(zeile);
+    if (!rechts) ohneVorigeAngabe(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
   }
@@ -638,7 +630,58 @@ class Suche {
   }
 
   std::string daneben(const PdfRechteck& feld, const Rechtecke& felder, bool rechts, double weite) const {
-    return feldname(beschriftung(_text, feld, felder, _s.senkrechte, rechts, weite));
+    return feldname(beschriftung(rechts ? _antworten : _text, feld, felder, _s.senkrechte, rechts, weite));
+  }
+
+  // "Swims: [ ] yes [ ] no   Vegan: [ ]": a colon or a question mark right before a field asks for what stands there, up
+  // to the next question. Its words answer none before it, but where they stand close behind a box that nobody asks
+  // for: "[ ] other: ____".
+  void fragenFinden(const Rechtecke& felder) {
+    constexpr double EINE_ZEILE = 30;
+    Rechtecke fragen;
+    for (const PdfRechteck& f : felder) {
+      const Zeichen* davor = nullptr;
+      for (const Zeichen& z : _text)
+        if (inReihe(f, z.rechteck) && z.rechteck.mitte().x < f.links && (!davor || z.rechteck.links > davor->rechteck.links))
+          davor = &z;
+      if (f.hoehe() > EINE_ZEILE || !davor || (davor->code != U':' && davor->code != U'?')) continue;
+      const double ende = davor->rechteck.rechts;
+      double anfang = anfangBei(_text, f, ende, IN_DER_ANGABE);
+      for (const PdfRechteck& g : felder)
+        if (inReihe(g, f) && g.links < f.links) anfang = std::max(anfang, g.rechts);
+      if (anfang > ende) continue;  // another field stands between
+      _gefragte.push_back(f);
+      fragen.push_back({anfang, f.unten, ende, f.oben});
+    }
+    std::erase_if(fragen, [&](const PdfRechteck& frage) {
+      return std::ranges::any_of(_kaestchen, [&](const PdfRechteck& k) {
+        const double luecke = frage.links - k.rechts;
+        return inReihe(k, frage) && luecke > -1 && luecke < IN_DER_ANGABE * k.hoehe() && !std::ranges::count(_gefragte, k);
+      });
+    });
+    _antworten = _text;
+    std::erase_if(_antworten, [&](const Zeichen& z) {
+      return std::ranges::any_of(fragen, [&](const PdfRechteck& frage) {
+        return inReihe(frage, z.rechteck) && z.rechteck.links >= frage.links - 1 && z.rechteck.links < frage.rechts;
+      });
+    });
+  }
+
+  static bool inReihe(const PdfRechteck& a, const PdfRechteck& b) {
+    return a.unten <= b.mitte().y && a.oben >= b.mitte().y;
+  }
+
+  // The field with which the question begins that this one belongs to, and where the next question does.
+  std::pair<const PdfRechteck*, double> frage(const PdfRechteck& feld) const {
+    std::pair<const PdfRechteck*, double> aus{nullptr, std::numeric_limits<double>::infinity()};
+    for (const PdfRechteck& g : _gefragte) {
+      if (!inReihe(g, feld)) continue;
+      if (g.links > feld.links)
+        aus.second = std::min(aus.second, g.links);
+      else if (!aus.first || g.links > aus.first->links)
+        aus.first = &g;
+    }
+    return aus;
   }
 
   // A field without a label of its own is called by its row and its column.
@@ -651,17 +694,20 @@ class Suche {
     return getrimmt(zeile + " " + feldname(spaltenkopf(feld)));
   }
 
-  // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box.
+  // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box. Several boxes behind one question
+  // are its answers.
   bool beschriftungDavor(const PdfRechteck& feld, const Rechtecke& felder, double weite) const {
+    const auto [gefragt, naechste] = frage(feld);
     PdfRechteck erstes = feld, letztes = feld;
     for (const PdfRechteck& f : felder) {
-      if (f.unten > feld.mitte().y || f.oben < feld.mitte().y) continue;
+      if (!inReihe(f, feld) || f.links >= naechste || (gefragt && f.links < gefragt->links)) continue;
       const bool kaestchen = std::ranges::count(_kaestchen, f) > 0;
       if (!kaestchen && f.links > letztes.rechts) return false;
       if (kaestchen && f.links < erstes.links) erstes = f;
       if (kaestchen && f.links > letztes.links) letztes = f;
     }
-    return !daneben(erstes, felder, false, weite).empty() && daneben(letztes, felder, true, weite).empty();
+    return (!gefragt || erstes == letztes) && !daneben(erstes, felder, false, weite).empty() &&
+           daneben(letztes, felder, true, weite).empty();
   }
 
   // What stands in the next cell is no label of a box when its column has a head.
@@ -674,7 +720,8 @@ class Suche {
         zelle = std::min(zelle, x);
     std::string name = daneben(feld, felder, true, zelle);
     if (name.empty() && spaltenkopf(feld).empty()) name = daneben(feld, felder, true, WEITE);
-    return name;
+    const PdfRechteck* gefragt = frage(feld).first;  // "yes" alone says nothing in a table of all answers
+    return name.empty() || !gefragt ? name : getrimmt(daneben(*gefragt, felder, false, WEITE) + " " + name);
   }
 
   std::string nameFuer(const Fund& f, const Rechtecke& felder) const {
@@ -737,11 +784,12 @@ class Suche {
     return "";
   }
 
-  std::vector<Feldvorschlag> benannt() const {
+  std::vector<Feldvorschlag> benannt() {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
     Rechtecke felder = _s.felder;
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
+    fragenFinden(felder);
     for (const Fund& f : gereiht()) {
       std::string name = nameFuer(f, felder);
       if (name.empty()) name = f.typ == FeldTyp::kontrollkaestchen ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
@@ -758,6 +806,8 @@ class Suche {
   Rechtecke _waagrechte{}, _senkrechte{};  // whole lines
   Rechtecke _kaestchen{};                  // drawn or as characters
   Zeichenreihe _text{};                    // all that can belong to a label
+  Zeichenreihe _antworten{};               // without what asks for the next field
+  Rechtecke _gefragte{};                   // fields right behind a question
   std::vector<Fund> _funde{};
 };
 
