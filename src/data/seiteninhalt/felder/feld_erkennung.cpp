@@ -113,8 +113,9 @@ constexpr double UEBERSTAND = 0.3;
 
 // Letters tell where a line is. Signs join them: apostrophes stand higher than all others.
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
-  std::ranges::sort(zeichen, {},
-                    [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
+  // The letters of a ligature stand in one place, in their order.
+  std::ranges::stable_sort(
+      zeichen, {}, [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
   std::vector<Zeichenreihe> zeilen;
   Rechtecke massstab;  // a letter of each: the first one may be small and raised
   constexpr double KLEIN = 0.75;
@@ -136,7 +137,7 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
     }
   }
   std::ranges::stable_sort(zeilen, std::greater(), [](const Zeichenreihe& r) { return r[0].rechteck.mitte().y; });
-  for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
+  for (Zeichenreihe& r : zeilen) std::ranges::stable_sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
   return zeilen;
 }
 
@@ -188,6 +189,14 @@ PdfRechteck rahmen(const Zeichenreihe& zeichen) {
   return r;
 }
 
+// "[ ] no   Allergies:" at the end of a line: what ends with a colon behind a gap is asked by the field below.
+void ohneNaechsteFrage(Zeichenreihe& zeile) {
+  const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
+  for (size_t i = zeile.size(); zeile.back().code == U':' && --i > 0;)
+    if (zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
+      zeile.erase(zeile.begin() + long(i), zeile.end());
+}
+
 // "ID: DE98   Reference: ____": what stands before a gap has been said.
 void ohneVorigeAngabe(Zeichenreihe& zeile) {
   const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
@@ -226,7 +235,7 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   const bool eigene = std::ranges::any_of(zeilen, beimFeld);
   for (Zeichenreihe& zeile : zeilen) {
     if ((eigene && !beimFeld(zeile)) || laeuftVorbei(zeile, feld, alle)) continue;
-    if (!rechts) ohneVorigeAngabe(zeile);
+    rechts ? ohneNaechsteFrage(zeile) : ohneVorigeAngabe(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
   }

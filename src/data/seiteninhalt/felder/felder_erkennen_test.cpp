@@ -140,6 +140,7 @@ TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
   };
   EXPECT_EQ(namen("Schwimmt: [] ja [] nein | Vegan: [] | Zecken: []"), "Schwimmt ja|Schwimmt nein|Vegan|Zecken|");
   EXPECT_EQ(namen("Schwimmt? [] ja [] nein"), "Schwimmt? ja|Schwimmt? nein|");
+  EXPECT_EQ(namen("Schwimmt: [] ja [] nein | Allergie:"), "Schwimmt ja|Schwimmt nein|");
   EXPECT_EQ(namen("Vegan: [] | Allergie: __"), "Vegan|Allergie|");
   EXPECT_EQ(namen("Anreise: [] Bahn [] Sonstiges: __"), "Anreise Bahn|Anreise Sonstiges|Sonstiges|");
   EXPECT_EQ(namen("[] Bahn [] Sonstiges: __"), "Bahn|Sonstiges|Sonstiges|");
