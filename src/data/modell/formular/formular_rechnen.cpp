@@ -340,8 +340,11 @@ FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<
   };
   if (std::ranges::none_of(felder, &rechnet) || std::ranges::none_of(felder, ausgefuellt)) return {};
   FeldWerte aus;
-  for (const auto& [name, wert] : neuBerechnen(felder, {}, folge))
-    if (getrimmt((*std::ranges::find(felder, name, &FormFeld::name))->wert).empty()) aus.setzen(name, wert);
+  for (const auto& [name, wert] : neuBerechnen(felder, {}, folge)) {
+    const auto betrag = betragLesen(wert);  // many forms hide a zero
+    if (betrag && betrag->wert != 0 && getrimmt((*std::ranges::find(felder, name, &FormFeld::name))->wert).empty())
+      aus.setzen(name, wert);
+  }
   return aus;
 }
 
