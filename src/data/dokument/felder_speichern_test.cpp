@@ -390,8 +390,8 @@ TEST(FelderSpeichern, ExtractsDoNotTellAnswersOfOtherPages) {
   }
 }
 
-// Many programs fill in a form and leave its totals empty. Nobody has filled in one that has only its presets: it may be
-// printed for a pen.
+// Many programs fill in a form and leave its totals empty. Nobody has filled in one that has only its presets: it may
+// be printed for a pen.
 TEST(FelderSpeichern, WhatOthersLeaveUndoneIsDoneWhenTheFormIsOpened) {
   const auto formular = [](const std::string& netto, const std::string& mehr = "") {
     const std::string widget = "<< /Type /Annot /Subtype /Widget /Rect [10 10 90 24] ";

@@ -29,8 +29,8 @@ std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
 
-// Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, and answers
-// where their boxes are on the page.
+// Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, and
+// answers where their boxes are on the page.
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt);
 // The same on a line of this text that was read otherwise, and lies here.
 void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,

@@ -653,10 +653,12 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
 TEST(TextExport, TicksOnPrintedBoxesCrossThem) {
   const auto dokument = geoeffnet(pdfAusObjekten(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
-       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Contents 4 0 R /Resources << /Font << /F1 5 0 R /F2 6 0 R "
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Contents 4 0 R /Resources << /Font << /F1 5 0 R /F2 6 0 "
+       "R "
        ">> >> >>",
-       strom("BT /F2 10 Tf 50 700 Td (q) Tj /F1 10 Tf 12 0 Td (ja) Tj /F2 10 Tf 20 0 Td (q) Tj /F1 10 Tf 12 0 Td (nein) "
-             "Tj ET"),
+       strom(
+           "BT /F2 10 Tf 50 700 Td (q) Tj /F1 10 Tf 12 0 Td (ja) Tj /F2 10 Tf 20 0 Td (q) Tj /F1 10 Tf 12 0 Td (nein) "
+           "Tj ET"),
        "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
        "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"}));
   tippen(dokument, 83, 700, "X");

@@ -224,8 +224,9 @@ TEST_F(Signieren, InFormularenZuSehenUndNachDemZertifizierenAufEinerSeite) {
   const Bytes formular = testPdf(
       {{"", "/MediaBox [0 0 300 400] /Annots [8 0 R 9 0 R 10 0 R]"}, {"", "/MediaBox [0 0 300 400]"}},
       {textfeld("1", "/T (Name) /V (Ausgefuellt)"), textfeld("2", "/T (Zahl) /V (1200)"),
-       textfeld("3", "/T (Summe) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate(\"SUM\", [\"Zahl\", \"Zahl\"]);) >> "
-                     ">>")},
+       textfeld("3",
+                "/T (Summe) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate(\"SUM\", [\"Zahl\", \"Zahl\"]);) >> "
+                ">>")},
       "/AcroForm << /Fields [8 0 R 9 0 R 10 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> /NeedAppearances "
       "true >>");
   const std::string datei = ordner + "/formular.pdf", zweimal = ordner + "/zweimal.pdf";

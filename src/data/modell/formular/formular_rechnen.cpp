@@ -193,10 +193,10 @@ std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& z
   if (quellen.empty() || (produkt && blatt.unvollstaendig(ziel))) return {};
   // Some forms turn "19 %" into a share themselves, by a factor of 0.01.
   const bool anteile = produkt && std::ranges::none_of(quellen, [&](const std::string& quelle) {
-    const FormFeld& f = blatt.feld(quelle);
-    const auto betrag = betragIn(f, stand.at(quelle));
-    return betrag && betrag->wert == 0.01 && f.formatArt != "prozent";
-  });
+                         const FormFeld& f = blatt.feld(quelle);
+                         const auto betrag = betragIn(f, stand.at(quelle));
+                         return betrag && betrag->wert == 0.01 && f.formatArt != "prozent";
+                       });
   std::vector<Betrag> betraege;
   for (const std::string& quelle : quellen)
     if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle), anteile)) betraege.push_back(*betrag);

@@ -462,7 +462,9 @@ class Suche {
     size_t eigene = 0;
     for (const PdfRechteck& k : reihe) {
       const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
-      const auto geteilt = [&](double x) { return anfangBei(_text, spalte, x, IM_WORT) < x; };  // a label of the whole row
+      const auto geteilt = [&](double x) {
+        return anfangBei(_text, spalte, x, IM_WORT) < x;
+      };  // a label of the whole row
       eigene += std::ranges::any_of(_text, [&](const Zeichen& z) { return spalte.enthaelt(z.rechteck.mitte()); }) &&
                 !geteilt(k.links) && !geteilt(k.rechts);
     }
@@ -642,8 +644,8 @@ class Suche {
     return feldname(beschriftung(rechts ? _antworten : _text, feld, felder, _s.senkrechte, rechts, weite));
   }
 
-  // "Swims: [ ] yes [ ] no   Vegan: [ ]": a colon or a question mark right before a field asks for what stands there, up
-  // to the next question. Its words answer none before it, but where they stand close behind a box that nobody asks
+  // "Swims: [ ] yes [ ] no   Vegan: [ ]": a colon or a question mark right before a field asks for what stands there,
+  // up to the next question. Its words answer none before it, but where they stand close behind a box that nobody asks
   // for: "[ ] other: ____".
   void fragenFinden(const Rechtecke& felder) {
     constexpr double EINE_ZEILE = 30;
@@ -651,7 +653,8 @@ class Suche {
     for (const PdfRechteck& f : felder) {
       const Zeichen* davor = nullptr;
       for (const Zeichen& z : _text)
-        if (inReihe(f, z.rechteck) && z.rechteck.mitte().x < f.links && (!davor || z.rechteck.links > davor->rechteck.links))
+        if (inReihe(f, z.rechteck) && z.rechteck.mitte().x < f.links &&
+            (!davor || z.rechteck.links > davor->rechteck.links))
           davor = &z;
       if (f.hoehe() > EINE_ZEILE || !davor || (davor->code != U':' && davor->code != U'?')) continue;
       const double ende = davor->rechteck.rechts;
@@ -665,7 +668,8 @@ class Suche {
     std::erase_if(fragen, [&](const PdfRechteck& frage) {
       return std::ranges::any_of(_kaestchen, [&](const PdfRechteck& k) {
         const double luecke = frage.links - k.rechts;
-        return inReihe(k, frage) && luecke > -1 && luecke < IN_DER_ANGABE * k.hoehe() && !std::ranges::count(_gefragte, k);
+        return inReihe(k, frage) && luecke > -1 && luecke < IN_DER_ANGABE * k.hoehe() &&
+               !std::ranges::count(_gefragte, k);
       });
     });
     _antworten = _text;
@@ -703,8 +707,8 @@ class Suche {
     return getrimmt(zeile + " " + feldname(spaltenkopf(feld)));
   }
 
-  // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box. Several boxes behind one question
-  // are its answers.
+  // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box. Several boxes behind one
+  // question are its answers.
   bool beschriftungDavor(const PdfRechteck& feld, const Rechtecke& felder, double weite) const {
     const auto [gefragt, naechste] = frage(feld);
     PdfRechteck erstes = feld, letztes = feld;

@@ -131,7 +131,8 @@ TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
       const std::string ort = std::to_string(int(x));
       if (wort == "[]") inhalt += ort + " 100 9 9 re S ";
       if (wort == "__") inhalt += "BT /F1 10 Tf " + ort + " 101 Td (________) Tj ET ";
-      if (wort != "[]" && wort != "__" && wort != "|") inhalt += "BT /F1 10 Tf " + ort + " 101 Td (" + wort + ") Tj ET ";
+      if (wort != "[]" && wort != "__" && wort != "|")
+        inhalt += "BT /F1 10 Tf " + ort + " 101 Td (" + wort + ") Tj ET ";
       x += wort == "[]" || wort == "|" ? 12 : wort == "__" ? 48 : 3 + 6 * double(wort.size());
     }
     std::string aus;
