@@ -187,8 +187,12 @@ Aufgabe<> FormularAustausch::importieren() {
   for (const FormFeldPtr& f : alle)  // what the person before has chosen is not the answer of this one
     if (hatAntworten(*f) && !f->nurLesen && gelesen.finden(f->name) && !passende.finden(f->name))
       werte.setzen(f->name, f->istAuswahl() ? "Off" : "");
+  std::vector<std::string> geblieben = bleibendes(daten);  // some programs leave out what is empty
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(werte); });
   if (const auto formular = e->teil<FormularBefehle>()) formular->ganzAusgefuellt();
+  if (!geblieben.empty())
+    e->meldung(tr("Steht noch von vorher da, nicht in diesen Daten: {0}", {aufgezaehlt(std::move(geblieben))}),
+               {.fehler = true});
   if (!fragliche.empty())
     e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
   const bool ganz = std::ranges::all_of(
