@@ -208,11 +208,23 @@ void ohneVorigeAngabe(Zeichenreihe& zeile) {
   }
 }
 
-// The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
+// A line's pieces between wide gaps.
+std::vector<Zeichenreihe> abschnitte(const Zeichenreihe& zeile) {
+  const double weit = std::max(12.0, 1.2 * rahmen(zeile).hoehe());
+  std::vector<Zeichenreihe> aus;
+  for (const Zeichen& z : zeile) {
+    if (aus.empty() || z.rechteck.links - aus.back().back().rechteck.rechts > weit) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
+// The text beside a field, up to the next field: to the right of a check box, to the left of a text field. It begins no
+// farther away than `weite`.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
   constexpr size_t LAENGSTE = 40;
-  double von = rechts ? 0 : anfangBei(alle, feld, feld.links - weite, IN_DER_ANGABE), bis = feld.rechts + weite;
+  double von = rechts ? 0 : anfangBei(alle, feld, feld.links - weite, IN_DER_ANGABE), bis = 2 * weite + feld.rechts;
   for (const PdfRechteck& f : felder) {
     if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
@@ -235,6 +247,8 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   const bool eigene = std::ranges::any_of(zeilen, beimFeld);
   for (Zeichenreihe& zeile : zeilen) {
     if ((eigene && !beimFeld(zeile)) || laeuftVorbei(zeile, feld, alle)) continue;
+    if (rechts && zeile.front().rechteck.links > feld.rechts + weite) continue;
+    if (rechts) zeile = abschnitte(zeile).front();
     rechts ? ohneNaechsteFrage(zeile) : ohneVorigeAngabe(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
@@ -253,17 +267,6 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
 // ---------------------------------------------------------------- labelled cells
 
 using Beschriftete = std::vector<std::pair<PdfRechteck, std::string>>;
-
-// A line's pieces between wide gaps.
-std::vector<Zeichenreihe> abschnitte(const Zeichenreihe& zeile) {
-  const double weit = std::max(12.0, 1.2 * rahmen(zeile).hoehe());
-  std::vector<Zeichenreihe> aus;
-  for (const Zeichen& z : zeile) {
-    if (aus.empty() || z.rechteck.links - aus.back().back().rechteck.rechts > weit) aus.emplace_back();
-    aus.back().push_back(z);
-  }
-  return aus;
-}
 
 Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& zeichen, const Rechtecke& kaestchen) {
   Beschriftete aus;
@@ -369,6 +372,8 @@ class Suche {
   }
 
  private:
+  static constexpr double KAESTCHENWEITE = 150;  // as far from a box may its label begin
+
   struct Fund {
     FeldTyp typ;
     PdfRechteck rechteck;
@@ -684,17 +689,63 @@ class Suche {
     return a.unten <= b.mitte().y && a.oben >= b.mitte().y;
   }
 
-  // The field with which the question begins that this one belongs to, and where the next question does.
-  std::pair<const PdfRechteck*, double> frage(const PdfRechteck& feld) const {
-    std::pair<const PdfRechteck*, double> aus{nullptr, std::numeric_limits<double>::infinity()};
-    for (const PdfRechteck& g : _gefragte) {
-      if (!inReihe(g, feld)) continue;
-      if (g.links > feld.links)
-        aus.second = std::min(aus.second, g.links);
-      else if (!aus.first || g.links > aus.first->links)
-        aus.first = &g;
+  // Boxes side by side that a question, or an answer to write down, does not part.
+  struct Gruppe {
+    Rechtecke kaestchen{};
+    bool gefragt = false;    // a question stands right before the first
+    bool schreiben = false;  // a line to write on follows
+    bool davor = false;      // their labels stand before them
+  };
+
+  void gruppenBilden(Rechtecke felder) {
+    std::ranges::sort(felder, {}, &PdfRechteck::links);
+    std::vector<std::pair<PdfRechteck, size_t>> reihen;  // by their first field, with the group that may go on
+    constexpr size_t KEINE = std::numeric_limits<size_t>::max();
+    for (const PdfRechteck& f : felder) {
+      auto reihe =
+          std::ranges::find_if(reihen, [&](const auto& r) { return inReihe(r.first, f) || inReihe(f, r.first); });
+      if (reihe == reihen.end()) reihe = reihen.insert(reihe, {f, KEINE});
+      size_t& gruppe = reihe->second;
+      const bool gefragt = std::ranges::count(_gefragte, f) > 0;
+      if (std::ranges::count(_kaestchen, f) == 0) {
+        if (gruppe != KEINE && !gefragt) _gruppen[gruppe].schreiben = true;
+        if (gefragt) gruppe = KEINE;
+        continue;
+      }
+      if (gruppe == KEINE || gefragt) {
+        gruppe = _gruppen.size();
+        _gruppen.push_back({.gefragt = gefragt});
+      }
+      _gruppen[gruppe].kaestchen.push_back(f);
+    }
+    for (Gruppe& g : _gruppen) g.davor = beschriftungDavor(g, felder);
+  }
+
+  // To the nearest letter of its line.
+  double luecke(const PdfRechteck& kaestchen, bool rechts) const {
+    double aus = std::numeric_limits<double>::infinity();
+    for (const Zeichen& z : rechts ? _antworten : _text) {
+      const double weg = rechts ? z.rechteck.links - kaestchen.rechts : kaestchen.links - z.rechteck.rechts;
+      if (weg > -1 && inReihe(kaestchen, z.rechteck)) aus = std::min(aus, std::max(weg, 0.5));
     }
     return aus;
+  }
+
+  // Words belong to the box that they are nearer to. Where that does not tell, "Tank full [ ] Tyres [ ]" begins with a
+  // label and ends with a box. Several boxes behind one question are its answers.
+  bool beschriftungDavor(const Gruppe& g, const Rechtecke& felder) const {
+    constexpr double NAEHER = 0.6;
+    size_t links = 0, rechts = 0;
+    for (const PdfRechteck& k : g.kaestchen) {
+      const double davor = luecke(k, false), danach = luecke(k, true);
+      links += davor < NAEHER * danach && (!g.gefragt || danach > IN_DER_ANGABE * k.hoehe());
+      rechts += danach < NAEHER * davor;
+    }
+    if (rechts == g.kaestchen.size() || daneben(g.kaestchen.front(), felder, false, KAESTCHENWEITE).empty())
+      return false;
+    if (links == g.kaestchen.size()) return true;
+    return !g.schreiben && (!g.gefragt || g.kaestchen.size() == 1) &&
+           daneben(g.kaestchen.back(), felder, true, KAESTCHENWEITE).empty();
   }
 
   // A field without a label of its own is called by its row and its column.
@@ -707,34 +758,36 @@ class Suche {
     return getrimmt(zeile + " " + feldname(spaltenkopf(feld)));
   }
 
-  // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box. Several boxes behind one
-  // question are its answers.
-  bool beschriftungDavor(const PdfRechteck& feld, const Rechtecke& felder, double weite) const {
-    const auto [gefragt, naechste] = frage(feld);
-    PdfRechteck erstes = feld, letztes = feld;
-    for (const PdfRechteck& f : felder) {
-      if (!inReihe(f, feld) || f.links >= naechste || (gefragt && f.links < gefragt->links)) continue;
-      const bool kaestchen = std::ranges::count(_kaestchen, f) > 0;
-      if (!kaestchen && f.links > letztes.rechts) return false;
-      if (kaestchen && f.links < erstes.links) erstes = f;
-      if (kaestchen && f.links > letztes.links) letztes = f;
-    }
-    return (!gefragt || erstes == letztes) && !daneben(erstes, felder, false, weite).empty() &&
-           daneben(letztes, felder, true, weite).empty();
-  }
-
-  // What stands in the next cell is no label of a box when its column has a head.
+  // What stands in the next cell is no label of a box when its column has a head. "Yes" alone says nothing in a table
+  // of all answers: the question comes first.
   std::string kaestchenname(const PdfRechteck& feld, const Rechtecke& felder) const {
-    constexpr double WEITE = 150, RAND = 2;
-    if (spaltenkopf(feld).empty() && beschriftungDavor(feld, felder, WEITE)) return daneben(feld, felder, false, WEITE);
-    double zelle = WEITE;
+    constexpr double RAND = 2;
+    const Gruppe& gruppe =
+        *std::ranges::find_if(_gruppen, [&](const Gruppe& g) { return std::ranges::count(g.kaestchen, feld) > 0; });
+    const bool frei = spaltenkopf(feld).empty();
+    if (frei && gruppe.davor) return hinterFrage(gruppe, feld, felder);
+    double zelle = KAESTCHENWEITE;
     for (const PdfRechteck& s : _senkrechte)
       if (const double x = s.mitte().x - feld.rechts; x > RAND && s.unten < feld.mitte().y && s.oben > feld.mitte().y)
         zelle = std::min(zelle, x);
     std::string name = daneben(feld, felder, true, zelle);
-    if (name.empty() && spaltenkopf(feld).empty()) name = daneben(feld, felder, true, WEITE);
-    const PdfRechteck* gefragt = frage(feld).first;  // "yes" alone says nothing in a table of all answers
-    return name.empty() || !gefragt ? name : getrimmt(daneben(*gefragt, felder, false, WEITE) + " " + name);
+    if (name.empty() && frei) name = daneben(feld, felder, true, KAESTCHENWEITE);
+    if (name.empty() || !gruppe.gefragt) return name;
+    return getrimmt(daneben(gruppe.kaestchen.front(), felder, false, KAESTCHENWEITE) + " " + name);
+  }
+
+  // "Swims: yes [ ] no [ ]"
+  std::string hinterFrage(const Gruppe& gruppe, const PdfRechteck& feld, const Rechtecke& felder) const {
+    std::string frage, name;
+    for (const PdfRechteck& k : gruppe.kaestchen) {
+      name = daneben(k, felder, false, KAESTCHENWEITE);
+      if (const size_t ende = name.find(": "); ende != name.npos) {
+        frage = name.substr(0, ende) + " ";
+        name = name.substr(ende + 2);
+      }
+      if (k == feld) break;
+    }
+    return frage + name;
   }
 
   std::string nameFuer(const Fund& f, const Rechtecke& felder) const {
@@ -803,6 +856,7 @@ class Suche {
     Rechtecke felder = _s.felder;
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
     fragenFinden(felder);
+    gruppenBilden(felder);
     for (const Fund& f : gereiht()) {
       std::string name = nameFuer(f, felder);
       if (name.empty()) name = f.typ == FeldTyp::kontrollkaestchen ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
@@ -821,6 +875,7 @@ class Suche {
   Zeichenreihe _text{};                    // all that can belong to a label
   Zeichenreihe _antworten{};               // without what asks for the next field
   Rechtecke _gefragte{};                   // fields right behind a question
+  std::vector<Gruppe> _gruppen{};
   std::vector<Fund> _funde{};
 };
 

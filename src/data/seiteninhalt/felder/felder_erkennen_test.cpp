@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/modell/text/text_format.h"
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"
@@ -133,7 +134,7 @@ TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
       if (wort == "__") inhalt += "BT /F1 10 Tf " + ort + " 101 Td (________) Tj ET ";
       if (wort != "[]" && wort != "__" && wort != "|")
         inhalt += "BT /F1 10 Tf " + ort + " 101 Td (" + wort + ") Tj ET ";
-      x += wort == "[]" || wort == "|" ? 12 : wort == "__" ? 48 : 3 + 6 * double(wort.size());
+      x += wort == "[]" || wort == "|" ? 12 : wort == "__" ? 48 : 3 + 10 * TextFormat().textBreite(wort);
     }
     std::string aus;
     for (const std::string& f : erkannt(inhalt)) aus += f.substr(2, f.find_first_of("0123456789") - 3) + "|";
@@ -144,6 +145,10 @@ TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
   EXPECT_EQ(namen("Schwimmt: [] ja [] nein | Allergie:"), "Schwimmt ja|Schwimmt nein|");
   EXPECT_EQ(namen("Vegan: [] | Allergie: __"), "Vegan|Allergie|");
   EXPECT_EQ(namen("Anreise: [] Bahn [] Sonstiges: __"), "Anreise Bahn|Anreise Sonstiges|Sonstiges|");
+  EXPECT_EQ(namen("Schwimmt: ja [] nein [] | Vegan: ja [] nein []"), "Schwimmt ja|Schwimmt nein|Vegan ja|Vegan nein|");
+  EXPECT_EQ(namen("Kind: __ w [] m [] d []"), "Kind|w|m|d|");
+  EXPECT_EQ(namen("Tetanus [] | Masern [] | Datum __"), "Tetanus|Masern|Datum|");
+  EXPECT_EQ(namen("Kasse [] gesetzlich [] privat | Name __"), "gesetzlich|privat|Name|");
   EXPECT_EQ(namen("[] Bahn [] Sonstiges: __"), "Bahn|Sonstiges|Sonstiges|");
 }
 
