@@ -417,6 +417,8 @@ class Suche {
       const bool davor = std::exchange(leer, getrimmt(zeichenUtf8(z.code)).empty());
       if (istKaestchen(z.code)) {
         _kaestchen.push_back(z.rechteck);
+      } else if (z.code == U'☑' || z.code == U'☒') {
+        _gekreuzte.push_back(z.rechteck);
       } else if (!leer) {
         _text.push_back(z);
         _text.back().wortanfang = davor;
@@ -429,6 +431,7 @@ class Suche {
     for (const PdfRechteck& k : buchstabenzellen(_kaestchen, _kaestchen)) std::erase(_kaestchen, k);
     for (const PdfRechteck& k : _kaestchen)
       if (!angekreuzt(k)) annehmen(FeldTyp::kontrollkaestchen, k);
+    _kaestchen.insert(_kaestchen.end(), _gekreuzte.begin(), _gekreuzte.end());  // they part the others' labels
   }
 
   // Ticks of forms that came back without their fields, and drawn crosses: an empty box would hide them.
@@ -854,6 +857,7 @@ class Suche {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
     Rechtecke felder = _s.felder;
+    felder.insert(felder.end(), _gekreuzte.begin(), _gekreuzte.end());
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
     fragenFinden(felder);
     gruppenBilden(felder);
@@ -872,6 +876,7 @@ class Suche {
   std::vector<PdfPunkt> _zeichnung;        // from below
   Rechtecke _waagrechte{}, _senkrechte{};  // whole lines
   Rechtecke _kaestchen{};                  // drawn or as characters
+  Rechtecke _gekreuzte{};                  // those that are printed with their cross
   Zeichenreihe _text{};                    // all that can belong to a label
   Zeichenreihe _antworten{};               // without what asks for the next field
   Rechtecke _gefragte{};                   // fields right behind a question
