@@ -255,6 +255,39 @@ FeldWerte vereinigt(const std::vector<FormFeldPtr>& vorher, const std::vector<Fo
   return aus;
 }
 
+// "1.045,20" as "1045,20"
+std::string ohneGruppen(const std::string& zahl, char dezimal) {
+  static const Muster gruppen("^\\s*([-+]?\\d{1,3})((?:[.,' \u00A0\u202F]\\d{3})+)((?:[.,]\\d+)?)\\s*$");
+  const std::vector<std::string> teile = gruppen.teile(zahl);
+  if (teile.empty() || (teile[2].size() == 4 && teile[2][0] == dezimal)) return zahl;
+  std::string ziffern = teile[2];
+  std::erase_if(ziffern, [](char c) { return c < '0' || c > '9'; });
+  return teile[1] + ziffern + teile[3];
+}
+
+// Where a field has no format, other programs read "1.045,20" as no number, and "1.250" as a little more than one: what
+// is typed there and counted by a total goes without such marks.
+void gruppenEntfernen(const Rechenblatt& blatt, const std::vector<FormFeldPtr>& felder, const Stand& damals,
+                      Stand& stand, FeldWerte& werte) {
+  std::set<std::string> quellen;
+  std::vector<Betrag> betraege;
+  for (const FormFeldPtr& ziel : felder) {
+    if (!ziel->berechnung) continue;
+    for (const std::string& name : blatt.quellen(ziel->name)) {
+      const FormFeld& f = blatt.feld(name);
+      if (f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || !quellen.insert(name).second) continue;
+      if (const auto betrag = betragIn(f, stand.at(name))) betraege.push_back(*betrag);
+    }
+  }
+  const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
+  for (const std::string& name : quellen) {
+    const auto alt = damals.find(name);
+    std::string& wert = stand.at(name);
+    if (alt == damals.end() || alt->second == wert) continue;
+    if (std::string neu = ohneGruppen(wert, dezimal); neu != wert) werte.setzen(name, wert = std::move(neu));
+  }
+}
+
 // `ergebnis` says what a field is to be; nothing: it stays.
 void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::string>& folge, FeldWerte& werte,
              const std::function<std::optional<std::string>(const FormFeld&)>& ergebnis,
@@ -383,6 +416,7 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
   const Rechenblatt alt(vorher), blatt(felder);
   const Stand damals = standVon(vorher, {});
   Stand stand = standVon(felder, aus);
+  gruppenEntfernen(blatt, felder, damals, stand, aus);
   const bool ausgefuellt = std::ranges::any_of(stand, [&](const auto& f) {
     const auto da = damals.find(f.first);
     return da != damals.end() && da->second != f.second;

@@ -220,6 +220,28 @@ TEST(Skripte, FillInOtherFields) {
   EXPECT_EQ(csvPruefen({{{"Name", "Anna"}}}, formular).ungerechnet, std::vector<std::string>{"Name2"});
 }
 
+// Other programs would add up 1.045 where "1.045,20" is typed into a field without a format.
+TEST(Rechnen, CountedNumbersGoWithoutTheirGroups) {
+  const auto blatt = [](const char* miete, const char* name) {
+    return std::vector<FormFeldPtr>{textfeld("Miete", miete), textfeld("Strom", "12"), textfeld("Name", name),
+                                    neuesFeld({.name = "Summe", .berechnung = Berechnung{"SUM", {"Miete", "Strom"}}})};
+  };
+  const auto getippt = [&](const char* text) {
+    const FeldWerte werte = nachgerechnet(blatt("", ""), blatt(text, text), {});
+    EXPECT_EQ(werte.finden("Name"), nullptr) << "no total counts it";
+    return (werte.finden("Miete") ? *werte.finden("Miete") : text) + std::string(" ") + *werte.finden("Summe");
+  };
+  Sprache::einstellen("de");
+  EXPECT_EQ(getippt("1.045,20"), "1045,20 1057,2");
+  EXPECT_EQ(getippt("1.250"), "1250 1262");
+  EXPECT_EQ(getippt("1 250 000"), "1250000 1250012");
+  EXPECT_EQ(getippt("12,5"), "12,5 24,5");
+  Sprache::einstellen("en");
+  EXPECT_EQ(getippt("1,250.50"), "1250.50 1262.5");
+  EXPECT_EQ(getippt("1.250"), "1.250 13.25");
+  Sprache::einstellen("de");
+}
+
 TEST(Rechnen, TotalsThatOthersHaveLeftBehind) {
   const auto falsch = [](const char* gaeste, const char* summe) {
     const FeldWerte werte = falscheSummen(
