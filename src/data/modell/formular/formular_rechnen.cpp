@@ -543,4 +543,27 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   return {"", {}, getippt};
 }
 
+FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
+  const FormFeld& f = *feld;
+  const bool gezaehlt = summe.berechnung && summe.berechnung->art != "PRD" && istZahlenfeld(summe) &&
+                        std::ranges::count(summe.berechnung->felder, f.name) > 0;
+  if (!gezaehlt || f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || f.fremdeRechnung || f.mehrzeilig ||
+      f.kennwort || f.kamm)
+    return feld;
+  FeldDaten d = f;
+  d.formatArt = summe.formatArt;
+  d.nachkomma = summe.nachkomma;
+  d.trenner = summe.trenner;
+  d.waehrung = summe.waehrung;
+  d.waehrungDavor = summe.waehrungDavor;
+  d.umgebaut = !d.neu;
+  const FormFeld neu(d);
+  for (std::string* text : {&d.wert, &d.standardwert}) {
+    FeldPruefung p = feldWertPruefen(neu, *text);
+    if (!p.meldung.empty()) return feld;
+    *text = std::move(p.wert);
+  }
+  return neuesFeld(std::move(d));
+}
+
 }  // namespace ostrel

@@ -220,6 +220,22 @@ TEST(Skripte, FillInOtherFields) {
   EXPECT_EQ(csvPruefen({{{"Name", "Anna"}}}, formular).ungerechnet, std::vector<std::string>{"Name2"});
 }
 
+TEST(Rechnen, WhatASumCountsGetsItsFormat) {
+  const auto summe = [](const char* art) {
+    return FormFeld({.name = "Summe",
+                     .formatArt = "euro",
+                     .nachkomma = 2,
+                     .waehrung = " €",
+                     .berechnung = Berechnung{art, {"Miete"}}});
+  };
+  const FormFeldPtr miete = textfeld("Miete", "1.045,2"), neu = alsSummand(miete, summe("SUM"));
+  EXPECT_EQ(gezeigterWert(*neu), "1045,20 €");
+  EXPECT_EQ(alsSummand(neu, summe("SUM")), neu);
+  EXPECT_EQ(alsSummand(miete, summe("PRD")), miete) << "hours or pieces";
+  for (const FormFeldPtr& f : {textfeld("Miete", "nach Absprache"), textfeld("Strom", "12")})
+    EXPECT_EQ(alsSummand(f, summe("SUM")), f);
+}
+
 // Other programs would add up 1.045 where "1.045,20" is typed into a field without a format.
 TEST(Rechnen, CountedNumbersGoWithoutTheirGroups) {
   const auto blatt = [](const char* miete, const char* name) {
