@@ -649,6 +649,17 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 
+// Fields of office programs stand half a line higher than their labels: each name was told below the label before.
+TEST(TextExport, RaisedFieldsStandBehindTheirLabels) {
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 11 Tf 50 700 Td (Kind 1:) Tj 0 -30 Td (Kind 2:) Tj 150 0 Td (Jahrgang:) Tj ET",
+                          "/MediaBox [0 0 600 800]"}}));
+  tippen(dokument, 100, 707, "Ada");
+  tippen(dokument, 100, 677, "Berta");
+  tippen(dokument, 260, 677, "2016");
+  EXPECT_EQ(exportierterText(dokument), "Kind 1: Ada\nKind 2: Berta Jahrgang: 2016");
+}
+
 // "[ ] yes X [ ] no" would say yes. All ways out tell the same.
 TEST(TextExport, TicksOnPrintedBoxesCrossThem) {
   const auto dokument = geoeffnet(pdfAusObjekten(
@@ -884,6 +895,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"geb. am:", "7.3.88"}}));
   EXPECT_FALSE(hatKurzeDaten({{"Musterau, den 12. Februar 1952"}, {"Kirchhoff", "24.12.21"}}));
   EXPECT_TRUE(hatKurzeDaten({{"Stand 12.02.2024"}, {"24.12.23", "1850,00"}}));
   EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
