@@ -13,6 +13,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
+#include "grund/betrag.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
@@ -62,6 +63,14 @@ std::vector<std::string> fraglicheAntworten(const std::vector<FormFeldPtr>& feld
   for (const auto& [name, wert] : csvWerteFuerFelder(antworten, felder))
     if (!fremde.contains(name)) passende.setzen(name, wert);
   return aus;
+}
+
+// Last year's data bring last year's prices along.
+bool andererPreis(const FormFeld& f, const std::string& neu) {
+  const auto vorgabe =
+      f.nachkomma.value_or(0) > 0 && f.wert == f.standardwert ? betragLesen(f.standardwert) : std::nullopt;
+  const auto betrag = betragLesen(neu);
+  return vorgabe && vorgabe->wert != 0 && betrag && betrag->wert != vorgabe->wert;
 }
 
 }  // namespace
@@ -181,7 +190,8 @@ Aufgabe<> FormularAustausch::importieren() {
     const bool keinTag =
         f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
     const bool zweideutig = *passende.finden(f->name) != wertAusDatei(*f, text);
-    if (zuLang || keinTag || zweideutig) fragliche.push_back(f->name + " „" + *wert + "“");
+    if (zuLang || keinTag || zweideutig || andererPreis(*f, *passende.finden(f->name)))
+      fragliche.push_back(f->name + " „" + *wert + "“");
   }
   FeldWerte werte = passende;
   for (const FormFeldPtr& f : alle)  // what the person before has chosen is not the answer of this one
