@@ -364,6 +364,14 @@ class Zellenplan {
   size_t _breite = 0;
 };
 
+constexpr char32_t ANGEKREUZT = U'☒';
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
+
+bool istKreuz(const std::string& text) {
+  const std::u32string t = zuUtf32(text);
+  return t.size() == 1 && (t[0] == U'x' || t[0] == U'X' || t[0] > 0x2000);
+}
+
 }  // namespace
 
 PdfMatrix aufrecht(int viertel) {
@@ -396,6 +404,52 @@ std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
 
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
   return gemeinsam(a.unten, a.oben, b.unten, b.oben) > 0.5 * std::min(a.hoehe(), b.hoehe());
+}
+
+void aufDieZeile(const PdfPageRawText& seite, GetippteTexte& getippt) {
+  if (getippt.empty()) return;
+  const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  for (Getippt& g : getippt) {
+    if (g.zeilen.size() != 1) continue;
+    PdfRechteck& hier = g.zeilen.front().rechteck;
+    const Textstelle* naechste = nullptr;
+    const auto hoeher = [&](const Textstelle& z) { return hier.mitte().y - z.ort.mitte().y; };
+    for (const Textstelle& z : zeilen)
+      if (z.viertel == g.viertel && (!naechste || std::fabs(hoeher(z)) < std::fabs(hoeher(*naechste)))) naechste = &z;
+    if (!naechste || inEinerReihe(naechste->ort, hier) || naechste->ort.links > hier.links) continue;
+    if (const double weg = hoeher(*naechste); weg > 0 && weg < hier.hoehe()) hier = hier.verschoben(0, -weg);
+  }
+}
+
+std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
+  std::vector<PdfRechteck> aus;
+  std::erase_if(getippt, [&](const Getippt& g) {
+    if (!istKreuz(g.text)) return false;
+    for (size_t i = 0; i < seite.fullText.size(); ++i)
+      if (istKaestchen(seite.fullText[i]) &&
+          aufrecht(g.viertel).rahmen(seite.charRects[i]).erweitert(1).enthaelt(g.ort().mitte())) {
+        seite.fullText[i] = char16_t(ANGEKREUZT);
+        aus.push_back(seite.charRects[i]);
+        return true;
+      }
+    return false;
+  });
+  return aus;
+}
+
+void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
+               const std::vector<PdfRechteck>& kreuze) {
+  std::vector<std::pair<double, bool>> kaestchen;  // on this line, and whether they are crossed
+  for (size_t i = 0; i < seite.fullText.size(); ++i)
+    if (istKaestchen(seite.fullText[i]) || seite.fullText[i] == ANGEKREUZT)
+      if (const PdfPunkt m = aufrecht(viertel).rahmen(seite.charRects[i]).mitte(); ort.enthaelt(m))
+        kaestchen.emplace_back(m.x, std::ranges::count(kreuze, seite.charRects[i]) > 0);
+  std::ranges::sort(kaestchen);
+  std::u32string text = zuUtf32(zeile);
+  auto k = kaestchen.begin();
+  for (char32_t& c : text)
+    if (k != kaestchen.end() && (istKaestchen(c) || c == ANGEKREUZT) && k++->second) c = ANGEKREUZT;
+  zeile = zuUtf8(text);
 }
 
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {

@@ -650,6 +650,36 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 
+// Fields of office programs stand half a line higher than their labels: each name was told below the label before.
+TEST(TextExport, RaisedFieldsStandBehindTheirLabels) {
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 11 Tf 50 700 Td (Kind 1:) Tj 0 -30 Td (Kind 2:) Tj 150 0 Td (Jahrgang:) Tj ET",
+                          "/MediaBox [0 0 600 800]"}}));
+  tippen(dokument, 100, 707, "Ada");
+  tippen(dokument, 100, 677, "Berta");
+  tippen(dokument, 260, 677, "2016");
+  EXPECT_EQ(exportierterText(dokument), "Kind 1: Ada\nKind 2: Berta Jahrgang: 2016");
+}
+
+// "[ ] yes X [ ] no" would say yes. All ways out tell the same.
+TEST(TextExport, TicksOnPrintedBoxesCrossThem) {
+  const auto dokument = geoeffnet(pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Contents 4 0 R /Resources << /Font << /F1 5 0 R /F2 6 0 "
+       "R "
+       ">> >> >>",
+       strom(
+           "BT /F2 10 Tf 50 700 Td (q) Tj /F1 10 Tf 12 0 Td (ja) Tj /F2 10 Tf 20 0 Td (q) Tj /F1 10 Tf 12 0 Td (nein) "
+           "Tj ET"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"}));
+  tippen(dokument, 83, 700, "X");
+  EXPECT_EQ(exportierterText(dokument), "❑ ja ☒ nein");
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  EXPECT_NE(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten).find("❑ ja ☒ nein"), std::string::npos);
+  EXPECT_NE(teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml").find("❑ ja ☒ nein"), std::string::npos);
+}
+
 // At the end of the line the cross would be another answer.
 TEST(TextExport, CrossesStandOnTheirPrintedBox) {
   const auto dokument = geoeffnet(testPdf(
@@ -867,6 +897,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"geb. am:", "7.3.88"}}));
   EXPECT_FALSE(hatKurzeDaten({{"Musterau, den 12. Februar 1952"}, {"Kirchhoff", "24.12.21"}}));
   EXPECT_TRUE(hatKurzeDaten({{"Stand 12.02.2024"}, {"24.12.23", "1850,00"}}));
   EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));

@@ -1003,7 +1003,9 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const Objekttexte texte(seite, Objekttexte::Lesart::ganz, Buchstabenleser::verbundene(*nutzung.native, seite, index));
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte inZellen;
-  const PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  const std::vector<PdfRechteck> kreuze = ankreuzen(alles, getippt);
+  aufDieZeile(alles, getippt);
   const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;
   fertig.insert(inZellen.begin(), inZellen.end());
@@ -1031,7 +1033,10 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const Tabellen tabellen(roh, texte.seite());
   tabellen.trennen(zeilen);
   for (std::vector<Zeile>* art : {&zeilen, &erkannte})
-    for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
+    for (Zeile& z : *art) {
+      z.text = ohneSymbolschrift(z.text);
+      if (!kreuze.empty()) ankreuzen(z.text, z.kasten(), z.viertel, alles, kreuze);
+    }
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
   const auto andere = [&](Zeile& z) {
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);

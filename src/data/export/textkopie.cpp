@@ -64,9 +64,13 @@ Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
 
 // Amounts stand beside what they are for, wherever the file has them.
 Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
-  const Schichten s = co_await schichten(seite);
-  const PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
-  co_return co_await imHintergrund([&] { return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt); });
+  Schichten s = co_await schichten(seite);
+  PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
+  co_return co_await imHintergrund([&] {
+    ankreuzen(roh, s.getippt);
+    aufDieZeile(roh, s.getippt);
+    return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt);
+  });
 }
 
 }  // namespace ostrel
