@@ -346,9 +346,10 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;
+  f.ohneLeereEbenen = ohneLeereEbenen;
   f.getilgt = getilgt;
   f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
-           ohneZuordnungen || !getilgt.empty() || umbenannt(ebenen);
+           ohneZuordnungen || ohneLeereEbenen || !getilgt.empty() || umbenannt(ebenen);
 }
 
 void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,
