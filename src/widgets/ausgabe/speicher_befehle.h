@@ -1,13 +1,12 @@
 // Save and save as, with what must be settled before: fields still being filled in, empty required fields, and areas
 // that are marked for redaction.
 #pragma once
-#include <map>
 #include <optional>
 #include <set>
 #include <string>
 #include <vector>
 
-#include "widgets/kern/editor_kontext.h"
+#include "widgets/kern/geschwaerztes.h"
 
 namespace ostrel {
 
@@ -42,10 +41,10 @@ class SpeicherBefehle : public EditorTeil {
   std::function<void()> merker() const;
 
   std::vector<std::string> _bekannteVerluste;
-  std::set<std::string> _genanntes;                // of what the file tells though no page shows it
-  std::map<std::string, std::string> _ersteWerte;  // of the fields, as they were opened
-  std::set<AnmerkungPtr> _gepruefte;               // what they cover was told, or they were there before
-  std::vector<std::string> _ungelesen;             // what saves left out
+  std::set<std::string> _genanntes;     // of what the file tells though no page shows it
+  Feldtexte _ersteWerte;                // as they were opened
+  std::set<AnmerkungPtr> _gepruefte;    // what they cover was told, or they were there before
+  std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up
   bool _haengt = false;                  // it takes long

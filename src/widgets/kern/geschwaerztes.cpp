@@ -202,18 +202,25 @@ Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> 
   co_return orte;
 }
 
-Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, std::map<std::string, std::string> felder) {
+Feldtexte feldtexteAuf(const SeitenListe& seiten) {
+  Feldtexte aus;
+  for (const SeitenEintragPtr& s : seiten)
+    for (const FormFeldPtr& f : s->felder) aus[f->name] = f->wert;
+  return aus;
+}
+
+Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, Feldtexte felder, SeitenListe seiten) {
   std::set<std::string> worte;
   const auto wechsel = [&](const std::string& alt, const std::string& neu) {
     const std::vector<std::string> jetzt = namenIn(neu);
     std::ranges::copy_if(namenIn(alt), std::inserter(worte, worte.end()),
                          [&](const std::string& wort) { return !std::ranges::count(jetzt, wort); });
   };
-  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege())
+  for (const SeitenEintragPtr& s : seiten)
     for (const TextAenderung& t : s->texte) wechsel(t.alt, t.neuText());
-  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
-    if (const auto vorher = felder.find(f->name); vorher != felder.end() && vorher->second != f->wert)
-      wechsel(vorher->second, f->wert);
+  for (const auto& [name, wert] : feldtexteAuf(seiten))
+    if (const auto vorher = felder.find(name); vorher != felder.end() && vorher->second != wert)
+      wechsel(vorher->second, wert);
   const auto orte = [&]() -> Aufgabe<std::vector<std::string>> {
     co_return (co_await wiederholungen(e, {worte.begin(), worte.end()}, false, false)).orte;  // menus offer any word
   };
@@ -222,14 +229,14 @@ Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, std::map<std::string, 
   const auto gelesen = [&](const std::string& text) {
     std::erase_if(worte, [&](const std::string& wort) { return GeschwaerzterText({wort}).stehtIn(text); });
   };
-  for (const SeitenEintragPtr& s : e->bearbeitung->eintraege()) {
+  for (const SeitenEintragPtr& s : seiten) {
     for (const FormFeldPtr& f : s->felder) std::ranges::for_each(gesagtesVon(*f).gezeigt, gelesen);
     for (const AnmerkungPtr& a : s->anmerkungen) std::ranges::for_each(gesagtesVon(*a).gezeigt, gelesen);
   }
   co_await e->anzeige->abwarten();
-  const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();
-  for (size_t i = 0; i < seiten.size() && !worte.empty(); ++i)
-    if (const auto text = co_await seiten[i]->loadText()) gelesen(zuUtf8(text->fullText));
+  const std::vector<PdfPagePtr> gezeigte = e->anzeige->seiten();
+  for (size_t i = 0; i < gezeigte.size() && !worte.empty(); ++i)
+    if (const auto text = co_await gezeigte[i]->loadText()) gelesen(zuUtf8(text->fullText));
   const std::vector<std::string> noch = worte.empty() ? std::vector<std::string>() : co_await orte();
   co_return noch.empty() ? "" : tr("Auf den Seiten ersetzt, aber noch zu lesen in: {0}", {verbunden(noch, ", ")});
 }

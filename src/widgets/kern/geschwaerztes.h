@@ -34,8 +34,10 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
 Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte);
 
 // What was written over on the pages and is told beside them all the same: a report made out of an earlier person's
-// keeps that one's name in its title. `felder`: what they said first, by name. Empty: nothing.
-Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, std::map<std::string, std::string> felder);
+// keeps that one's name in its title. `felder`: what they said first; `seiten`: as they are by now. Empty: nothing.
+using Feldtexte = std::map<std::string, std::string>;  // by name
+Feldtexte feldtexteAuf(const SeitenListe& seiten);
+Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, Feldtexte felder, SeitenListe seiten);
 
 // What a search through the pages does not find: where links lead, properties, attached files. As people call them.
 using Textfrage = std::function<bool(const std::string&)>;
