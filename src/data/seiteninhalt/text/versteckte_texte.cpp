@@ -100,12 +100,17 @@ struct Versteck {
 bool ragtHinaus(FPDF_PAGEOBJECT o, const PdfMatrix& zurSeite, const PdfRechteck& sichtbar, const PdfRechteck& blatt,
                 int tiefe) {
   constexpr int tiefste = 30;
-  constexpr double spiel = 2;  // points
+  constexpr double knapp = 2;  // points
   const int art = FPDFPageObj_GetType(o);
   if (art == FPDF_PAGEOBJ_TEXT || art == FPDF_PAGEOBJ_IMAGE) {
     FS_RECTF r;
     if (!FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) return false;
     const PdfRechteck hier = gemeinsam(zurSeite.rahmen(pdfRechteck(r)), blatt);
+    if (hier.leer()) return false;
+    // The letter through which the edge goes tells no more beyond it.
+    const double spiel = art == FPDF_PAGEOBJ_TEXT && hier.schneidet(sichtbar)
+                             ? std::max(knapp, std::min(hier.breite(), hier.hoehe()))
+                             : knapp;
     return hier.links < sichtbar.links - spiel || hier.rechts > sichtbar.rechts + spiel ||
            hier.unten < sichtbar.unten - spiel || hier.oben > sichtbar.oben + spiel;
   }
