@@ -193,6 +193,23 @@ TEST_F(Fortschreiben, ErsetzterTextStehtAuchInReparierterDateiNichtMehr) {
   EXPECT_EQ(geoeffnet(pdf)->eintraege()[0]->felder.at(0)->wert, "Neu");
 }
 
+// Each copy of a file names whom it is for.
+TEST_F(Fortschreiben, ErsetzteWasserzeichenSindNichtMehrLesbar) {
+  const auto fuer = [&](const char* name) {
+    b->zusatzSetzen({.text = name, .lage = ZusatzLage::mitte, .groesse = 60, .farbe = 0x40000000, .winkel = 45});
+    return gespeichert();
+  };
+  const Bytes erste = fuer("Altmann");
+  EXPECT_TRUE(angehaengt(erste));
+  ASSERT_TRUE(enthaelt(erste, "Altmann") || seitenTexte(*geoeffnet(erste)).find("Altmann") != std::string::npos);
+  b = geoeffnet(erste);
+  const Bytes zweite = fuer("Brehmer");
+  for (const int n : PdfDatei(zweite).nummern())
+    if (const PdfWert w = PdfDatei(zweite).objekt(n); w.istStrom())
+      EXPECT_EQ(PdfDatei(zweite).stromDaten(w).value_or(Bytes()).text().find("416C746D616E6E"), std::string_view::npos);
+  EXPECT_FALSE(PdfDatei(zweite).mehrereStaende());
+}
+
 TEST_F(Fortschreiben, GeloeschteAntwortenSindNichtMehrLesbar) {
   const auto antworten = [&](std::vector<Antwort> liste) {
     const FremdeAnmerkungPtr f = b->eintraege()[1]->fremde.at(0);
