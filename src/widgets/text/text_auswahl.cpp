@@ -7,6 +7,7 @@
 #include "data/dokument/begriffe.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/plattform/einstellungen.h"
+#include "engine/tabellenraster.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -125,7 +126,9 @@ Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite >= e->bearbeitung->seitenzahl()) continue;
     const SeitenZeichen zeichen{t.pageText->fullText, t.pageText->charRects};
-    const auto hier = auswahlZeilen(zeichen, t.start, t.end);
+    auto hier = auswahlZeilen(zeichen, t.start, t.end);
+    for (const SpaeteZelle& z : mitgewaehlt(*t.pageText, spaeteZellen(*t.pageText), size_t(t.start), size_t(t.end)))
+      std::ranges::copy(auswahlZeilen(zeichen, int64_t(z.von), int64_t(z.bis)), std::back_inserter(hier));
     if (!hier.empty()) aus.push_back({seite, hier, leseDrehung(zeichen, hier)});
   }
   co_return aus;
@@ -208,8 +211,7 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   std::map<int, std::vector<AnmerkungPtr>> neue;
   const SeitenStand stand = e->bearbeitung->stand();
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    neue = co_await begriffeHervorheben(co_await e->anzeige->fertigeSeiten(), woerter,
-                                        Einstellungen::instanz().autor,
+    neue = co_await begriffeHervorheben(co_await e->anzeige->fertigeSeiten(), woerter, Einstellungen::instanz().autor,
                                         e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
   });
   if (!gut || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
