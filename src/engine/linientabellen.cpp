@@ -377,8 +377,9 @@ class Linientabelle {
                zelle.kasten.breite() - 2 * std::max(rand, 0.0);
   }
 
-  // In a drawing no row is full.
+  // In a drawing no row is full. The last row of a table may stand alone on its page.
   bool hatReihenUndSpalten() const {
+    if (_gitter.hoehe() == 1) return 2 * _zeilen.size() > _gitter.breite();
     std::map<size_t, size_t> reihen, spalten, gefuellt;
     for (const auto& [zelle, _] : _zeilen)
       ++reihen[zelle->reihe], ++spalten[zelle->spalte], gefuellt[zelle->reihe] += zelle->spalten;

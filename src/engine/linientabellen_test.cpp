@@ -62,6 +62,18 @@ TEST(Linientabellen, AuswahlBisZumLetztenBetrag) {
   EXPECT_EQ(kopie(u"Montag", u"Montag"), "Montag");
 }
 
+// The last row of a list often stands alone on a page; a row of boxes with a label above each value is none.
+TEST(Linientabellen, EineReiheAllein) {
+  const std::string kaesten =
+      zelle(50, 660, 150, 700) + zelle(150, 660, 250, 700) + zelle(250, 660, 310, 700) + zelle(310, 660, 370, 700);
+  EXPECT_EQ(kopiert(kaesten + text(55, 676, "Brodersen, Ilse") + text(255, 676, "43679") + text(315, 676, "12,50") +
+                    text(155, 682, "Suederweg 63,") + text(155, 670, "25840 Tating")),
+            "Brodersen, Ilse\tSuederweg 63, 25840 Tating\t43679\t12,50");
+  std::string felder = kaesten;
+  for (const int x : {55, 155, 255, 315}) felder += text(x, 690, "Datum") + text(x, 670, "12.1.");
+  EXPECT_TRUE(gelesen(felder)->zellen.empty());
+}
+
 // A cell without a rule through it covers several rows or columns.
 TEST(Linientabellen, ZellenUeberMehrereReihen) {
   EXPECT_EQ(kopiert(zelle(50, 620, 150, 700) + zelle(150, 660, 250, 700) + zelle(250, 660, 350, 700) +
