@@ -147,7 +147,7 @@ class Zeichnung {
     if (r.breite() <= DICK && r.hoehe() > r.breite()) _senkrecht.push_back({mitte.x, r.unten, r.oben});
   }
 
-  // Bands from rule to rule end where a row or a column does.
+  // Bands from rule to rule end where a row or a column does. Bars of a redaction have taken the rule that they touch.
   void flaechenEinordnen() {
     constexpr size_t MEISTE = 2'000;
     if (_flaechen.size() > MEISTE || _waagerecht.size() + _senkrecht.size() > MEISTE) return;
@@ -156,8 +156,16 @@ class Zeichnung {
         return std::fabs(s.ort - ort) < DICK / 2 && s.von < bis - DICK && von + DICK < s.bis;
       });
     };
+    constexpr double BALKEN = 20;  // points, at most
+    const auto fehltAn = [](const Strich& s, const PdfRechteck& f) {
+      return std::min(std::fabs(s.ort - f.unten), std::fabs(s.ort - f.oben)) < DICK &&
+             (std::fabs(s.bis - f.links) < DICK || std::fabs(s.von - f.rechts) < DICK);
+    };
     Striche waagerecht = _waagerecht, senkrecht = _senkrecht;
     for (const PdfRechteck& f : _flaechen) {
+      if (f.hoehe() < BALKEN)
+        for (const Strich& s : _waagerecht)
+          if (fehltAn(s, f)) waagerecht.push_back({s.ort, f.links, f.rechts});
       if (liegtAuf(_senkrecht, f.links, f.unten, f.oben) && liegtAuf(_senkrecht, f.rechts, f.unten, f.oben))
         for (const double y : {f.unten, f.oben}) waagerecht.push_back({y, f.links, f.rechts});
       if (liegtAuf(_waagerecht, f.unten, f.links, f.rechts) && liegtAuf(_waagerecht, f.oben, f.links, f.rechts))

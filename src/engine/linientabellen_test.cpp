@@ -119,6 +119,18 @@ TEST(Linientabellen, UeberschriftenNachOben) {
             "\tMontag, 4. Januar\tDienstag, 5. Januar\nOtt\tx\nAy\t\tx");
 }
 
+// The bar has taken the rule above it: the address came into the row above.
+TEST(Linientabellen, UnterEinemBalkenFehltDieLinie) {
+  std::string inhalt;
+  for (const int x : {50, 100, 250, 320}) inhalt += std::to_string(x) + " 640 0.5 60.5 re f ";
+  for (const int y : {640, 660, 700}) inhalt += "50 " + std::to_string(y) + " 270 0.5 re f ";
+  inhalt += "50 680 52 0.5 re f 200 680 120 0.5 re f 102 668 98 12 re f ";
+  EXPECT_EQ(kopiert(inhalt + text(55, 685, "4407") + text(105, 685, "Neustadt 86") + text(255, 685, "12,50") +
+                    text(55, 665, "4414") + text(205, 665, "Husum") + text(255, 665, "7,00") + text(55, 645, "4421") +
+                    text(105, 645, "Am Deich 5") + text(255, 645, "9,10")),
+            "4407\tNeustadt 86\t12,50\n4414\tHusum\t7,00\n4421\tAm Deich 5\t9,10");
+}
+
 // Rules between columns alone, or after every few rows, do not part these, and a box for each letter is no cell.
 TEST(Linientabellen, AndereLinien) {
   EXPECT_EQ(kopiert(zelle(50, 700, 150, 720) + zelle(150, 700, 250, 720) + zelle(50, 600, 150, 700) +
