@@ -14,6 +14,7 @@
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_bilder.h"
 #include "data/export/seiten_texte.h"
+#include "data/export/textkopie.h"
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
@@ -720,6 +721,26 @@ TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
                 {{{100, 700}, "Becker"}, {{295, 700}, "Emma"}}),
             (ZellenTabelle{{"Name:", "Becker", "Vorname:", "Emma"},
                            {"Ich zahle den Beitrag fuer diesen Kurs von", "", "Euro"}}));
+}
+
+// A word processor's order form, of whose table only the headings are printed: what was filled in stood below others.
+TEST(WordExport, FilledInRowsBelongToTheTable) {
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/auftrag_writer.pdf"));
+  dokument->feldWerteSetzen({{"l0", "Zylinder 35/40 getauscht"},
+                             {"m0", "2"},
+                             {"b0", "129,80"},
+                             {"l1", "Anfahrt"},
+                             {"m1", "1"},
+                             {"b1", "25,00"},
+                             {"name", "Haddad"},
+                             {"ort", "Mainz"}});
+  const Textkopie kopie = abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument))));
+  const std::vector<WordAbsatz> absaetze = abwarten(kopie.zeilen(0)).absaetze;
+  ASSERT_EQ(absaetze.size(), 2u);
+  EXPECT_EQ(absaetze[0].tabelle, (ZellenTabelle{{"Leistung", "Menge", "Betrag"},
+                                                {"Zylinder 35/40 getauscht", "2", "129,80"},
+                                                {"Anfahrt", "1", "25,00"}}));
+  EXPECT_EQ(absaetze[1].text, "Name\tHaddad\tOrt\tMainz");
 }
 
 // One typed line, and the columns were read across, without the table that the file has tagged.

@@ -950,17 +950,27 @@ int haeufigsteDrehung(const PdfPageRawText& text) {
   return int(std::ranges::max_element(zeichen) - zeichen.begin());
 }
 
-// What was typed into this table, or close beside its rows.
+constexpr double REIHE = 250;  // points, at most, from the words of a table to what was filled in beside them
+
+// What was typed into this table, or close beside its rows. Where it has few words of its own, its cells reach farther
+// than these: who has filled in two cells of a row means the others, too.
 GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
   constexpr double DANEBEN = 40;  // points
   GetippteTexte aus;
-  std::erase_if(getippt, [&](const Getippt& g) {
-    const PdfRechteck& ort = g.ort();
-    const bool darin = tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben &&
-                       ort.rechts > tabelle.links - DANEBEN && ort.links < tabelle.rechts + DANEBEN;
-    if (darin) aus.push_back(g);
-    return darin;
-  });
+  const auto nehmen = [&](double weit, long wenigste) {
+    const GetippteTexte bisher = aus;
+    std::erase_if(getippt, [&](const Getippt& g) {
+      const PdfRechteck& ort = g.ort();
+      const bool darin =
+          tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben && ort.rechts > tabelle.links - weit &&
+          ort.links < tabelle.rechts + weit &&
+          std::ranges::count_if(bisher, [&](const Getippt& a) { return inEinerReihe(a.ort(), ort); }) >= wenigste;
+      if (darin) aus.push_back(g);
+      return darin;
+    });
+  };
+  nehmen(DANEBEN, 0);
+  nehmen(REIHE, 2);
   return aus;
 }
 
@@ -968,7 +978,9 @@ GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
 PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt, const PdfPageRawText& seite,
                                int viertel) {
   constexpr double TIEFER = 3;  // line heights, from row to row
-  const auto dort = [&](const PdfRechteck& r) { return r.links < tabelle.rechts && r.rechts > tabelle.links; };
+  const auto dort = [&](const PdfRechteck& r) {
+    return r.links < tabelle.rechts + REIHE && r.rechts > tabelle.links - REIHE;
+  };
   double frei = -1e9;  // down to what is printed below it
   for (const PdfRechteck& r : seite.charRects)
     if (const PdfRechteck hier = aufrecht(viertel).rahmen(r); !r.leer() && dort(hier) && hier.oben < tabelle.unten)
