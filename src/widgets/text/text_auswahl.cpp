@@ -211,7 +211,8 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   std::map<int, std::vector<AnmerkungPtr>> neue;
   const SeitenStand stand = e->bearbeitung->stand();
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    neue = co_await begriffeHervorheben(co_await e->anzeige->fertigeSeiten(), woerter, Einstellungen::instanz().autor,
+    neue = co_await begriffeHervorheben(co_await e->anzeige->fertigeSeiten(), woerter,
+                                        Einstellungen::instanz().autor,
                                         e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
   });
   if (!gut || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
