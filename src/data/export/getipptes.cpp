@@ -285,9 +285,17 @@ class Zellenplan {
       const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts);
       if (breit > meiste) meiste = breit, n.spalte = c, n.darin = true;
     }
+    double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
     if (!n.darin)
       for (const auto& [c, s] : _spalten)
-        if (s.first <= hier.links) n.spalte = c;
+        if (const double weit = std::max(s.first - hier.rechts, hier.links - s.second); weit < naechste)
+          naechste = weit, n.spalte = c;
+    for (size_t c = 0; c < r.orte.size(); ++c) {  // it stays between the words of its row
+      if (r.orte[c].leer()) continue;
+      const bool links = r.orte[c].mitte().x < hier.mitte().x;
+      if (links ? c > n.spalte : c < n.spalte) n.spalte = c;
+      if (!links) break;
+    }
     if (n.spalte >= r.zellen.size() || r.zellen[n.spalte].empty()) return;
     n.daneben = true;
     n.davor = hier.mitte().x < r.orte[n.spalte].mitte().x;
@@ -394,6 +402,35 @@ GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
     if (!g.zeilen.empty() && !g.text.empty()) aus.push_back(std::move(g));
   }
   return aus;
+}
+
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
+  constexpr double NAH = 2, BERUEHRT = 1;  // line heights; points
+  const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  for (Getippt& g : getippt) {
+    if (g.zeilen.size() > 1) continue;
+    const PdfRechteck hier = g.ort();
+    const Textstelle* label = nullptr;
+    double naechstes = NAH * hier.hoehe();
+    bool hatReihe = false;
+    for (const Textstelle& z : zeilen) {
+      if (z.viertel != g.viertel || gemeinsam(z.ort.unten, z.ort.oben, hier.unten, hier.oben) <= 0) continue;
+      hatReihe = hatReihe || inEinerReihe(z.ort, hier);
+      double weit = 1e9;
+      bool darauf = false;
+      for (size_t i = z.von; i < z.bis; ++i) {
+        if (seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+        const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+        if (r.links < hier.links) weit = std::min(weit, std::max(0.0, hier.links - r.rechts));
+        darauf =
+            darauf || (seite.fullText[i] != u'_' && gemeinsam(r.links, r.rechts, hier.links, hier.rechts) > BERUEHRT);
+      }
+      if (!darauf && weit < naechstes) naechstes = weit, label = &z;
+    }
+    if (!label || hatReihe) continue;
+    PdfRechteck& ort = g.zeilen.front().rechteck;
+    ort = ort.verschoben(0, label->ort.mitte().y - hier.mitte().y);
+  }
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {

@@ -116,7 +116,9 @@ struct Wortlaut {
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
-    constexpr std::array VOR_NAMEN{"z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. "};
+    constexpr std::array VOR_NAMEN{
+        "z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. ",
+        "ul. ",   "al. ",  "os. ",   "pl. ", "rue ",   "via ",   "calle "};  // and of streets
     const bool adresse =
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });

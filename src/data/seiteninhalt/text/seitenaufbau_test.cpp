@@ -250,7 +250,8 @@ TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
            {"Familie Anna und", "Karl Weber", "Gartenweg 3 b", "04277 Leipzig"},
            {"An die Eltern von", "Karl von der Heide", "Am Park 3", "04277 Leipzig"},
            {"Kita am Park", "z. H. Frau Weber", "Gartenweg 3 b", "04277 Leipzig"},
-           {"Anna Weber", "c/o Karl Meier", "Gartenweg 3 b", "04277 Leipzig"}}) {
+           {"Anna Weber", "c/o Karl Meier", "Gartenweg 3 b", "04277 Leipzig"},
+           {"Jan Nowak", "ul. Dluga 17", "70-100 Szczecin", "Polen"}}) {
     std::vector<Satz> saetze;
     for (const std::string& z : zeilen) saetze.push_back({50, 340 - 12 * int(saetze.size()), z});
     EXPECT_EQ(alle(seite(saetze)), verbunden(zeilen, "|"));
