@@ -79,6 +79,8 @@ void Absatzsatz::masse() {
     _links = std::min(_links, alte.links);
     _rand = std::max(_rand, alte.rechts);
   }
+  // Something stands beside the last line, over which the others reach.
+  if (!buendig && _w.raum.rechts < _box.rechts - 1) _rand = _w.raum.rechts;
   if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
   _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
   if (!(_abstand > 0)) _abstand = 1.2 * erstes.groesse;

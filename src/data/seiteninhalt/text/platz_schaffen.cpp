@@ -625,6 +625,7 @@ class Seitenaufbau::Verschieber {
       else if (_teile[i].zeile < 0)
         anhaengen(int(i));
     kaestenReihen();
+    if (!zeilenweise) unterschriftAnhaengen();
     randworteAnhaengen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();
@@ -657,6 +658,31 @@ class Seitenaufbau::Verschieber {
         if (std::fabs(a.oben - b.oben) < DUENN && std::fabs(a.unten - b.unten) < DUENN) verbinden(i, davor);
       }
       davor = i;
+    }
+  }
+
+  // A letter ends with a greeting, white, and a name. There people sign: that white takes up nothing.
+  void unterschriftAnhaengen() {
+    constexpr double ENGSTER = 2, WEITESTER = 7;  // font sizes from the greeting to the name
+    constexpr int MEISTE = 4;                     // lines below the white, and words of a greeting
+    int unten = -1, anzahl = 0;
+    for (int i = int(_a._zeilen.size()); i-- > 0;) {
+      const Zeile& z = _a._zeilen[size_t(i)];
+      if (z.traeger >= 0 || z.box.oben <= _fusszeilen) continue;
+      if (unten >= 0) {
+        const Zeile& name = _a._zeilen[size_t(unten)];
+        const double weiss = (z.grundlinie - name.grundlinie) / z.groesse;
+        if (weiss > ENGSTER) {
+          const auto oben = _teilVon.find(i), darunter = _teilVon.find(unten);
+          if (weiss < WEITESTER && std::fabs(z.box.links - name.box.links) < BUENDIG &&
+              !getrimmt(z.text).ends_with('.') && std::ssize(woerter(z.text)) <= MEISTE && oben != _teilVon.end() &&
+              darunter != _teilVon.end())
+            verbinden(oben->second, darunter->second);
+          return;
+        }
+      }
+      if (++anzahl > MEISTE) return;
+      unten = i;
     }
   }
 

@@ -73,12 +73,26 @@ bool istNummer(std::string_view text) {
                          t.find_first_not_of("0123456789") != t.npos);
 }
 
+std::optional<uint32_t> eineFarbe(const Textstuecke& stuecke) {
+  std::optional<uint32_t> aus;
+  for (const Textstueck& s : stuecke) {
+    unsigned r = 0, g = 0, b = 0, a = 0;
+    if (s.leer()) continue;
+    if (!FPDFPageObj_GetFillColor(s.objekt, &r, &g, &b, &a)) return {};
+    const uint32_t hier = r << 16 | g << 8 | b;
+    if (aus.value_or(hier) != hier) return {};
+    aus = hier;
+  }
+  return aus;
+}
+
 // What the words of a line tell about it. Its neighbours ask again and again.
 struct Wortlaut {
   explicit Wortlaut(const Seitenaufbau::Zeile& z)
       : verzeichnis(istVerzeichniszeile(z.text)), laenge(utf16Laenge(z.text)) {
     const std::u32string alles = zuUtf32(z.text), zeichen = zuUtf32(getrimmt(z.text));
     vonRechts = linkslaeufig(alles);
+    farbe = eineFarbe(z.stuecke);
     // "0,50" and "€." can stand on two lines. A sign alone is the cell of a table.
     const bool einheit = zeichen.size() > 1 && std::u32string_view(U"€$£%‰").find(zeichen[0]) != std::u32string::npos;
     buchstaben = einheit || std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
@@ -124,7 +138,8 @@ struct Wortlaut {
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     const bool benannt = erstes.ends_with(U':');         // "oder: Forelle" is an entry of its own
-    mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
+    const bool preis = alle.size() > 1 && istPreis(std::string_view(getrimmt(z.text)).substr(alle[0].size()));
+    mitten = !adresse && !gezaehlt && !benannt && !preis && beginntMitten(zeichen[0]);  // nor is "statt 12,50 €"
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
@@ -148,7 +163,8 @@ struct Wortlaut {
   bool satz = false;      // has more words than a name
   bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
-  double wort = 0;  // the width of its first word with a blank
+  double wort = 0;                  // the width of its first word with a blank
+  std::optional<uint32_t> farbe{};  // of all its words
 };
 
 // What is drawn on a page beside these texts, with the turned page as it is there. In forms, too, for those who only
@@ -261,7 +277,7 @@ class Seitenaufbau::Leser {
   };
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
-  bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
   void blattLesen();
@@ -294,6 +310,9 @@ class Seitenaufbau::Leser {
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
   bool spalteBeginnt(const Textstueck& s, double davor) const;
+  void volleZeilenMerken(const std::vector<Textstuecke>& zeilen);
+  bool gestreckt(const Textstuecke& zeile) const;
+  void gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
   void obenBuendige();
@@ -303,6 +322,7 @@ class Seitenaufbau::Leser {
   void beischriften();
   std::vector<int> naechste(int zeile) const;
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
+  void haengendeFinden();
   void raender(Spalte& spalte);
   bool randSetzen(Spalte& spalte, const std::vector<int>& gleiche);
   void nebenBildern(const std::vector<int>& nummern);
@@ -345,6 +365,7 @@ class Seitenaufbau::Leser {
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   bool wieGemerkt(Absatz& a, const std::vector<int>& zeilen, const PdfRechteck& box) const;
+  void absatzDazu(Absatz a, std::vector<int> zeilen, const PdfRechteck& box);
   const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
   bool inRaum(const Zeile& z) const;
@@ -363,6 +384,11 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
+  struct Satzbreite {  // of a line of several words
+    double y = 0, links = 0, rechts = 0;
+  };
+  std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
+  std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
@@ -388,7 +414,7 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
 }
 
 // Whether another line begins before the text `bis`, behind those from `von` on.
-bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis) const {
+bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
@@ -406,6 +432,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || korridor(zeile, von, bis) ||
          zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) || weisserStreifen(zeile, bis) ||
          ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
@@ -1019,16 +1046,20 @@ void Seitenaufbau::Leser::zeilen() {
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
     const double kante = KANTE * z.stuecke[0].groesse;
-    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante);
+    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante) &&
+                !gestreckt(z.stuecke);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
+  volleZeilenMerken(alle);
+  gestreckteVerbinden(alle);
   gedehnteVerbinden(alle);
   ueberVerdecktes(alle);
   for (Textstuecke& ganze : alle) {
+    const bool gedehnt = ganze.size() > 1 && gestreckt(ganze);
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (teilt(ganze, von, i)) {
+      if (teilt(ganze, von, i, gedehnt)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -1079,6 +1110,61 @@ bool Seitenaufbau::Leser::spalteBeginnt(const Textstueck& s, double davor) const
     if (std::ranges::any_of(h->spannen, beginnt) && std::ranges::none_of(h->spannen, darueber)) return true;
   }
   return false;
+}
+
+void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeilen) {
+  constexpr std::ptrdiff_t WENIGSTE = 3;  // blanks and gaps
+  for (const Textstuecke& z : zeilen) {
+    std::ptrdiff_t leere = std::ssize(z) - 1;
+    for (const Textstueck& s : z) leere += std::ranges::count(_texte.zeichenVon(s.objekt), U' ');
+    const PdfRechteck k = kasten(z);
+    if (leere >= WENIGSTE) _satzbreiten.push_back({z.front().lage.f, k.links, k.rechts});
+  }
+  std::ranges::sort(_satzbreiten, std::greater(), &Satzbreite::y);
+}
+
+// Whether this line was stretched to the width of its paragraph: all of its gaps are as wide, and it begins and ends
+// where a line next to it does. Those between cells differ.
+bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
+  constexpr size_t WENIGSTE = 2;    // gaps
+  constexpr double GLEICHE = 0.15;  // font sizes: some programs round them to pixels
+  const Textstueck& s = zeile.front();
+  const double em = s.groesse;
+  const PdfRechteck k = kasten(zeile);
+  if (s.richtung != 0) return false;
+  auto b = std::ranges::lower_bound(_satzbreiten, s.lage.f + FERNSTE * em, std::greater(), &Satzbreite::y);
+  const auto gleichBreit = [&] {
+    return std::fabs(b->y - s.lage.f) > NAECHSTE * em && std::fabs(b->links - k.links) < BUENDIG &&
+           std::fabs(b->rechts - k.rechts) < std::max(BUENDIG, KANTE * em);
+  };
+  while (b != _satzbreiten.end() && b->y > s.lage.f - FERNSTE * em && !gleichBreit()) ++b;
+  if (b == _satzbreiten.end() || b->y <= s.lage.f - FERNSTE * em) return false;
+  const std::vector<double> luecken = _texte.wortluecken(zeile);
+  if (luecken.size() < WENIGSTE) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  if (engste < ZEICHENLUECKE * em || weiteste - engste > GLEICHE * em) return false;
+  const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
+  const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
+    return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
+  });
+  return 3 * zahlen <= std::ssize(worte);
+}
+
+// Their gaps can be so wide that each word stands alone.
+void Seitenaufbau::Leser::gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const {
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Textstueck s = zeilen[i].front();
+    Textstuecke ganze = zeilen[i];
+    for (size_t k = i + 1; k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
+                           einText(ganze.back(), zeilen[k].front()) != false;
+         ++k) {
+      ganze.insert(ganze.end(), zeilen[k].begin(), zeilen[k].end());
+      if (!gestreckt(ganze)) continue;
+      zeilen[i] = std::move(ganze);
+      zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(k) + 1);
+      break;
+    }
+  }
 }
 
 // Justified lines of few words have wide gaps: those inside of their parts are as wide.
@@ -1656,8 +1742,50 @@ std::vector<int> Seitenaufbau::Leser::naechste(int zeile) const {
   return aus;
 }
 
+// In lists of books the first line of an entry reaches out to the left, and no sign tells. But that line is full, entry
+// by entry. Those above the indented first line of a paragraph are short.
+void Seitenaufbau::Leser::haengendeFinden() {
+  constexpr double ENG = 1.6;  // font sizes from line to line
+  constexpr size_t WENIGSTE = 2;
+  struct Einzug {
+    double links = 0, weite = 0;
+    std::vector<int> zeilen{};
+    size_t kurze = 0;  // lines above that had room for the next word
+  };
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<Einzug> alle;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& a = zeilen[i];
+    if (a.traeger >= 0 || a.verbund != 0 || wortlaut(a).vonRechts || !wortlaut(a).text) continue;
+    const std::vector<int> unten = naechste(int(i));
+    if (unten.empty() || _mitZeichen[size_t(unten[0])]) continue;
+    const Zeile& b = zeilen[size_t(unten[0])];
+    const double em = a.groesse, weite = b.box.links - a.box.links;
+    const auto gleichGross = [&](const Zeile& z) { return std::fabs(z.groesse - em) < GLEICH * em; };
+    if (weite < OHNE_EINZUG * em || weite > EINZUG * em || a.grundlinie - b.grundlinie > ENG * em || !gleichGross(b))
+      continue;
+    double rand = a.box.rechts;
+    for (const Zeile& z : zeilen)
+      if (gleichGross(z) &&
+          std::min(std::fabs(z.box.links - a.box.links), std::fabs(z.box.links - b.box.links)) < BUENDIG)
+        rand = std::max(rand, z.box.rechts);
+    auto ort = std::ranges::find_if(alle, [&](const Einzug& e) {
+      return std::fabs(e.links - a.box.links) < BUENDIG && std::fabs(e.weite - weite) < BUENDIG;
+    });
+    if (ort == alle.end()) ort = alle.insert(ort, {a.box.links, weite});
+    if (a.box.rechts + wortlaut(b).wort > rand)
+      ort->zeilen.push_back(unten[0]);
+    else
+      ++ort->kurze;
+  }
+  for (const Einzug& e : alle)
+    if (e.zeilen.size() >= WENIGSTE && e.zeilen.size() > 2 * e.kurze)
+      _haengende.insert(e.zeilen.begin(), e.zeilen.end());
+}
+
 // A column goes on where one line alone follows one line.
 void Seitenaufbau::Leser::spalten() {
+  haengendeFinden();
   std::vector<Zeile>& zeilen = _a._zeilen;
   std::vector<std::vector<int>> unten(zeilen.size());
   std::vector<int> oben(zeilen.size());
@@ -1681,8 +1809,9 @@ void Seitenaufbau::Leser::spalten() {
   const auto vorPreis = [&](const Zeile& z, const std::vector<int>& u) {
     if (u.size() != 2) return false;
     const Zeile &a = zeilen[size_t(u[0])], &b = zeilen[size_t(u[1])];
-    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && istPreis(b.text) &&
-           std::fabs(a.box.links - z.box.links) < BUENDIG && anschluss(z, a);
+    const bool eintrag =
+        _haengende.contains(u[0]) || (istPreis(b.text) && std::fabs(a.box.links - z.box.links) < BUENDIG);
+    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && eintrag && anschluss(z, a);
   };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (zeilen[i].spalte >= 0 || zeilen[i].traeger >= 0) continue;
@@ -1764,8 +1893,9 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
          ++bis)
       rand = std::max(rand, z(bis).box.rechts);
     if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
-    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text; };
-    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {  // dates before a next column
+    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text && !nebenNummer(i); };
+    // Dates before a next column, things before their prices.
+    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;
     }
@@ -2353,8 +2483,12 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
     if (anders(&SchriftStil::fett)) return false;                     // one is a heading
     if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
   }
+  // A date, and what happens then. Sentences can change their colour.
+  if (!unten.mitten && !oben.offen && !oben.weiter && oben.farbe && unten.farbe && oben.farbe != unten.farbe)
+    return false;
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-  const bool haengend = haengtEin(einzug, em) && oben.listenzeichen;
+  const bool haengend =
+      haengtEin(einzug, em) && (oben.listenzeichen || _haengende.contains(int(&b - _a._zeilen.data())));
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
          (d < MITTIG * em &&
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
@@ -2526,7 +2660,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool vonRechts = wortlaut(a).vonRechts;
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = wortlaut(b).mitten;
-    const bool haengend = teil.size() == 1 && haengtEin(einzug, a.groesse) && wortlaut(a).listenzeichen;
+    const bool ausgerueckt = _haengende.contains(teil.size() == 1 ? nummern[i + 1] : teil[1]);  // its first line
+    const bool haengend =
+        teil.size() == 1 && haengtEin(einzug, a.groesse) && (wortlaut(a).listenzeichen || ausgerueckt);
     const bool rechtsBuendig =
         std::fabs(a.box.rechts - b.box.rechts) < std::max(BUENDIG, LEERE * a.groesse) && !rand && !fort;
     const bool linksBuendig =
@@ -2564,13 +2700,13 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         std::min(a.rechts, b.rechts) < std::max(*a.rand, *b.rand) - a.groesse)
       ende = true;
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
-    const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
+    const bool eintrag = (_mitZeichen[size_t(teil[0])] || ausgerueckt) && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
                        std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
     if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
-    if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
+    if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
       ende = true;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
@@ -2647,6 +2783,10 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
+  // Two titles of the same length agree everywhere.
+  if (mitte > 1 && mitte >= std::max(links, rechts) && !amAnfang && std::get<Wortart>(sorte(z)) == Wortart::text &&
+      reihe(nummer).empty() && inDerMitte(z))
+    return TextAusrichtung::zentriert;
   if (mitte >= std::max(links, rechts) && inRaum(z) && inDerMitte(z)) return TextAusrichtung::zentriert;
   // What fills its frame begins on the left, whatever stands below it.
   if (z.kasten >= 0) {
@@ -2660,7 +2800,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
     return TextAusrichtung::zentriert;
-  if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
+  if (links > 1) return z.block && !nebenNummer(nummer) ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.
   if (!amAnfang && (inDerMitte(z) || unterMittigen(z))) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
@@ -2728,6 +2868,16 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
   return true;
 }
 
+// A price or a mark beside its last line alone has to stay readable, though the lines above reach over it.
+void Seitenaufbau::Leser::absatzDazu(Absatz a, std::vector<int> nummern, const PdfRechteck& box) {
+  const Zeile& letzte = _a._zeilen[size_t(nummern.back())];
+  if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts &&
+      letzte.rechts < box.rechts - SPIEL * letzte.groesse)
+    a.rechts = letzte.rechts;
+  a.zeilen = std::move(nummern);
+  _a._absaetze.push_back(std::move(a));
+}
+
 void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
   Absatz a;
   std::vector<PdfRechteck> boxen;
@@ -2741,11 +2891,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
-  if (wieGemerkt(a, nummern, box)) {
-    a.zeilen = std::move(nummern);
-    _a._absaetze.push_back(std::move(a));
-    return;
-  }
+  if (wieGemerkt(a, nummern, box)) return absatzDazu(std::move(a), std::move(nummern), box);
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
@@ -2800,8 +2946,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
-  a.zeilen = std::move(nummern);
-  _a._absaetze.push_back(std::move(a));
+  absatzDazu(std::move(a), std::move(nummern), box);
 }
 
 // ---------------------------------------------------------------- the page

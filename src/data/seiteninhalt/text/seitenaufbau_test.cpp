@@ -114,6 +114,69 @@ const std::vector<Satz> RECHNUNG{
     {307, 328, "780,00"},      {50, 312, "Griffe"},     {200, 312, "9 St\\374ck"},  {312, 312, "12,90"},
     {50, 296, "Montage"},      {200, 296, "2 Stunden"}, {312, 296, "58,00"}};
 
+// Words stretched to this width by jumps between them, as drawing programs write justified text.
+std::string gestreckt(int x, int y, double breite, const std::vector<std::string>& worte) {
+  double luecke = breite;
+  for (const std::string& wort : worte) luecke -= 10 * standardTextBreite(wort, false, "helvetica");
+  luecke /= double(worte.size() - 1);
+  std::string aus;
+  for (const std::string& wort : worte) aus += (aus.empty() ? "(" : std::to_string(-100 * luecke) + " (") + wort + ") ";
+  return " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td [" + aus + "] TJ ET";
+}
+
+// Their gaps are wide, and by chance some stand below each other.
+TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
+  const Bytes pdf =
+      seite({{50, 264, "Kuchen."}},
+            gestreckt(50, 300, 170, {"Romane,", "Krimis,", "Kinderlieder", "und"}) +
+                gestreckt(50, 288, 170, {"Spiele", "ab", "1", "Euro", "das", "Pfund.", "Der"}) +
+                gestreckt(50, 276, 170, {"Verein", "verkauft", "Kaffee", "und"}) +
+                gestreckt(50, 240, 170, {"Der", "Saal", "hat", "Platz", "im", "Keller", "am", "Tor."}) +
+                gestreckt(50, 228, 170, {"Kommen", "12", "Personen,"}) + " BT /F1 10 Tf 50 216 Td (reicht er.) Tj ET");
+  const std::string text = alle(pdf);
+  EXPECT_NE(text.find("Romane, Krimis, Kinderlieder und Spiele ab 1 Euro das Pfund. Der Verein verkauft Kaffee und "
+                      "Kuchen."),
+            text.npos)
+      << text;
+  EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
+}
+
+// The first line of an entry reaches out to the left, and its mark stands beside the last one.
+TEST(Seitenaufbau, BuecherlistenHabenHaengendeEintraege) {
+  const std::vector<Satz> liste{{50, 300, "Feld, Karl: G\\344rten am Hang. Planen, bauen und pflegen, mit"},
+                                {70, 288, "Verzeichnis der H\\344ndler. Stuttgart"},
+                                {285, 288, "Xb 3"},
+                                {50, 272, "Berg, Lars: Eis. Krimi"},
+                                {285, 272, "BER"},
+                                {50, 256, "Abel, Samira: Die B\\344ckerin. Roman. Aus dem Arabischen von"},
+                                {70, 244, "Leila Haddad. Berlin"},
+                                {285, 244, "ABE"}};
+  const std::string text = alle(seite(liste));
+  EXPECT_NE(text.find("Planen, bauen und pflegen, mit Verzeichnis der Händler. Stuttgart|"), text.npos) << text;
+  EXPECT_NE(text.find("Arabischen von Leila Haddad. Berlin|"), text.npos) << text;
+  const Bytes neu = mit(seite(liste), "Stuttgart", "Mit achtzig farbigen Tafeln. Stuttgart und Wien, im Jahr 2025").pdf;
+  for (const TextZeile& z : abwarten(textZeilenLesen(abwarten(PdfDocument::openData(neu))->pages()[0])))
+    if (z.text != "Xb 3") EXPECT_FALSE(z.rechteck.schneidet(ort(neu, "Xb 3").erweitert(-1))) << z.text;
+}
+
+TEST(Seitenaufbau, AndereFarbeAndererText) {
+  const std::string text = alle(seite({{50, 288, "Lesung mit Jana"}, {50, 276, "im gro\\337en Saal des Hauses"}},
+                                      "1 0 0 rg BT /F1 10 Tf 50 300 Td (Dienstag, 2. Juni) Tj ET 0 g"));
+  EXPECT_TRUE(text.starts_with("Dienstag, 2. Juni|")) << text;
+}
+
+// Where people sign, between the greeting and the name, stays as much white.
+TEST(Seitenaufbau, PlatzFuerDieUnterschriftBleibt) {
+  const Bytes pdf = seite({{50, 340, "Ihr Angebot haben wir gestern erhalten und in Ruhe gelesen."},
+                           {50, 324, "Mit freundlichen Gr\\374\\337en"},
+                           {50, 284, "Henning Sommer"},
+                           {50, 272, "Rechtsanwalt"}});
+  const Bytes neu = mit(pdf, "gestern", "gestern am späten Nachmittag mit der Post und noch einmal als Fax").pdf;
+  EXPECT_GT(ort(pdf, "freundlichen").unten - ort(neu, "freundlichen").unten, 5);
+  const auto weiss = [](const Bytes& p) { return ort(p, "freundlichen").unten - ort(p, "Henning").unten; };
+  EXPECT_NEAR(weiss(neu), weiss(pdf), 0.1);
+}
+
 // In a programme the films stand in coloured boxes, lower than the time beside them.
 TEST(Seitenaufbau, ZeitenGehenMitIhrerReihe) {
   const Bytes pdf = seite({{40, 341, "18.00"},
