@@ -1617,6 +1617,8 @@ void Seitenaufbau::Leser::waren() {
   for (size_t r = 0; r < namen.size(); ++r)
     if (std::ranges::count_if(namen, [&](const auto& n) { return gleicheKanten(n, namen[r]) > 1; }) > 1)
       warenreihe(namen[r], r + 1 < namen.size() ? &namen[r + 1] : nullptr);
+  for (Zeile& z : _a._zeilen)  // the last word of one product can stand close to the next one
+    if (z.eintrag >= 0 && _a._zeilen[size_t(z.eintrag)].ware != z.ware) z.eintrag = -1;
 }
 
 // In tables a column holds one kind of thing: there no texts and prices stand below each other.
@@ -2831,6 +2833,7 @@ bool Seitenaufbau::Leser::blockVonRechts(const std::vector<int>& nummern, const 
     return std::fabs(_a._zeilen[size_t(i)].box.*kante - _a._zeilen[size_t(k)].box.*kante) < randspiel(erste);
   };
   const std::vector<int>& andere = nummern.size() > 2 ? nummern : spalte.zeilen;
+  if (nummern.size() == 2 && !gleich(nummern[1], &PdfRechteck::rechts, nummern[0])) return false;  // centred
   return nummern.size() > 1 &&
          std::all_of(nummern.begin(), nummern.end() - 1,
                      [&](int i) { return gleich(i, &PdfRechteck::links, nummern[0]); }) &&

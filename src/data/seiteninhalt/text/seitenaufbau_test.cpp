@@ -159,6 +159,33 @@ TEST(Seitenaufbau, BuecherlistenHabenHaengendeEintraege) {
     if (z.text != "Xb 3") EXPECT_FALSE(z.rechteck.schneidet(ort(neu, "Xb 3").erweitert(-1))) << z.text;
 }
 
+// Price tags: the number and the size below a name are one line, however long that gets.
+TEST(Seitenaufbau, EtikettenBehaltenIhreZeilen) {
+  std::string inhalt;
+  const auto wort = [&](int groesse, int x, int y, const std::string& text) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  for (const int y : {360, 280})
+    for (const int x : {20, 145, 270}) {
+      wort(11, x, y, x == 145 && y == 360 ? "Lakritze" : "Kamillentee");
+      wort(7, x, y - 11, "PZN " + std::to_string(7000 + x + y));
+      wort(7, x + 85, y - 11, "17 St.");
+      wort(20, x + 40, y - 31, "3,15");
+    }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Lakritze", "Lakritze und Weingummi sauer").pdf;
+  const PdfRechteck nummer = ort(neu, "PZN 7505");
+  EXPECT_LT(nummer.unten, ort(pdf, "PZN 7505").unten - 5);
+  const auto dokument = abwarten(PdfDocument::openData(neu));
+  const auto zeilen = abwarten(textZeilenLesen(dokument->pages()[0]));
+  EXPECT_EQ(std::ranges::count_if(zeilen,
+                                  [&](const TextZeile& z) {
+                                    return z.text == "17 St." && std::fabs(z.rechteck.mitte().y - nummer.mitte().y) < 1;
+                                  }),
+            1);
+}
+
 TEST(Seitenaufbau, AndereFarbeAndererText) {
   const std::string text = alle(seite({{50, 288, "Lesung mit Jana"}, {50, 276, "im gro\\337en Saal des Hauses"}},
                                       "1 0 0 rg BT /F1 10 Tf 50 300 Td (Dienstag, 2. Juni) Tj ET 0 g"));
