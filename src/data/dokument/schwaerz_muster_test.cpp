@@ -178,6 +178,23 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   ASSERT_EQ(nummer.treffer, 1);
   EXPECT_LT(nummer.flaechen.at(0).front().links, 50);
   EXPECT_GT(nummer.flaechen.at(0).back().rechts, 285);
+  // The patterns find such numbers, too. Without a name they may be the digits of a table: told.
+  const auto kaesten = [](const std::string& name, std::string_view ziffern) {
+    std::string aus = "BT /F1 9 Tf 46 99 Td (" + name + ") Tj 90 0 Td";
+    for (const char z : ziffern) aus += std::string(" (") + z + ") Tj 17.3 0 Td";
+    return abwarten(PdfDocument::openData(testPdf({{aus + " ET"}})));
+  };
+  const std::set<SchwaerzMuster> alle{telefon, iban, datum};
+  for (const auto& [name, ziffern, treffer] :
+       std::vector<std::tuple<std::string, std::string, int>>{{"Telefon", "03415550123", 1},
+                                                              {"geboren am", "17081959", 1},
+                                                              {"IBAN", "DE12500105170648489890", 1},
+                                                              {"Versicherungsnummer", "65170859J503", 0},
+                                                              {"Tore", "0131200121", 0}}) {
+    const MusterFunde f = abwarten(musterSuchen(kaesten(name, ziffern)->pages(), {.muster = alle}));
+    EXPECT_EQ(f.treffer, treffer) << name;
+    EXPECT_EQ(f.andereAkzente.size(), name == "Tore" ? 1u : 0u) << name;
+  }
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
