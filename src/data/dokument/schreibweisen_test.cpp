@@ -42,6 +42,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "فاطمة", "السيدة فاطمـة بنت", "فاطمـة"},
       {nichtErsetzt, "نوید", "أخاها نويد هنا", "نويد"},
       {nichtErsetzt, "Παπαδοπούλου", "κ. ΠΑΠΑΔΟΠΟΥΛΟΥ", "ΠΑΠΑΔΟΠΟΥΛΟΥ"},
+      {nichtErsetzt, "Ελένη", "Ἡ Ἑλένη ἦτο", "Ἑλένη"},
+      {nichtErsetzt, "Пётр", "ПЕТР Ильич", "ПЕТР"},
       {nichtErsetzt, "احمد", "السيد أحمد", "أحمد"},
       {gleich, "0799 555 123", "تلفن: ۰۷۹۹ ۵۵۵ ۱۲۳", "۰۷۹۹ ۵۵۵ ۱۲۳"},
       {gleich, "Müller", "Mu\u0308ller", "Mu\u0308ller"},
