@@ -64,6 +64,7 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gelesen, "Żółkiewski", "Herr Zolkiewski", "Zolkiewski"},
       {gelesen, "Öztürk-Çelik", "Frau Öztürk-Celiks Kinder", "Öztürk-Celik"},
       {aehnlich, "Schön", "Frau Schon", ""},
+      {erkannt, "Ausgabe", "die Aufgabe", ""},
       {aehnlich, "Müller", "Frau MUELLER", ""},
       {aehnlich, "Kjaer", "Herr Kjær", ""},
       {aehnlich, "Jørgensen", "Frau Joergensen", ""},

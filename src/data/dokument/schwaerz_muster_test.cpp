@@ -159,7 +159,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Ada Lovelace")), (std::set<int>{0, 1}));
   for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
-  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
+  // Text recognition takes the long s of old prints for an "f".
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>());
+  const MusterFunde alterDruck = abwarten(musterSuchen(liste->pages(), {.begriff = "Hasselbach"}));
+  EXPECT_EQ(alterDruck.treffer, 1);
+  EXPECT_TRUE(alterDruck.flaechen.contains(2));
   // What a cell cuts off lies over the next one, which keeps its amount.
   const auto zellen = abwarten(PdfDocument::openData(
       testPdf({{"q 9 95 70 16 re W n BT /F1 9 Tf 9 99 Td (Ada Lovelace Schweigegeld) Tj ET Q BT /F1 9 Tf 85 99 Td "
