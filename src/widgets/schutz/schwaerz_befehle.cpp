@@ -429,8 +429,8 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.lesezeichen || da.verborgenes ||
-                       da.geschwaerztes || !feldtexte.empty() || !verdecktes.empty();
+  const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.verborgenes || da.geschwaerztes ||
+                       !feldtexte.empty() || !verdecktes.empty();
   if (nurWennLohnend && !lohnend) {
     if (reste.orte.empty()) co_return;
     if (reste.orte == std::vector{tr("Dateiname")})  // nothing in the file can be removed

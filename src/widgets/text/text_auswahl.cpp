@@ -8,6 +8,7 @@
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/plattform/einstellungen.h"
+#include "engine/tabellenraster.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -127,7 +128,9 @@ Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite >= e->bearbeitung->seitenzahl()) continue;
     const SeitenZeichen zeichen{t.pageText->fullText, t.pageText->charRects};
-    const auto hier = auswahlZeilen(zeichen, t.start, t.end);
+    auto hier = auswahlZeilen(zeichen, t.start, t.end);
+    for (const SpaeteZelle& z : mitgewaehlt(*t.pageText, spaeteZellen(*t.pageText), size_t(t.start), size_t(t.end)))
+      std::ranges::copy(auswahlZeilen(zeichen, int64_t(z.von), int64_t(z.bis)), std::back_inserter(hier));
     if (!hier.empty()) aus.push_back({seite, hier, leseDrehung(zeichen, hier)});
   }
   co_return aus;

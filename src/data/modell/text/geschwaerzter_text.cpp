@@ -153,6 +153,12 @@ std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
 
 }  // namespace
 
+std::vector<std::string> namenIn(std::string_view text) {
+  std::vector<std::string> aus;
+  for (const std::u16string& wort : einzelne(woerter(text))) aus.push_back(zuUtf8(wort));
+  return aus;
+}
+
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
   std::set<std::u16string> alle;
   const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {

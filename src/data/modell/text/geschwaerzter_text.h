@@ -8,6 +8,8 @@
 
 namespace ostrel {
 
+std::vector<std::string> namenIn(std::string_view text);  // words with a capital, and numbers
+
 // All of a text, the words of short ones and of lines that are a name, and the names and long numbers in others. Short
 // names count as whole words.
 class GeschwaerzterText {
