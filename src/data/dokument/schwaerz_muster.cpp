@@ -699,6 +699,45 @@ bool adresseGehtWeiter(std::u16string_view text, size_t umbruch) {
   return danach <= davor.size() && !alle(TEIL, davor).empty() && alle(GANZ, davor).empty();
 }
 
+// Printed forms have a box for each sign: "Telefon 0 3 4 1 …", with tabs where the boxes are wide.
+Lesetext ohneKaestchen(std::u16string_view text) {
+  constexpr size_t WENIGSTE = 8;  // boxes
+  const auto trennt = [](char16_t z) { return z == ' ' || z == '\t'; };
+  const auto allein = [&](size_t i) {
+    return i < text.size() && (ziffer(text[i]) || grossbuchstabe(text[i])) && (i == 0 || text[i - 1] <= ' ') &&
+           (i + 1 == text.size() || text[i + 1] <= ' ');
+  };
+  Lesetext aus;
+  for (size_t von = 0, bis = 0; von < text.size(); von = bis) {
+    bis = von + 1;
+    while (allein(von) && bis < text.size() && trennt(text[bis]) && allein(bis + 1)) bis += 2;
+    const size_t schritt = bis - von > 2 * WENIGSTE - 2 ? 2 : 1;
+    for (size_t i = von; i < bis; i += schritt) {
+      aus.text += text[i];
+      aus.stelle.push_back(int(i));
+      aus.ende.push_back(int(i) + 1);
+    }
+  }
+  return aus;
+}
+
+// Only what fills a row of boxes: tables have rows of single digits, too.
+Stellen inKaestchen(std::u16string_view text, const std::set<SchwaerzMuster>& muster) {
+  static const Muster TAG("(?<![\\w.,])(?:0[1-9]|[12]\\d|3[01])(?:0[1-9]|1[0-2])(?:19|20)\\d\\d(?!\\w)");
+  const Lesetext l = ohneKaestchen(text);
+  Stellen aus;
+  if (l.text.size() == text.size()) return aus;
+  for (const SchwaerzMuster m : muster)
+    for (const TextStelle& s : m == SchwaerzMuster::datum ? alle(TAG, l.text) : suchen(m, l.text)) {
+      const TextStelle hier{size_t(l.stelle[s.von]), size_t(l.ende[s.bis - 1])};
+      const bool kaestchen = hier.bis - hier.von == 2 * (s.bis - s.von) - 1,
+                 ganz = (s.von == 0 || l.text[s.von - 1] <= ' ') && (s.bis == l.text.size() || l.text[s.bis] <= ' ');
+      if (kaestchen && ganz && (m != SchwaerzMuster::telefon || nenntTelefon(text.substr(0, hier.von))))
+        aus.push_back(hier);
+    }
+  return aus;
+}
+
 // What is divided at the end of a line: behind a hyphen or a slash, and addresses anywhere.
 Stellen getrennte(std::u16string_view text, const MusterSuche& suche) {
   Stellen aus;
@@ -725,6 +764,7 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
     if (!suche.muster.empty()) std::ranges::copy(getrennte(hier, suche), std::back_inserter(gefunden));
   };
   muster(text);
+  std::ranges::copy(inKaestchen(text, suche.muster), std::back_inserter(gefunden));
   if (suche.muster.contains(SchwaerzMuster::iban) && !suche.ganze)
     std::ranges::copy(abgeschnittene(text), std::back_inserter(gefunden));
   if (suche.erkannt) {

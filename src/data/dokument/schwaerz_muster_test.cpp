@@ -159,7 +159,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Ada Lovelace")), (std::set<int>{0, 1}));
   for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
-  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
+  // Text recognition takes the long s of old prints for an "f".
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>());
+  const MusterFunde alterDruck = abwarten(musterSuchen(liste->pages(), {.begriff = "Hasselbach"}));
+  EXPECT_EQ(alterDruck.treffer, 1);
+  EXPECT_TRUE(alterDruck.flaechen.contains(2));
   // What a cell cuts off lies over the next one, which keeps its amount.
   const auto zellen = abwarten(PdfDocument::openData(
       testPdf({{"q 9 95 70 16 re W n BT /F1 9 Tf 9 99 Td (Ada Lovelace Schweigegeld) Tj ET Q BT /F1 9 Tf 85 99 Td "
@@ -178,6 +182,23 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   ASSERT_EQ(nummer.treffer, 1);
   EXPECT_LT(nummer.flaechen.at(0).front().links, 50);
   EXPECT_GT(nummer.flaechen.at(0).back().rechts, 285);
+  // The patterns find such numbers, too. Without a name they may be the digits of a table: told.
+  const auto kaesten = [](const std::string& name, std::string_view ziffern) {
+    std::string aus = "BT /F1 9 Tf 46 99 Td (" + name + ") Tj 90 0 Td";
+    for (const char z : ziffern) aus += std::string(" (") + z + ") Tj 17.3 0 Td";
+    return abwarten(PdfDocument::openData(testPdf({{aus + " ET"}})));
+  };
+  const std::set<SchwaerzMuster> alle{telefon, iban, datum};
+  for (const auto& [name, ziffern, treffer] :
+       std::vector<std::tuple<std::string, std::string, int>>{{"Telefon", "03415550123", 1},
+                                                              {"geboren am", "17081959", 1},
+                                                              {"IBAN", "DE12500105170648489890", 1},
+                                                              {"Versicherungsnummer", "65170859J503", 0},
+                                                              {"Tore", "0131200121", 0}}) {
+    const MusterFunde f = abwarten(musterSuchen(kaesten(name, ziffern)->pages(), {.muster = alle}));
+    EXPECT_EQ(f.treffer, treffer) << name;
+    EXPECT_EQ(f.andereAkzente.size(), name == "Tore" ? 1u : 0u) << name;
+  }
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
