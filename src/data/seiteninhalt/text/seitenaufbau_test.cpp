@@ -148,6 +148,15 @@ TEST(Seitenaufbau, UeberschriftenBleibenAufIhremBalken) {
   EXPECT_NEAR(weg("Samstag"), weg("Kurzfilme"), 0.1);
 }
 
+// Who adds an entry to a list types its sign as well.
+TEST(Seitenaufbau, NeueEintraegeStehenUnterDenAnderen) {
+  const Bytes pdf = seite({{50, 300, "-"}, {64, 300, "Brot"}, {50, 286, "-"}, {64, 286, "Milch"}, {50, 240, "Ende"}});
+  const InhaltErgebnis neu = mit(pdf, "Brot", "Brot\n- Eier und Butter");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_NEAR(ort(neu.pdf, "Eier").links, 50, 1);  // with its sign
+  EXPECT_NEAR(ort(neu.pdf, "Eier").rechts, 64 + 68, 3);
+}
+
 // Where columns end further down the page is nothing to them.
 TEST(Seitenaufbau, AnschriftenBrauchenKeineZelle) {
   const Bytes pdf = seite({{50, 360, "Frau"},
