@@ -247,6 +247,23 @@ class Seitenaufbau::Verschieber {
     return davor.back().ends_with(',') || BINDENDE.contains(davor.back());
   }
 
+  // No paragraph is torn: what has begun in the row ends there, unless others stand beside its next line that do not.
+  void absaetzeBeenden() {
+    std::set<int> absaetze;
+    for (const int i : _reihe) absaetze.insert(_a._zeilen[size_t(i)].absatz);
+    for (const int a : absaetze)
+      for (const int i : a < 0 ? std::vector<int>() : _a._absaetze[size_t(a)].zeilen) {
+        if (i < *_reihe.begin() || _reihe.contains(i)) continue;
+        const Zeile& z = _a._zeilen[size_t(i)];
+        if (std::ranges::any_of(nebenan(i), [&](int k) {
+              return !_reihe.contains(k) && !imAbsatz(k) &&
+                     std::fabs(_a._zeilen[size_t(k)].grundlinie - z.grundlinie) < REIHE * z.groesse;
+            }))
+          break;
+        _reihe.insert(i);
+      }
+  }
+
   // Whether a line with nothing beside it stands below the heading of its cell there, or goes on below such a line.
   bool unterTitel(int nummer) const {
     const int oben = direktDarueber(nummer);
@@ -315,23 +332,6 @@ class Seitenaufbau::Verschieber {
         _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
       }
     }
-  }
-
-  // No paragraph is torn: what has begun in the row ends there, unless others stand beside its next line that do not.
-  void absaetzeBeenden() {
-    std::set<int> absaetze;
-    for (const int i : _reihe) absaetze.insert(_a._zeilen[size_t(i)].absatz);
-    for (const int a : absaetze)
-      for (const int i : a < 0 ? std::vector<int>() : _a._absaetze[size_t(a)].zeilen) {
-        if (i < *_reihe.begin() || _reihe.contains(i)) continue;
-        const Zeile& z = _a._zeilen[size_t(i)];
-        if (std::ranges::any_of(nebenan(i), [&](int k) {
-              return !_reihe.contains(k) && !imAbsatz(k) &&
-                     std::fabs(_a._zeilen[size_t(k)].grundlinie - z.grundlinie) < REIHE * z.groesse;
-            }))
-          break;
-        _reihe.insert(i);
-      }
   }
 
   // Who adds an entry to a table types a line below each cell of a row: all of them are the new row, side by side.
