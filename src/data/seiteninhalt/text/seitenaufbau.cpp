@@ -1616,6 +1616,9 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
             (!andereZeile || nebeneinander(zeilen[k].box, z.box) > UEBERLAPPT * em))
           hindernis(zeilen[k].box, VOR_TEXT * em);
       }
+    if (z.reihe)  // the next cell begins there, however high its text stands
+      for (const int k : _a._reihen.at(z.reihe))
+        if (zeilen[size_t(k)].verbund != z.verbund) hindernis(zeilen[size_t(k)].box, VOR_TEXT * em);
     for (const auto& [r, groesse] : fremde)
       if (groesse < WASSERZEICHEN * em && neben(r)) hindernis(r, VOR_TEXT * em);
     constexpr double VERSALHOEHE = 0.72;  // font sizes: above its letters a line is free
@@ -2050,15 +2053,21 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
                                 (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
-    // An address or a title above the table is none of it.
+    // An address or a title above the table is none of it, nor are headings in larger letters between its rows.
+    std::map<long, int> groessen;
+    for (const int k : s.zeilen) ++groessen[std::lround(_a._zeilen[size_t(k)].groesse)];
+    const long uebliche = std::ranges::max_element(groessen, {}, [](const auto& g) { return g.second; })->first;
     for (size_t von = 0, bis = 0; von < s.zeilen.size(); von = bis) {
       const auto dicht = [&](size_t k) {
         const Zeile &oben = _a._zeilen[size_t(s.zeilen[k - 1])], &unten = _a._zeilen[size_t(s.zeilen[k])];
-        return oben.grundlinie - unten.grundlinie < ENG * std::max(oben.groesse, unten.groesse);
+        return oben.grundlinie - unten.grundlinie < ENG * std::max(oben.groesse, unten.groesse) &&
+               std::fabs(oben.groesse - unten.groesse) < GLEICH * oben.groesse;
       };
       for (bis = von + 1; bis < s.zeilen.size() && dicht(bis);) ++bis;
       const auto anfang = s.zeilen.begin() + long(von), ende = s.zeilen.begin() + long(bis);
-      if (std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); })) _ohneReihe.insert(anfang, ende);
+      if (_a._zeilen[size_t(*anfang)].groesse > (1 + GLEICH) * double(uebliche) ||
+          std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); }))
+        _ohneReihe.insert(anfang, ende);
     }
   }
 }

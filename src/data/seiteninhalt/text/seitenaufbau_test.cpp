@@ -135,6 +135,29 @@ TEST(Seitenaufbau, ZeitenGehenMitIhrerReihe) {
   EXPECT_NEAR(weg("18.00"), 0, 0.1);
 }
 
+// The letters of a heading reach out of the bar on which they stand: white on white they would be gone.
+TEST(Seitenaufbau, UeberschriftenBleibenAufIhremBalken) {
+  const Bytes pdf = seite({{40, 340, "Salzfrau mit Regie"},
+                           {40, 300, "Nordwind"},
+                           {200, 340, "Izmir"},
+                           {200, 315, "Kurzfilme"},
+                           {200, 303, "Matinee"}},
+                          "0 g 200 326 150 13 re f 1 g BT /F1 12 Tf 200 329 Td (Samstag) Tj ET 0 g");
+  const Bytes neu = mit(pdf, "Regie", "Regie und anschlie\u00dfendem Gespr\u00e4ch mit allen").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  EXPECT_GT(weg("Kurzfilme"), 5);
+  EXPECT_NEAR(weg("Samstag"), weg("Kurzfilme"), 0.1);
+}
+
+// Who adds an entry to a list types its sign as well.
+TEST(Seitenaufbau, NeueEintraegeStehenUnterDenAnderen) {
+  const Bytes pdf = seite({{50, 300, "-"}, {64, 300, "Brot"}, {50, 286, "-"}, {64, 286, "Milch"}, {50, 240, "Ende"}});
+  const InhaltErgebnis neu = mit(pdf, "Brot", "Brot\n- Eier und Butter");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_NEAR(ort(neu.pdf, "Eier").links, 50, 1);  // with its sign
+  EXPECT_NEAR(ort(neu.pdf, "Eier").rechts, 64 + 68, 3);
+}
+
 // Where columns end further down the page is nothing to them.
 TEST(Seitenaufbau, AnschriftenBrauchenKeineZelle) {
   const Bytes pdf = seite({{50, 360, "Frau"},
