@@ -24,6 +24,8 @@ struct Getippt {  // one field, or one text
 };
 using GetippteTexte = std::vector<Getippt>;
 GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
+// Some programs set fields half a line above the labels before them: each comes to the height of its label.
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.

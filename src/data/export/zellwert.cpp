@@ -219,6 +219,7 @@ std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schr
   std::string text = ohneMarke(getrimmt(roh));
   for (const char* leer : {"\u00a0", "\u202f", "\u2009"}) text = ersetzt(text, leer, " ");
   if (const auto satz = prozent(text, schrift)) return satz;
+  if (const auto bruch = gemischteZahlLesen(text)) return Zellwert{zahlText(bruch->wert), "# ?/?"};
   auto b = menge(text, schrift.klammern);
   // "12 345", but not the tariff number "8511 10 00".
   if (!b && schrift.luecken && mitLuecke(text) && betragLesen(text)) b = menge(ersetzt(text, " ", ""));

@@ -110,10 +110,13 @@ void FelderTeil::druck(const SeitenZeiger& z) {
   EingabeTeil::druck(z);
 }
 
+// Totals keep nothing that is typed: what was meant for the next field would be lost, and all that follows in the wrong
+// one.
 std::vector<FormFeldPtr> FelderTeil::tabFelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
-  std::erase_if(aus,
-                [](const FormFeldPtr& f) { return f->nurLesen || !ausfuellbar(*f) || f->typ == FeldTyp::barcode; });
+  std::erase_if(aus, [](const FormFeldPtr& f) {
+    return f->nurLesen || f->berechnung || !ausfuellbar(*f) || f->typ == FeldTyp::barcode;
+  });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
 }
@@ -509,7 +512,7 @@ bool FelderTeil::tasteDanach(const Taste& t) {
 
 void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   auto liste = tabHalte(hier);
-  if (haltVon(liste, *feld) == liste.end()) {  // Tab passes totals of scripts by, but goes on from there
+  if (haltVon(liste, *feld) == liste.end()) {  // Tab passes totals by, but goes on from there
     liste.push_back(feld);
     liste = tabFolge(liste, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                      int(ebene.editor->eintrag(hier)->seite->rotation()));

@@ -24,6 +24,7 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kern/ausgabe.h"
+#include "widgets/kern/geschwaerztes.h"
 
 namespace ostrel {
 namespace {
@@ -291,9 +292,12 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   if (!befund.ungerechnet.empty())
     saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
   // The rows type over what the form was filled in with, and go to other people.
-  if (const std::string vorgaben = vorgabenHinweis(ausgefuellt(zeilen));
-      !vorgaben.empty() &&
-      !co_await e->bestaetigen(vorgaben, tr("Noch nicht überall entfernt"), tr("Trotzdem ausgeben")))
+  const SeitenListe danach = ausgefuellt(zeilen);
+  std::vector<std::string> altes{
+      vorgabenHinweis(danach), co_await ueberschriebenesHinweis(e, feldtexteAuf(e->bearbeitung->eintraege()), danach)};
+  std::erase(altes, "");
+  if (!altes.empty() &&
+      !co_await e->bestaetigen(verbunden(altes, "\n"), tr("Noch nicht überall entfernt"), tr("Trotzdem ausgeben")))
     co_return false;
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),

@@ -516,6 +516,8 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
     zeichne(FeldTyp::text, {40, y}, {200, y - 20});
     t->tippe("feld_rechnen");
     t->tippe(art);
+    t->tippe("feld_ok");
+    EXPECT_TRUE(t->da("feld_ok")) << "a total of what?";
     t->tippe(quelle);
     if (quelle == std::string("rechnen_quelle_a")) t->tippe("rechnen_quelle_b");
     bild("berechnen");
