@@ -671,6 +671,9 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
   for (const char* zeile :
        {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n", "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  for (const char* teil : {"X Abschlussarbeit", "✔ Zeugnis", "✔ Gutachten"})
+    EXPECT_NE(word.find(teil), std::string::npos) << word;
 }
 
 // Fields of office programs stand half a line higher than their labels: each name was told below the label before.
