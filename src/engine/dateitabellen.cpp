@@ -336,6 +336,21 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
   b = std::move(aus);
 }
 
+struct Zellteil {  // lines that follow one another in the file
+  int absatz = 0;
+  std::u16string text{};
+  PdfRechteck ort{};  // as one reads it
+};
+
+// Some files have the last line of a cell with its row, and the others behind the table.
+void nachHoehe(std::vector<Zellteil>& teile) {
+  const auto darueber = [](const Zellteil& a, const Zellteil& b) {
+    return !a.ort.leer() && !b.ort.leer() && a.ort.unten > b.ort.mitte().y;
+  };
+  for (size_t i = 1; i < teile.size(); ++i)
+    for (size_t k = i; k > 0 && darueber(teile[k], teile[k - 1]); --k) std::swap(teile[k], teile[k - 1]);
+}
+
 }  // namespace
 
 std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inhalt,
@@ -348,8 +363,8 @@ std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inha
 }
 
 std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei) {
-  struct Inhalt {                                          // of a cell, line by line
-    std::vector<std::pair<int, std::u16string>> zeilen{};  // with their paragraphs
+  struct Inhalt {  // of a cell
+    std::vector<Zellteil> teile{};
     size_t bis = 0;
     PdfRechteck ort{};
   };
@@ -359,28 +374,33 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
     if (text.angaben[i].zelle == 0 || !dabei(i)) continue;
     const Dateizelle& z = text.zellen[size_t(text.angaben[i].zelle) - 1];
     Inhalt& zelle = tabellen[z.tabelle][{z.reihe, z.spalte}];
-    if (zelle.zeilen.empty() || zelle.bis != i || zelle.zeilen.back().first != z.absatz)
-      zelle.zeilen.emplace_back(z.absatz, u"");
-    zelle.zeilen.back().second += text.fullText[i];
+    if (zelle.teile.empty() || zelle.bis != i || zelle.teile.back().absatz != z.absatz)
+      zelle.teile.push_back({.absatz = z.absatz});
+    Zellteil& teil = zelle.teile.back();
+    teil.text += text.fullText[i];
     zelle.bis = i + 1;
     if (text.tinte[i].leer()) continue;
+    const PdfPageTextFragment* f = text.getFragmentForTextIndex(int(i));
+    const PdfRechteck r = gelesen(text.tinte[i], f ? f->direction : PdfTextDirection::ltr);
+    teil.ort = teil.ort.leer() ? r : teil.ort.vereint(r);
     zelle.ort = zelle.ort.leer() ? text.tinte[i] : zelle.ort.vereint(text.tinte[i]);
     const auto [ort, neu] = orte.try_emplace(z.tabelle, text.tinte[i]);
     if (!neu) ort->second = ort->second.vereint(text.tinte[i]);
   }
   std::vector<Dateitabelle> aus;
-  for (const auto& [nummer, zellen] : tabellen) {
+  for (auto& [nummer, zellen] : tabellen) {
     Dateitabelle& t = aus.emplace_back(Dateitabelle{.nummer = nummer, .ort = orte[nummer]});
     int reihe = -1;
-    for (const auto& [ort, inhalt] : zellen) {
+    for (auto& [ort, inhalt] : zellen) {
+      nachHoehe(inhalt.teile);
       if (std::exchange(reihe, ort.first) != ort.first) t.reihen.emplace_back(), t.orte.emplace_back();
       std::u16string ganz;
-      int absatz = inhalt.zeilen.front().first;
-      for (const auto& [nummer, zeile] : inhalt.zeilen)
-        if (std::exchange(absatz, nummer) != nummer)
-          (ganz += u'\n') += zeile;
+      int absatz = inhalt.teile.front().absatz;
+      for (const Zellteil& teil : inhalt.teile)
+        if (std::exchange(absatz, teil.absatz) != teil.absatz)
+          (ganz += u'\n') += teil.text;
         else
-          zelleFortsetzen(ganz, zeile);
+          zelleFortsetzen(ganz, teil.text);
       if (ganz.ends_with(TRENNMARKE)) ganz.back() = u'-';
       if (ganz.find(TRENNMARKE) != ganz.npos) ganz = zuUtf16(stricheAufgeloest(ganz, text.fullText));
       t.reihen.back().resize(size_t(ort.second) + 1);

@@ -284,7 +284,7 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
   std::vector<std::string> namen;
   for (const auto& [seite, feld] : e->bearbeitung->alleFelder())
     if (feld->pflichtLeer() && std::find(namen.begin(), namen.end(), feld->name) == namen.end() &&
-        handschriftIn(*e->eintrag(seite), *feld).empty())
+        !vonHand(*e->eintrag(seite), *feld))
       namen.push_back(feld->name);
   if (namen.empty()) co_return true;
   const bool mehr = namen.size() > MEISTE_NAMEN;
