@@ -150,6 +150,8 @@ class Zeilenbau {
 
   bool passt(const Zeile& z, const Lauf& l, bool letzte) const {
     if (z.gebogen || skalar(z.richtung, l.richtung) < 0.996) return false;
+    const Buchstabe &erster = _b[l.buchstaben.front()], &letzter = _b[z.buchstaben.back()];
+    if (erster.imBlatt && erster.zelle != letzter.zelle && !letzte) return false;
     const double gross = std::max(z.groesse, l.groesse), klein = std::min(z.groesse, l.groesse);
     const double hinauf = skalar(l.ursprung - z.ursprung, nachLinks(z.richtung)), hoehe = std::fabs(hinauf);
     if (hoehe > 0.65 * gross) return false;
