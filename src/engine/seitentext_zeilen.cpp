@@ -51,6 +51,7 @@ bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
   constexpr double GLEICH = 0.5;  // points
   if (a.gemalt != b.gemalt) return true;
   if (a.objekt == b.objekt) return false;
+  if (a.imBlatt && b.imBlatt) return a.zelle != b.zelle;
   return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen, b.richtung).second - GLEICH) ||
          (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen, b.richtung).first + GLEICH);
 }
