@@ -217,7 +217,8 @@ class Blatt {
     const char16_t letztes = _texte[davor.bis - 1].text.back(), erstes = _texte[_zeilen[zeile].von].text.front();
     if (letztes == '-' || letztes == '/') return true;
     if (u_islower(letztes) && u_isupper(erstes)) return false;
-    const double voll = davor.kasten.breite() + davor.groesse;
+    constexpr double LETTER = 1.5;  // font sizes, of a wide one and what programs measure otherwise
+    const double voll = davor.kasten.breite() + LETTER * davor.groesse;
     for (size_t i = 1; i < _zeilen.size(); ++i)
       for (const Zeile* z : {&_zeilen[i - 1], &_zeilen[i]})
         if (z->kasten.breite() > voll && buendig(z->kasten, davor.kasten) && tiefer(i) > 0) return false;

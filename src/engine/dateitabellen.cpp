@@ -7,6 +7,7 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 #include <utility>
@@ -478,6 +479,39 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
       t.orte.back().resize(t.reihen.back().size());
       t.orte.back().back() = inhalt.ort;
     }
+  }
+  return aus;
+}
+
+PdfPageRawText reihenInEinerZeile(const PdfPageRawText& text) {
+  if (text.zellen.empty() || text.angaben.empty()) return text;
+  const auto zelle = [&](size_t i) -> const Dateizelle* {
+    return i < text.angaben.size() && text.angaben[i].zelle > 0 ? &text.zellen[size_t(text.angaben[i].zelle) - 1]
+                                                                : nullptr;
+  };
+  // Rows in which a column comes again have the lines of their cells side by side.
+  std::set<std::pair<int, int>> verzahnte;
+  const Dateizelle* davor = nullptr;
+  for (size_t i = 0; i < text.angaben.size(); ++i)
+    if (const Dateizelle* hier = zelle(i)) {
+      if (davor && davor->tabelle == hier->tabelle && davor->reihe == hier->reihe && hier->spalte < davor->spalte)
+        verzahnte.emplace(hier->tabelle, hier->reihe);
+      davor = hier;
+    }
+  PdfPageRawText aus = text;
+  for (size_t i = text.fullText.size() - 1; i-- > 1;) {
+    const size_t von = text.fullText[i - 1] == u'\r' ? i - 1 : i;
+    const Dateizelle *oben = von > 0 ? zelle(von - 1) : nullptr, *unten = zelle(i + 1);
+    if (text.fullText[i] != u'\n' || !oben || !unten || oben->tabelle != unten->tabelle ||
+        oben->reihe != unten->reihe || verzahnte.contains({oben->tabelle, oben->reihe}))
+      continue;
+    const bool leer = !(oben->spalte == unten->spalte && unten->imWort);
+    if (leer) aus.fullText[i] = u' ';
+    const size_t weg = leer ? i - von : i + 1 - von;
+    const auto ohne = [&](auto& v) {
+      if (!v.empty()) v.erase(v.begin() + long(von), v.begin() + long(von + weg));
+    };
+    ohne(aus.fullText), ohne(aus.charRects), ohne(aus.angaben), ohne(aus.drehung);
   }
   return aus;
 }

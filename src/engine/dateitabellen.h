@@ -27,6 +27,9 @@ struct Dateitabelle {
 // Of the characters for which `dabei` holds.
 std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei);
 
+// The rows of tables in one line each, where their cells follow one another.
+PdfPageRawText reihenInEinerZeile(const PdfPageRawText& text);
+
 PdfPageRawText ohneDateitabellen(const PdfPageRawText& text);
 
 }  // namespace ostrel

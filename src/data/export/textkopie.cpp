@@ -4,6 +4,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
+#include "engine/dateitabellen.h"
 #include "engine/dokument.h"
 #include "engine/zellenfolge.h"
 
@@ -66,7 +67,10 @@ Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
 Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   const Schichten s = co_await schichten(seite);
   const PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
-  co_return co_await imHintergrund([&] { return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt); });
+  co_return co_await imHintergrund([&] {
+    if (!roh.zellen.empty() && s.getippt.empty()) return mitGetipptem(reihenInEinerZeile(roh), {});
+    return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt);
+  });
 }
 
 }  // namespace ostrel
