@@ -439,7 +439,7 @@ class Zeilentext {
     if (!z.gebogen) fussnotenHeben(z);
     std::vector<Stueck> stuecke = mitLuecken(z);
     lesefolge(stuecke);
-    schreiben(stuecke, z.richtung);
+    schreiben(stuecke, z.richtung, !z.buchstaben.empty() && _b[z.buchstaben.front()].imBlatt);
   }
 
  private:
@@ -582,9 +582,9 @@ class Zeilentext {
     stuecke = std::move(aus);
   }
 
-  void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {
+  void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung, bool imBlatt) {
     if (stuecke.empty()) return;
-    if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen())) {
+    if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen(), imBlatt)) {
       const PdfRechteck kante = _aus.charRects.back();
       dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back(), {});
     }
@@ -593,8 +593,10 @@ class Zeilentext {
   }
 
   // A word that goes on in the next line: the hyphen becomes a mark, as PDFium sets it.
-  bool trennt(char32_t danach) {
+  // Spreadsheets break "Ott-Schulz" there, and hardly ever divide words.
+  bool trennt(char32_t danach, bool imBlatt) {
     std::u16string& t = _aus.fullText;
+    if (imBlatt && !u_islower(UChar32(danach))) return false;
     if (t.size() < 2 || !istTrennstrich(t.back()) || !u_isalpha(t[t.size() - 2]) || !u_isalpha(UChar32(danach)))
       return false;
     t.back() = TRENNMARKE;

@@ -68,8 +68,7 @@ Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   const Schichten s = co_await schichten(seite);
   const PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
-    if (!roh.zellen.empty() && s.getippt.empty()) return mitGetipptem(reihenInEinerZeile(roh), {});
-    return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt);
+    return mitGetipptem(roh.zellen.empty() ? reihenOrdnen(roh).value_or(roh) : reihenInEinerZeile(roh), s.getippt);
   });
 }
 
