@@ -95,6 +95,7 @@ class Blatt {
   }
 
   std::vector<Blattzelle> lesen() {
+    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.reihe > 0; })) return gemerkte();
     schrittMessen();
     if (_schritt == 0) return std::move(_aus);
     fugenLesen();
@@ -119,6 +120,31 @@ class Blatt {
   }
 
  private:
+  // A changed text is written otherwise, but all of them tell which cell they were.
+  std::vector<Blattzelle> gemerkte() {
+    const auto reihe = [&](const Zeile& z) { return _texte[z.von].reihe; };
+    std::erase_if(_zeilen, [&](const Zeile& z) { return reihe(z) == 0; });
+    std::ranges::stable_sort(_zeilen, {}, [&](const Zeile& z) { return std::pair(reihe(z), z.kasten.links); });
+    std::vector<Reihe> tabelle;
+    for (size_t von = 0, bis = 0; von < _zeilen.size(); von = bis) {
+      PdfRechteck raum = _zeilen[von].kasten;
+      for (bis = von + 1; bis < _zeilen.size() && reihe(_zeilen[bis]) == reihe(_zeilen[von]) &&
+                          untereinander(raum, _zeilen[bis].kasten);
+           ++bis)
+        raum = raum.vereint(_zeilen[bis].kasten);
+      std::stable_sort(_zeilen.begin() + long(von), _zeilen.begin() + long(bis),
+                       [](const Zeile& a, const Zeile& b) { return a.grundlinie > b.grundlinie; });
+      if (von == 0 || reihe(_zeilen[von - 1]) != reihe(_zeilen[von])) tabelle.emplace_back();
+      tabelle.back().push_back(zelle(von, bis));
+    }
+    std::ranges::stable_sort(tabelle, std::greater(),
+                             [](const Reihe& r) { return std::ranges::max(r, {}, &Zelle::oben).oben; });
+    _voll.resize(_zeilen.size());
+    for (size_t i = 1; i < _zeilen.size(); ++i) _voll[i] = _zeilen[i - 1].endetLeer || gehtWeiter(i);
+    schreiben(std::move(tabelle));
+    return std::move(_aus);
+  }
+
   // How much lower the second one stands, in font sizes, if it can be the next line of its cell; else 0.
   double tiefer(size_t zeile) const {
     constexpr double GLEICH = 0.02, ENGSTE = 0.85, WEITESTE = 1.8;  // font sizes
@@ -438,7 +464,11 @@ class Blatt {
     if (volle < VOLLE || 2 * volle < tabelle.size() || std::ranges::none_of(tabelle, mehrzeilig) ||
         SELTEN * offene > tabelle.size())
       return;
-    if (!hatSpalten(tabelle, spaltenFinden(tabelle))) return;
+    schreiben(std::move(tabelle));
+  }
+
+  void schreiben(std::vector<Reihe> tabelle) {
+    if (tabelle.empty() || !hatSpalten(tabelle, spaltenFinden(tabelle))) return;
     ++_tabelle;
     for (const Reihe& r : tabelle) {
       ++_reihe;

@@ -366,6 +366,7 @@ class Blattleser {
                         .groesse = x.groesse,
                         .schliesstAn = dort,
                         .rahmen = x.rahmen ? std::optional(gelesen(*x.rahmen, dorthin)) : std::nullopt});
+      if (const auto marke = lesemarke(x.objekt)) _texte.back().reihe = marke->reihe;
       _orte.emplace_back(i, i);
     }
     Blatttext& t = _texte.back();
@@ -409,6 +410,17 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 }  // namespace
+
+std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
+  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
+    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
+    std::array<char16_t, 50> name{};
+    unsigned long bytes = 0;
+    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
+    if (const auto aus = Lesemarke::aus(zuUtf8(name.data()))) return aus;
+  }
+  return {};
+}
 
 std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inhalt,
                                        std::vector<Buchstabe>& buchstaben) {

@@ -3,9 +3,11 @@
 // them, or nonsense, places tell (tabellenraster.h).
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "engine/seitentext.h"
 
 namespace ostrel {
@@ -17,6 +19,8 @@ struct Inhaltsstrom;
 // table without a tag, as into a form, belongs to the cell in which it stands.
 std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inhalt,
                                        std::vector<Buchstabe>& buchstaben);
+
+std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt);  // how it was read before the page was changed here
 
 struct Dateitabelle {
   int nummer = 0;

@@ -17,6 +17,7 @@
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/blattzellen.h"
+#include "engine/dateitabellen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -187,18 +188,6 @@ struct Malteile {
 };
 
 }  // namespace
-
-// How the page was read before its first change.
-static std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
-  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
-    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
-    std::array<char16_t, 50> name{};
-    unsigned long bytes = 0;
-    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
-    if (const auto aus = Lesemarke::aus(zuUtf8(name.data()))) return aus;
-  }
-  return {};
-}
 
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
