@@ -391,6 +391,10 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
 
 // Where the file says nothing, spreadsheets tell it by the order in which they are written.
 void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
+  std::unordered_map<FPDF_PAGEOBJECT, bool> endenLeer;  // PDFium tells blanks that no file has
+  for (int i = 0, n = FPDFText_CountChars(_texte.seite()); i < n; ++i)
+    if (FPDFText_IsGenerated(_texte.seite(), i) != 1)
+      endenLeer[FPDFText_GetTextObject(_texte.seite(), i)] = FPDFText_GetUnicode(_texte.seite(), i) == U' ';
   std::vector<Blatttext> blatt;
   std::vector<const Textstueck*> stuecke;
   for (const Textstueck& s : _eigene) {
@@ -408,8 +412,9 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
                      .groesse = s.groesse,
                      .schliesstAn = daneben && _texte.schliesstAn(*davor, s),
                      .text = zuUtf16(zuUtf8(zeichen.substr(von, bis - von + 1))),
-                     .endetLeer = bis + 1 < zeichen.size(),
+                     .endetLeer = endenLeer[s.objekt],
                      .rahmen = Zeilensystem::von(s).hin.rahmen(rahmenVon(s.objekt))});
+    std::ranges::replace(blatt.back().text, u'\x02', u'-');  // as PDFium tells one at the end of a line
     stuecke.push_back(&s);
   }
   std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
