@@ -23,8 +23,7 @@ DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::strin
   };
   DokumentGriff dokument = versuch(kennwort ? kennwortAnfang(*kennwort).c_str() : nullptr);
   if (!dokument && kennwort && FPDF_GetLastError() == FPDF_ERR_PASSWORD)
-    dokument =
-        versuch(kennwortAnfang(kennwortVereinheitlicht(*kennwort)).c_str());  // PDFium takes passwords as they come
+    dokument = versuch(kennwortAnfang(kennwortVereinheitlicht(*kennwort)).c_str());  // PDFium takes passwords as they come
   if (dokument) return dokument;
 
   static constexpr const char* NAMEN[] = {"SUCCESS",  "UNKNOWN", "FILE",    "FORMAT",   "PASSWORD",
