@@ -409,6 +409,21 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
   b = std::move(aus);
 }
 
+struct Zellteil {  // lines that follow one another in the file
+  int zelle = 0;  // of the text's `zellen`
+  std::u16string text{};
+  PdfRechteck ort{};  // as one reads it
+};
+
+// Some files have the last line of a cell with its row, and the others behind the table.
+void nachHoehe(std::vector<Zellteil>& teile) {
+  const auto darueber = [](const Zellteil& a, const Zellteil& b) {
+    return !a.ort.leer() && !b.ort.leer() && a.ort.unten > b.ort.mitte().y;
+  };
+  for (size_t i = 1; i < teile.size(); ++i)
+    for (size_t k = i; k > 0 && darueber(teile[k], teile[k - 1]); --k) std::swap(teile[k], teile[k - 1]);
+}
+
 }  // namespace
 
 std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
@@ -441,12 +456,8 @@ static void wortFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
 }
 
 std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei) {
-  struct Zeile {
-    int zelle = 0;  // of the text's `zellen`
-    std::u16string text{};
-  };
   struct Inhalt {  // of a cell
-    std::vector<Zeile> zeilen{};
+    std::vector<Zellteil> teile{};
     size_t bis = 0;
     PdfRechteck ort{};
   };
@@ -456,33 +467,38 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
     if (text.angaben[i].zelle == 0 || !dabei(i)) continue;
     const Dateizelle& z = text.zellen[size_t(text.angaben[i].zelle) - 1];
     Inhalt& zelle = tabellen[z.tabelle][{z.reihe, z.spalte}];
-    if (zelle.zeilen.empty() || zelle.bis != i || zelle.zeilen.back().zelle != text.angaben[i].zelle)
-      zelle.zeilen.push_back({text.angaben[i].zelle});
-    zelle.zeilen.back().text += text.fullText[i];
+    if (zelle.teile.empty() || zelle.bis != i || zelle.teile.back().zelle != text.angaben[i].zelle)
+      zelle.teile.push_back({.zelle = text.angaben[i].zelle});
+    Zellteil& teil = zelle.teile.back();
+    teil.text += text.fullText[i];
     zelle.bis = i + 1;
     if (text.tinte[i].leer()) continue;
+    const PdfPageTextFragment* f = text.getFragmentForTextIndex(int(i));
+    const PdfRechteck r = gelesen(text.tinte[i], f ? f->direction : PdfTextDirection::ltr);
+    teil.ort = teil.ort.leer() ? r : teil.ort.vereint(r);
     zelle.ort = zelle.ort.leer() ? text.tinte[i] : zelle.ort.vereint(text.tinte[i]);
     const auto [ort, neu] = orte.try_emplace(z.tabelle, text.tinte[i]);
     if (!neu) ort->second = ort->second.vereint(text.tinte[i]);
   }
-  const auto angabe = [&](const Zeile& z) -> const Dateizelle& { return text.zellen[size_t(z.zelle) - 1]; };
+  const auto angabe = [&](const Zellteil& z) -> const Dateizelle& { return text.zellen[size_t(z.zelle) - 1]; };
   std::vector<Dateitabelle> aus;
   for (auto& [nummer, zellen] : tabellen) {
     Dateitabelle& t = aus.emplace_back(Dateitabelle{.nummer = nummer, .ort = orte[nummer]});
     int reihe = -1;
     for (auto& [ort, inhalt] : zellen) {
       if (std::exchange(reihe, ort.first) != ort.first) t.reihen.emplace_back(), t.orte.emplace_back();
-      std::ranges::stable_sort(inhalt.zeilen, {}, &Zeile::zelle);  // those beside them may come between
+      std::ranges::stable_sort(inhalt.teile, {}, &Zellteil::zelle);  // those beside them may come between
+      nachHoehe(inhalt.teile);
       std::u16string ganz;
-      int absatz = angabe(inhalt.zeilen.front()).absatz;
-      for (const Zeile& zeile : inhalt.zeilen) {
-        const int hier = angabe(zeile).absatz;
+      int absatz = angabe(inhalt.teile.front()).absatz;
+      for (const Zellteil& teil : inhalt.teile) {
+        const int hier = angabe(teil).absatz;
         if (std::exchange(absatz, hier) != hier)
-          (ganz += u'\n') += zeile.text;
-        else if (angabe(zeile).imWort)
-          wortFortsetzen(ganz, zeile.text);
+          (ganz += u'\n') += teil.text;
+        else if (angabe(teil).imWort)
+          wortFortsetzen(ganz, teil.text);
         else
-          zelleFortsetzen(ganz, zeile.text);
+          zelleFortsetzen(ganz, teil.text);
       }
       if (ganz.ends_with(TRENNMARKE)) ganz.back() = u'-';
       if (ganz.find(TRENNMARKE) != ganz.npos) ganz = zuUtf16(stricheAufgeloest(ganz, text.fullText));

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -169,6 +170,21 @@ Betrag Betrag::mit(char zeichen) const {
 }
 
 std::optional<Betrag> betragLesen(std::string_view text) { return Schale(vereinheitlicht(text)).lesen(); }
+
+std::optional<Betrag> gemischteZahlLesen(std::string_view text) {
+  std::u32string t = zuUtf32(vereinheitlicht(text));
+  const double bruch = t.empty() ? 0 : u_getNumericValue(UChar32(t.back()));
+  if (bruch <= 0 || bruch >= 1) return {};
+  t.pop_back();
+  const bool minus = !t.empty() && t[0] == U'-';
+  const std::string ganze = getrimmt(zuUtf8(t.substr(minus ? 1 : 0)));
+  const auto wert = ganze.empty() ? 0 : nurZiffern(ganze) ? zahlLesen(ganze) : std::nullopt;
+  if (!wert) return {};
+  constexpr int MEISTE = 3;
+  int stellen = 1;
+  for (double rest = 10 * bruch; stellen < MEISTE && rest != std::floor(rest); rest *= 10) ++stellen;
+  return Betrag{.wert = (minus ? -1 : 1) * (*wert + bruch), .stellen = stellen};
+}
 
 char dezimalzeichenAus(const std::vector<Betrag>& betraege, char sonst) {
   const auto zahl = [&](char c) {

@@ -23,6 +23,9 @@ struct Betrag {
 // The whole text must be one amount. Digits count, no exponents; dates, lists and telephone numbers are none.
 std::optional<Betrag> betragLesen(std::string_view text);
 
+// "3½", "1 ¼", "½": points, hours, quantities.
+std::optional<Betrag> gemischteZahlLesen(std::string_view text);
+
 // The decimal mark that most of these amounts show; `sonst` when they do not tell.
 char dezimalzeichenAus(const std::vector<Betrag>& betraege, char sonst);
 

@@ -37,6 +37,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
   }
 
   bool fokussierbar() const override { return !art().nurLesen; }
+  bool fest(Punkt p) const override { return !art().fussFrei || zeilen.empty() || p.y <= zeilen.back().y; }
 
   void malen(cairo_t* c, double b, double h) override {
     Schreibwerk::malen(c, b, h);

@@ -54,6 +54,7 @@ struct SchreibfeldArt {
   bool beginntRechts = false;        // … and its lines begin at the right edge
   bool jedeFuerSich = false;         // each paragraph reads the way its own letters do
   double unten = 0;                  // room below the last baseline
+  bool fussFrei = false;             // presses there go to what lies below the field
   double breite = 0, hoehe = 0;      // at least
   std::string platzhalter;           // shown while there is no text
   std::vector<SchreibLauf> laeufe;

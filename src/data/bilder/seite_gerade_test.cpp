@@ -47,6 +47,13 @@ TEST(SeiteGerade, SchraegeSeitenWerdenGerade) {
   EXPECT_EQ(seiteGeradeRechnen(leer, 400, 400).winkel, 0);
 }
 
+TEST(SeiteGerade, SeitlichEingezogeneBlaetter) {
+  for (const double winkel : {-3.0, 0.0, 1.2}) {
+    const Bildpunkte blatt = gedreht({800, 1100, 4, zeilen(800, 1100, winkel)}, 1);
+    EXPECT_NEAR(seiteGeradeRechnen(blatt.pixel, blatt.breite, blatt.hoehe).winkel, -winkel, 0.15);
+  }
+}
+
 TEST(SeiteGerade, WinzigeBilder) {
   for (const auto& [breite, hoehe] : {std::pair(1, 1), {1, 900}, {900, 1}, {2, 2}, {3, 700}})
     for (const double winkel : {-5.0, 0.2, 90.0})

@@ -42,6 +42,32 @@ std::vector<Textstelle> zeilenVon(const PdfPageRawText& t) {
   return aus;
 }
 
+// The letters of a field with boxes stand far apart, but one behind the other: no blanks part them.
+PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
+  constexpr size_t WENIGSTE = 3;
+  constexpr double WEIT = 1.3, GLEICH = 0.05;  // of the size, of a box
+  std::vector<size_t> orte;
+  std::vector<double> mitten;
+  for (size_t i = 0; i < t.fullText.size(); ++i) {
+    if (istUmbruch(t.fullText[i])) return t;
+    if (t.fullText[i] == u' ') continue;
+    orte.push_back(i);
+    mitten.push_back(aufrecht(t.drehung.empty() ? 0 : t.drehung[i]).rahmen(t.charRects[i]).mitte().x);
+  }
+  if (orte.size() < WENIGSTE) return t;
+  const PdfRechteck& r = t.charRects[orte[0]];
+  const double kasten = mitten[1] - mitten[0], groesse = std::max(r.breite(), r.hoehe());
+  for (size_t i = 1; i < mitten.size(); ++i)
+    if (kasten < WEIT * groesse || std::fabs(mitten[i] - mitten[i - 1] - kasten) > GLEICH * kasten) return t;
+  PdfPageRawText aus;
+  for (const size_t i : orte) {
+    aus.fullText += t.fullText[i];
+    aus.charRects.push_back(t.charRects[i]);
+    if (!t.drehung.empty()) aus.drehung.push_back(t.drehung[i]);
+  }
+  return aus;
+}
+
 class Einfuegen {
  public:
   explicit Einfuegen(const PdfPageRawText& seite) : _t(seite), _zeilen(zeilenVon(seite)) {}
@@ -259,9 +285,17 @@ class Zellenplan {
       const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts);
       if (breit > meiste) meiste = breit, n.spalte = c, n.darin = true;
     }
+    double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
     if (!n.darin)
       for (const auto& [c, s] : _spalten)
-        if (s.first <= hier.links) n.spalte = c;
+        if (const double weit = std::max(s.first - hier.rechts, hier.links - s.second); weit < naechste)
+          naechste = weit, n.spalte = c;
+    for (size_t c = 0; c < r.orte.size(); ++c) {  // it stays between the words of its row
+      if (r.orte[c].leer()) continue;
+      const bool links = r.orte[c].mitte().x < hier.mitte().x;
+      if (links ? c > n.spalte : c < n.spalte) n.spalte = c;
+      if (!links) break;
+    }
     if (n.spalte >= r.zellen.size() || r.zellen[n.spalte].empty()) return;
     n.daneben = true;
     n.davor = hier.mitte().x < r.orte[n.spalte].mitte().x;
@@ -338,6 +372,14 @@ class Zellenplan {
   size_t _breite = 0;
 };
 
+constexpr char32_t ANGEKREUZT = U'☒';
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
+
+bool istKreuz(const std::string& text) {
+  const std::u32string t = zuUtf32(text);
+  return t.size() == 1 && (t[0] == U'x' || t[0] == U'X' || t[0] > 0x2000);
+}
+
 }  // namespace
 
 PdfMatrix aufrecht(int viertel) {
@@ -350,7 +392,8 @@ std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
 
 GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
   GetippteTexte aus;
-  for (const PdfPageRawText& t : gemalte) {
+  for (const PdfPageRawText& gemaltes : gemalte) {
+    const PdfPageRawText t = ausKaestchen(gemaltes);
     Getippt g{.text = getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n"))};
     for (const Textstelle& z : zeilenVon(t)) {
       if (g.zeilen.empty()) g.viertel = z.viertel;
@@ -361,6 +404,35 @@ GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
   return aus;
 }
 
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
+  constexpr double NAH = 2, BERUEHRT = 1;  // line heights; points
+  const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  for (Getippt& g : getippt) {
+    if (g.zeilen.size() > 1) continue;
+    const PdfRechteck hier = g.ort();
+    const Textstelle* label = nullptr;
+    double naechstes = NAH * hier.hoehe();
+    bool hatReihe = false;
+    for (const Textstelle& z : zeilen) {
+      if (z.viertel != g.viertel || gemeinsam(z.ort.unten, z.ort.oben, hier.unten, hier.oben) <= 0) continue;
+      hatReihe = hatReihe || inEinerReihe(z.ort, hier);
+      double weit = 1e9;
+      bool darauf = false;
+      for (size_t i = z.von; i < z.bis; ++i) {
+        if (seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+        const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+        if (r.links < hier.links) weit = std::min(weit, std::max(0.0, hier.links - r.rechts));
+        darauf =
+            darauf || (seite.fullText[i] != u'_' && gemeinsam(r.links, r.rechts, hier.links, hier.rechts) > BERUEHRT);
+      }
+      if (!darauf && weit < naechstes) naechstes = weit, label = &z;
+    }
+    if (!label || hatReihe) continue;
+    PdfRechteck& ort = g.zeilen.front().rechteck;
+    ort = ort.verschoben(0, label->ort.mitte().y - hier.mitte().y);
+  }
+}
+
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
   std::vector<TextZeile> aus;
   for (const Getippt& g : getippt) aus.insert(aus.end(), g.zeilen.begin(), g.zeilen.end());
@@ -369,6 +441,52 @@ std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
 
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
   return gemeinsam(a.unten, a.oben, b.unten, b.oben) > 0.5 * std::min(a.hoehe(), b.hoehe());
+}
+
+void aufDieZeile(const PdfPageRawText& seite, GetippteTexte& getippt) {
+  if (getippt.empty()) return;
+  const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  for (Getippt& g : getippt) {
+    if (g.zeilen.size() != 1) continue;
+    PdfRechteck& hier = g.zeilen.front().rechteck;
+    const Textstelle* naechste = nullptr;
+    const auto hoeher = [&](const Textstelle& z) { return hier.mitte().y - z.ort.mitte().y; };
+    for (const Textstelle& z : zeilen)
+      if (z.viertel == g.viertel && (!naechste || std::fabs(hoeher(z)) < std::fabs(hoeher(*naechste)))) naechste = &z;
+    if (!naechste || inEinerReihe(naechste->ort, hier) || naechste->ort.links > hier.links) continue;
+    if (const double weg = hoeher(*naechste); weg > 0 && weg < hier.hoehe()) hier = hier.verschoben(0, -weg);
+  }
+}
+
+std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
+  std::vector<PdfRechteck> aus;
+  std::erase_if(getippt, [&](const Getippt& g) {
+    if (!istKreuz(g.text)) return false;
+    for (size_t i = 0; i < seite.fullText.size(); ++i)
+      if (istKaestchen(seite.fullText[i]) &&
+          aufrecht(g.viertel).rahmen(seite.charRects[i]).erweitert(1).enthaelt(g.ort().mitte())) {
+        seite.fullText[i] = char16_t(ANGEKREUZT);
+        aus.push_back(seite.charRects[i]);
+        return true;
+      }
+    return false;
+  });
+  return aus;
+}
+
+void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
+               const std::vector<PdfRechteck>& kreuze) {
+  std::vector<std::pair<double, bool>> kaestchen;  // on this line, and whether they are crossed
+  for (size_t i = 0; i < seite.fullText.size(); ++i)
+    if (istKaestchen(seite.fullText[i]) || seite.fullText[i] == ANGEKREUZT)
+      if (const PdfPunkt m = aufrecht(viertel).rahmen(seite.charRects[i]).mitte(); ort.enthaelt(m))
+        kaestchen.emplace_back(m.x, std::ranges::count(kreuze, seite.charRects[i]) > 0);
+  std::ranges::sort(kaestchen);
+  std::u32string text = zuUtf32(zeile);
+  auto k = kaestchen.begin();
+  for (char32_t& c : text)
+    if (k != kaestchen.end() && (istKaestchen(c) || c == ANGEKREUZT) && k++->second) c = ANGEKREUZT;
+  zeile = zuUtf8(text);
 }
 
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {

@@ -45,11 +45,13 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
     return gemalteTexteLesen(s, *nutzung.native, index, ungesehene(s, nutzung, index));
   });
   const PdfPagePtr gedruckt = _gedruckt->pages().at(seite);
+  const PdfPageRawText text = co_await aufSeiteMitDokument(gedruckt, lesen);
   // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
-  if (gemalte.empty() &&
-      (co_await aufSeiteMitDokument(ganz, lesen)).fullText != (co_await aufSeiteMitDokument(gedruckt, lesen)).fullText)
+  if (gemalte.empty() && (co_await aufSeiteMitDokument(ganz, lesen)).fullText != text.fullText)
     co_return Schichten{ganz};
-  co_return Schichten{gedruckt, getippteTexte(gemalte)};
+  GetippteTexte getippt = getippteTexte(gemalte);
+  zuBeschriftungen(getippt, text);
+  co_return Schichten{gedruckt, std::move(getippt)};
 }
 
 Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
@@ -65,9 +67,11 @@ Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
 
 // Amounts stand beside what they are for, wherever the file has them.
 Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
-  const Schichten s = co_await schichten(seite);
-  const PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
+  Schichten s = co_await schichten(seite);
+  PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
+    ankreuzen(roh, s.getippt);
+    aufDieZeile(roh, s.getippt);
     return mitGetipptem(roh.zellen.empty() ? reihenOrdnen(roh).value_or(roh) : reihenInEinerZeile(roh), s.getippt);
   });
 }

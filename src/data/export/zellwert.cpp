@@ -12,6 +12,7 @@
 #include "grund/nummern.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/datum.h"
 
 namespace ostrel {
 namespace {
@@ -218,6 +219,7 @@ std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schr
   std::string text = ohneMarke(getrimmt(roh));
   for (const char* leer : {"\u00a0", "\u202f", "\u2009"}) text = ersetzt(text, leer, " ");
   if (const auto satz = prozent(text, schrift)) return satz;
+  if (const auto bruch = gemischteZahlLesen(text)) return Zellwert{zahlText(bruch->wert), "# ?/?"};
   auto b = menge(text, schrift.klammern);
   // "12 345", but not the tariff number "8511 10 00".
   if (!b && schrift.luecken && mitLuecke(text) && betragLesen(text)) b = menge(ersetzt(text, " ", ""));
@@ -252,7 +254,8 @@ bool hatKurzeDaten(const ZellenTabelle& tabelle) {
     }
   if (jahre.empty() || jahre.size() > 2) return false;
   const auto erstes = *ganzLesen(*jahre.begin()), letztes = *ganzLesen(*jahre.rbegin());
-  return letztes - erstes <= 1 && (neuestes == 0 || 2000 + letztes <= neuestes + 1);
+  if (neuestes == 0) neuestes = int(spaetesterTag(datumVon(jetzt()), false).year());  // a birthday in 1988
+  return letztes - erstes <= 1 && 2000 + letztes <= neuestes + 1;
 }
 
 std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle) {

@@ -191,15 +191,22 @@ TEST_F(Schreiben, WhoLooksSomethingUpGoesOnTyping) {
   EXPECT_EQ(e->eintrag(0)->seitenTexte[0].text, "Stand Januar");
 }
 
-TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
-  st->waehlen(Art::textkasten);
-  for (int i = 0; i < 5; ++i) {
-    tippe({60, 400.0 - 18 * i});
-    t->schreibe("Zeile " + std::to_string(i));
+TEST_F(Schreiben, TextsInNarrowLinesEachStandInTheirOwn) {
+  for (const auto& [art, abstand] : {std::pair{Art::textkasten, 18.0}, {Art::text, 12.8}}) {
+    for (const bool beendet : {false, true}) {  // the one before is open, or not any more
+      st->waehlen(art);
+      const size_t vorher = da().size();
+      const double oben = beendet ? 250 : 450;
+      for (int i = 0; i < 5; ++i) {
+        tippe({art == Art::text ? 200.0 : 60.0, oben - abstand * i});
+        t->schreibe("Zeile " + std::to_string(i));
+        if (beendet) t->taste("Escape"), st->waehlen(art);
+      }
+      t->taste("Escape");
+      ASSERT_EQ(da().size(), vorher + 5) << nameVon(art) << beendet;
+      for (size_t i = 0; i < 5; ++i) EXPECT_EQ(da()[vorher + i]->text, "Zeile " + std::to_string(i));
+    }
   }
-  t->taste("Escape");
-  ASSERT_EQ(da().size(), 5u);
-  for (int i = 0; i < 5; ++i) EXPECT_EQ(da()[size_t(i)]->text, "Zeile " + std::to_string(i));
 }
 
 TEST_F(Schreiben, LongLinesStayOnThePage) {
@@ -936,6 +943,23 @@ TEST_F(Formular, TabStopsAtMenusAndLists) {
   EXPECT_EQ(wert("land"), "CH");
   t->schreibe("Polnisch\t");
   EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
+}
+
+TEST_F(Formular, TabPassesTotalsBy) {
+  e->aendern([&] {
+    feld(0, "menge", {50, 300, 100, 320});
+    feld(0, "preis", {110, 300, 160, 320});
+    feld(0, "betrag", {170, 300, 220, 320}, [](FeldDaten& d) { d.berechnung = Berechnung{"PRD", {"menge", "preis"}}; });
+    feld(0, "menge2", {50, 270, 100, 290});
+  });
+  tippe({75, 310});
+  t->schreibe("2\t10\t3\n");
+  EXPECT_EQ(wert("betrag"), "20");
+  EXPECT_EQ(wert("menge2"), "3");
+  tippe({195, 310});
+  t->taste("Tab");
+  t->schreibe("4\n");
+  EXPECT_EQ(wert("menge2"), "4");
 }
 
 TEST_F(Formular, TheUndoButtonTakesAWordLikeTheKey) {

@@ -110,10 +110,13 @@ void FelderTeil::druck(const SeitenZeiger& z) {
   EingabeTeil::druck(z);
 }
 
+// Totals keep nothing that is typed: what was meant for the next field would be lost, and all that follows in the wrong
+// one.
 std::vector<FormFeldPtr> FelderTeil::tabFelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
-  std::erase_if(aus,
-                [](const FormFeldPtr& f) { return f->nurLesen || !ausfuellbar(*f) || f->typ == FeldTyp::barcode; });
+  std::erase_if(aus, [](const FormFeldPtr& f) {
+    return f->nurLesen || f->berechnung || !ausfuellbar(*f) || f->typ == FeldTyp::barcode;
+  });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
 }
@@ -509,7 +512,7 @@ bool FelderTeil::tasteDanach(const Taste& t) {
 
 void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   auto liste = tabHalte(hier);
-  if (haltVon(liste, *feld) == liste.end()) {  // Tab passes totals of scripts by, but goes on from there
+  if (haltVon(liste, *feld) == liste.end()) {  // Tab passes totals by, but goes on from there
     liste.push_back(feld);
     liste = tabFolge(liste, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                      int(ebene.editor->eintrag(hier)->seite->rotation()));
@@ -661,9 +664,11 @@ Knoten FelderTeil::angebot(const SeitenAnsicht& s, const Rechteck& feld) {
   const bool datum = _feld->typ == FeldTyp::datum;
   const double noetig = datum ? KALENDER_HOEHE : hoehe, oben = -s.rechteck.y;  // of the view
   const double unten = oben + ebene.editor->betrachter.hoehe();
-  const Platz platz = unten - feld.y - feld.h - 4 >= noetig ? Platz{.links = feld.x, .oben = feld.y + feld.h + 4}
+  const double links = -s.rechteck.x, ganz = (datum ? KALENDER_BREITE : breite) + 2 * rand + 2;
+  const double x = std::max(links, std::min(feld.x, links + ebene.editor->betrachter.breite() - ganz));
+  const Platz platz = unten - feld.y - feld.h - 4 >= noetig ? Platz{.links = x, .oben = feld.y + feld.h + 4}
                       : feld.y - 4 - oben >= noetig
-                          ? Platz{.links = feld.x, .unten = s.rechteck.h - feld.y + 4}
+                          ? Platz{.links = x, .unten = s.rechteck.h - feld.y + 4}
                           : Platz{.links = feld.x + feld.b + 4, .oben = std::max(oben, unten - noetig)};
   const auto nehmen = [this](const std::string& wert) {
     text.auswaehlen(0, text.text().size());

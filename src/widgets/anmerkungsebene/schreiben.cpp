@@ -603,6 +603,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.abstand = zeilenhoehe;
   feld.ausrichtung = faktor(f.ausrichtung);
   feld.unten = std::max(0.3 * pixel, zeilenhoehe - feld.zeilen.front().grundlinie);
+  feld.fussFrei = !fest;  // who fills in tight rows clicks there for the next one
   feld.breite = std::max(platz, inhaltJetzt.empty() ? gemalteBreite(feld.platzhalter, f) * pixel : 0) + 3;
   feld.beiAenderung = [this](std::string) {
     _s.still = false;

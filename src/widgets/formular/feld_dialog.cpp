@@ -74,6 +74,8 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
   const ZahlSteuerung _laenge, _minimum, _maximum;
   std::string _aktion, _sichtbarkeit, _ausrichtung, _breite, _rechnung;
   std::set<std::string> _quellen;
+  const Anker _quellenwahl;
+  bool _ohneQuellen = false;  // a total of nothing was to be made
 
   bool ist(std::initializer_list<FeldTyp> typen) const { return std::ranges::count(typen, _f.typ) > 0; }
 
@@ -108,6 +110,10 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
 
   void fertig() {
     if (ist({FeldTyp::text}) && !zahlenGueltig({_laenge, _minimum, _maximum})) return;
+    if (!_rechnung.empty() && _quellen.empty() && _quellenwahl.gezeigt()) {
+      neuBauen([&] { _ohneQuellen = true; });
+      return _quellenwahl.zeigen();
+    }
     FeldDaten f = _f;
     const auto nichtLeer = [](const Feldtext& t, std::string& wert) {
       if (std::string neu = getrimmt(t.feld.text()); t.geaendert() && !neu.empty()) wert = std::move(neu);
@@ -277,6 +283,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
                               _rechnung = w;
                               rechnungUebernehmen();
                             });
+                            nachBild([ort = _quellenwahl] { ort.zeigen(); });  // they may lie below the window
                           }})
                  .als("feld_rechnen")};
     if (_rechnung.empty()) return k;
@@ -288,12 +295,13 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
                            [this, name] {
                              neuBauen([&] {
                                if (!_quellen.erase(name)) _quellen.insert(name);
+                               _ohneQuellen = false;
                                rechnungUebernehmen();
                              });
                            },
                        .schluessel = "rechnen_quelle_" + name});
-    k.dazu(klein(tr("aus den Feldern")));
-    k.dazu(Chips(std::move(chips)).als("rechnen_quellen"));
+    k.dazu(_ohneQuellen ? Text(tr("aus den Feldern")).klasse("fehler") : klein(tr("aus den Feldern")));
+    k.dazu(Chips(std::move(chips)).als("rechnen_quellen").anker(_quellenwahl));
     return k;
   }
 

@@ -117,9 +117,10 @@ double abstandZuStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b) { return abstand(p, 
 double abstandZu(const Anmerkung& a, PdfPunkt p) { return std::max(0.0, weite(a, p)); }
 
 bool unterDemText(const Anmerkung& a, PdfPunkt p) {
-  if (a.art != AnmerkungsArt::textkasten || a.textkastenFest()) return false;
-  constexpr double unten = 0.67;  // from the last line's foot to the frame, in font sizes
-  const PdfPunkt ecke = rahmenPunkt(a.kastenRechteck(), a.drehung, 1, 1);
+  const bool kasten = a.art == AnmerkungsArt::textkasten;
+  if (kasten ? a.textkastenFest() : a.art != AnmerkungsArt::text) return false;
+  const double unten = kasten ? 0.67 : 0.27;  // from the last line's foot to the frame, in font sizes
+  const PdfPunkt ecke = rahmenPunkt(kasten ? a.kastenRechteck() : a.textRechteck(), a.drehung, 1, 1);
   return skalar(ecke - p, sichtAchsen(a.drehung).y) < unten * a.schriftgroesse;
 }
 

@@ -11,7 +11,7 @@ namespace ostrel {
 double abstandZu(const Anmerkung& a, PdfPunkt p);
 double abstandZurBeschriftung(const Anmerkung& a, PdfPunkt p);  // infinite without one
 constexpr double IM_LEEREN = 0.001;
-// Below the letters of a box that is no larger than its text: who types line by line means the next one.
+// Below the letters of a text, or of a box that is no larger than its text: who types line by line means the next one.
 bool unterDemText(const Anmerkung& a, PdfPunkt p);
 
 // Which of so many things (the topmost last) a pointer means: the uppermost that holds it, else the nearest within

@@ -38,7 +38,9 @@ std::vector<TextStelle> worteIn(const std::u16string& text) {
 }
 
 std::optional<Fund> gelesen(const std::u16string& text, TextStelle ort) {
-  const auto betrag = betragLesen(zuUtf8(text.substr(ort.von, ort.bis - ort.von)));
+  const std::string zahl = zuUtf8(text.substr(ort.von, ort.bis - ort.von));
+  auto betrag = betragLesen(zahl);
+  if (!betrag) betrag = gemischteZahlLesen(zahl);
   return betrag ? std::optional(Fund{ort, *betrag}) : std::nullopt;
 }
 
@@ -55,9 +57,9 @@ std::optional<Fund> ohneSatzzeichen(const std::u16string& text, TextStelle ort) 
   return gelesen(text, ort);
 }
 
-// "12,5kg" and "netto:12,50", but no "A4", "0221-123" or "12/2026".
+// "12,5kg", "1½l" and "netto:12,50", but no "A4", "0221-123" or "12/2026".
 std::optional<Fund> imWort(const std::u16string& text, TextStelle wort) {
-  static const Muster zahl("[-−–]?\\d(?:[\\d.,'’]*\\d)?");
+  static const Muster zahl("[-−–]?(?:\\d(?:[\\d.,'’]*\\d)?[¼-¾⅐-⅞]?|[¼-¾⅐-⅞])");
   const std::u16string w = text.substr(wort.von, wort.bis - wort.von);
   const auto treffer = zahl.alle(w, 2);
   if (treffer.size() != 1 || (treffer[0].von > 0 && u_isalnum(w[treffer[0].von - 1]))) return {};

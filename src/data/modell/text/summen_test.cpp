@@ -30,6 +30,7 @@ TEST(Summen, ReadsAmountsAmongWords) {
       {"2 Flaschen zu 12,5kg (netto 10 000,00)", {2, 12.5, 10000}, 2},
       {"Zimmer 3 100 Gäste", {3, 100}, 0},
       {"2,400.00 CR 3,200.00", {-2400, 3200}, 2},
+      {"3½ Punkte, 1½l, 2 ¼ und ½", {3.5, 1.5, 2.25, 0.5}, 2},
       {"2,400.00 CR 3,200.00 DR", {2400, -3200}, 2},
   };
   for (const auto& f : faelle) {
