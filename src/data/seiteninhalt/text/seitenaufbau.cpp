@@ -13,10 +13,11 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
-#include "data/seiteninhalt/text/blattzellen.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/blattzellen.h"
+#include "engine/dateitabellen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -190,18 +191,6 @@ struct Malteile {
 
 }  // namespace
 
-// How the page was read before its first change.
-static std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
-  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
-    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
-    std::array<char16_t, 50> name{};
-    unsigned long bytes = 0;
-    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
-    if (const auto aus = Lesemarke::aus(zuUtf8(name.data()))) return aus;
-  }
-  return {};
-}
-
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
   return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
@@ -226,6 +215,7 @@ class Seitenaufbau::Leser {
         _orte[s.index] = {*tag};
       }
     }
+    if (_orte.empty() && struktur.leer()) blattLesen(seite);
     _begleiter = texte.begleiter(_eigene);
     if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
@@ -264,7 +254,7 @@ class Seitenaufbau::Leser {
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
-  void blattLesen();
+  void blattLesen(FPDF_PAGE seite);
   bool glaubhaft(const std::vector<int>& nummern) const;
   bool zerteilteSaetze() const;
   std::vector<std::vector<int>> ketten(const std::vector<int>& nummern) const;
@@ -424,39 +414,50 @@ bool Seitenaufbau::Leser::hinterPunkten(const Textstuecke& zeile, size_t von, si
   return istVerzeichniszeile(std::string_view(text).substr(text.find_last_not_of(". ") + 1));
 }
 
-// Where the file says nothing, spreadsheets tell it by how even they are.
-void Seitenaufbau::Leser::blattLesen() {
-  std::vector<Satzzeile> gesetzte;
-  std::vector<size_t> nummern;
-  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
-    const Zeile& z = _a._zeilen[i];
-    if (z.traeger >= 0) continue;
-    gesetzte.push_back({z.box, z.grundlinie, z.groesse});
-    nummern.push_back(i);
+// Where the file says nothing, spreadsheets tell it by the order in which they are written.
+void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
+  std::unordered_map<FPDF_PAGEOBJECT, bool> endenLeer;  // PDFium tells blanks that no file has
+  for (int i = 0, n = FPDFText_CountChars(_texte.seite()); i < n; ++i)
+    if (FPDFText_IsGenerated(_texte.seite(), i) != 1)
+      endenLeer[FPDFText_GetTextObject(_texte.seite(), i)] = FPDFText_GetUnicode(_texte.seite(), i) == U' ';
+  std::vector<Blatttext> blatt;
+  std::vector<const Textstueck*> stuecke;
+  for (const Textstueck& s : _eigene) {
+    if (FPDFPage_GetObject(seite, s.index) != s.objekt) return;  // no spreadsheet has forms
+    const std::u32string_view zeichen = _texte.zeichenVon(s.objekt);
+    const Textstueck* davor = stuecke.empty() ? nullptr : stuecke.back();
+    const bool daneben = davor && std::fabs(davor->lage.f - s.lage.f) < REIHE * s.groesse;
+    const size_t von = zeichen.find_first_not_of(U' '), bis = zeichen.find_last_not_of(U' ');
+    if (s.leer() || von == zeichen.npos) {
+      if (daneben) blatt.back().endetLeer = true;
+      continue;
+    }
+    blatt.push_back({.kasten = s.kasten,
+                     .grundlinie = s.lage.f,
+                     .groesse = s.groesse,
+                     .schliesstAn = daneben && _texte.schliesstAn(*davor, s),
+                     .text = zuUtf16(zuUtf8(zeichen.substr(von, bis - von + 1))),
+                     .endetLeer = endenLeer[s.objekt],
+                     .rahmen = Zeilensystem::von(s).hin.rahmen(rahmenVon(s.objekt))});
+    std::ranges::replace(blatt.back().text, u'\x02', u'-');  // as PDFium tells one at the end of a line
+    stuecke.push_back(&s);
   }
-  const std::vector<Blattzelle> zellen = blattzellen(gesetzte);
-  if (std::ranges::none_of(zellen, &Blattzelle::reihe)) return;
-  _zeilenorte.assign(_a._zeilen.size(), {});
-  std::map<std::pair<int, bool>, int> verbuende;  // a heading in a cell is a text of its own
-  for (size_t k = 0; k < zellen.size(); ++k) {
-    const Blattzelle& b = zellen[k];
-    if (!b.reihe) continue;
-    Zeile& z = _a._zeilen[nummern[k]];
-    z.verbund =
-        verbuende.try_emplace({b.zelle, durchweg(z, &SchriftStil::fett)}, int(verbuende.size()) + 1).first->second;
-    z.reihe = b.reihe;
-    Angabe& o = _zeilenorte[nummern[k]];
-    o.tabelle = 0;
-    o.reihe = b.reihe;
-    o.spalte = b.spalte;
+  std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
+  const std::vector<Blattzelle> zellen = blattzellen(blatt);
+  for (size_t i = 0; i < zellen.size(); ++i) {
+    if (zellen[i].tabelle == 0) continue;
+    const bool fett = schriftStil(FPDFTextObj_GetFont(stuecke[i]->objekt)).fett;
+    Angabe& o = _orte[stuecke[i]->index];
+    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, int(absaetze.size()) + 1).first->second;
+    o.tabelle = zellen[i].tabelle;
+    o.reihe = zellen[i].reihe;
+    o.spalte = zellen[i].spalte;
+    o.benannt = true;
   }
 }
 
 void Seitenaufbau::Leser::angabenLesen() {
-  if (_orte.empty()) {
-    blattLesen();
-    return;
-  }
+  if (_orte.empty()) return;
   std::vector<Zeile>& zeilen = _a._zeilen;
   _zeilenorte.assign(zeilen.size(), {});
   std::map<int, std::vector<int>> getaggte;
