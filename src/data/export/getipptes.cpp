@@ -68,6 +68,13 @@ PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
   return aus;
 }
 
+// A label often stands at the foot of its field, below what was filled in there.
+void soHochWieFeld(PdfRechteck& zeile, const PdfRechteck& feld) {
+  constexpr double HOECHSTENS = 2.5;  // lines; in larger ones the label may stand anywhere
+  if (feld.hoehe() > HOECHSTENS * zeile.hoehe()) return;
+  zeile = {zeile.links, std::min(zeile.unten, feld.unten), zeile.rechts, std::max(zeile.oben, feld.oben)};
+}
+
 class Einfuegen {
  public:
   explicit Einfuegen(const PdfPageRawText& seite) : _t(seite), _zeilen(zeilenVon(seite)) {}
@@ -374,15 +381,16 @@ PdfMatrix aufrecht(int viertel) {
 
 std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
 
-GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte) {
   GetippteTexte aus;
-  for (const PdfPageRawText& gemaltes : gemalte) {
+  for (const auto& [gemaltes, rahmen] : gemalte) {
     const PdfPageRawText t = ausKaestchen(gemaltes);
     Getippt g{.text = getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n"))};
     for (const Textstelle& z : zeilenVon(t)) {
       if (g.zeilen.empty()) g.viertel = z.viertel;
       g.zeilen.push_back({z.ort, ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von)))});
     }
+    if (g.zeilen.size() == 1 && rahmen) soHochWieFeld(g.zeilen.front().rechteck, aufrecht(g.viertel).rahmen(*rahmen));
     if (!g.zeilen.empty() && !g.text.empty()) aus.push_back(std::move(g));
   }
   return aus;

@@ -23,7 +23,7 @@ struct Getippt {  // one field, or one text
   std::string einzeilig() const;
 };
 using GetippteTexte = std::vector<Getippt>;
-GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.

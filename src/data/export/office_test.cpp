@@ -1290,10 +1290,25 @@ TEST(TextExport, AFieldWithBoxesHoldsOneWord) {
       t.fullText += c;
       t.charRects.push_back(c == u' ' ? PdfRechteck{x, 0, x, 0} : PdfRechteck{x, 0, x + 6, 10});
     }
-    return getippteTexte({t}).at(0).text;
+    return getippteTexte({GemalterText{t}}).at(0).text;
   };
   EXPECT_EQ(gelesen(u"3 6 0 4 1", 50), "36041");
   EXPECT_EQ(gelesen(u"1 2 3", 9), "1 2 3") << "typed so";
+}
+
+TEST(TextExport, LabelsAtTheFootOfTheirFields) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument = geoeffnet(testPdf({{"BT /F1 10 Tf 56 700 Td (Kind) Tj 0 -32 Td (Reitet seit) Tj ET",
+                                            "/Annots [6 0 R 7 0 R]"}},
+                                          {feld("a", "Ada", "145 700 299 720"), feld("b", "2,5", "145 668 170 688")},
+                                          "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  for (const std::string& text :
+       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Kind Ada Reitet seit 2,5");
 }
 
 TEST(ExcelExport, GetipptesAufLinien) {
