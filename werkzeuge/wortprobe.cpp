@@ -114,7 +114,8 @@ class Probe {
     if (info && info->absatz && info->ausrichtung != TextAusrichtung::links) a.ausrichtung = info->ausrichtung;
     nlohmann::json j{{"datei", _name}, {"seite", s.seite + 1},
                      {"alt", s.wort},  {"neu", s.neu},
-                     {"text", a.alt},  {"zeilen", info && info->absatz ? info->absatz->size() : 1}};
+                     {"text", a.alt},  {"zeilen", info && info->absatz ? info->absatz->size() : 1},
+                     {"ausrichtung", info ? int(info->ausrichtung) : -1}};
     const size_t ort = a.alt.find(s.wort);
     if (info && ort != std::string::npos && s.neu != s.wort) {
       a.neu = a.alt;

@@ -34,8 +34,17 @@ Aufgabe<Bytes> gespeicherteDatei(Dokument d) {
   co_return co_await d->speichern();
 }
 
+// Forms of others are finished when they are opened, and their file says nothing of that yet: a total that one sees is
+// signed, too. What was signed before stays as it is.
+static bool zeigtMehr(const PdfBearbeitung& b) {
+  const auto felder = b.alleFelder();
+  const auto signiert = [](const auto& f) { return f.second->typ == FeldTyp::unterschrift && f.second->nurLesen; };
+  return std::ranges::none_of(felder, signiert) &&
+         std::ranges::any_of(felder, [](const auto& f) { return f.second->geaendert(); });
+}
+
 Aufgabe<Bytes> jetzigeDatei(Dokument d) {
-  if (d->ungespeichert()) co_return co_await d->speichern();
+  if (d->ungespeichert() || zeigtMehr(*d)) co_return co_await d->speichern();
   co_return co_await gespeicherteDatei(std::move(d));
 }
 

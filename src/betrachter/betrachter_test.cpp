@@ -265,6 +265,32 @@ TEST_F(BetrachterTest, WaehltTextUeberSpaltenUndSeiten) {
   EXPECT_FALSE(s.auswahlDa());
 }
 
+// Spreadsheets write cells of several lines behind all rows.
+TEST_F(BetrachterTest, WaehltReihenAuchAbEinerUmbrochenenZelle) {
+  std::string inhalt, spaete;
+  for (int i = 0; i < 6; ++i) {
+    const int y = 700 - 30 * i;
+    const std::string nr = std::to_string(i);
+    if (i % 2 == 0)
+      spaete += zeile(72, y + 6, "Kabelbinder " + nr) + zeile(72, y - 6, "schwarz");
+    else
+      inhalt += zeile(72, y, "Rohr " + nr);
+    inhalt += zeile(250, y, "081" + nr) + zeile(350, y, nr + ",50");
+  }
+  zeigen({.dokument = dokument({{inhalt + spaete}})}, 700, 900);
+  const auto ziehen = [&](double x1, double y1, double x2, double y2) {
+    t->schwebeBei(ort(0, x1, y1));
+    t->zieheVon(ort(0, x1, y1), ort(0, x2, y2));
+    return gewaehlt();
+  };
+  const std::string zwei = "Kabelbinder 2 schwarz\t0812\t2,50", drei = "\nRohr 3\t0813\t3,50";
+  EXPECT_EQ(ziehen(73, 650, 380, 614), zwei + drei);
+  EXPECT_EQ(ziehen(380, 614, 73, 650), zwei + drei);
+  EXPECT_EQ(ziehen(73, 614, 73, 590), "Rohr 3\t0813\t3,50\nKabelbinder 4 schwarz\t0814\t4,50");
+  EXPECT_EQ(ziehen(73, 650, 380, 644), zwei);
+  EXPECT_EQ(ziehen(73, 650, 130, 638), "Kabelbinder 2\nschwarz");
+}
+
 TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
   const std::string schrift =
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Type /Encoding "

@@ -104,6 +104,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   std::optional<Textauswahl> textBei(Punkt ort, int koernung);  // nothing while the text is not read
   bool inAuswahl(Punkt ort);
   bool textUnter(const SeitenZeiger& z);
+  void ganzeReihen(Textauswahl& a, Textauswahl& b);
   void auswahlZiehen(Punkt ort);
   void mitziehen();
   bool stiftZieht() const { return _druck.zieht && _druck.ebene && _zeiger.schwelle <= 0; }  // each place counts

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "betrachter/leinwand.h"
 #include "grund/text.h"
@@ -298,10 +299,23 @@ bool Leinwand::inAuswahl(Punkt ort) {
   return Stelle{a.vonSeite, a.von} <= s && s <= Stelle{a.bisSeite, a.bis};
 }
 
+// Who drags from a cell of several lines to another row means both rows.
+void Leinwand::ganzeReihen(Textauswahl& a, Textauswahl& b) {
+  const auto reihe = [this](const Textauswahl& t) {
+    const auto text = _kern->textDa(t.vonSeite);
+    return text ? text->reiheBei(t.von) : std::nullopt;
+  };
+  const auto vonA = reihe(a), vonB = reihe(b);
+  if (a.vonSeite == b.vonSeite && vonA == vonB) return;
+  if (vonA) std::tie(a.von, a.bis) = *vonA;
+  if (vonB) std::tie(b.von, b.bis) = *vonB;
+}
+
 void Leinwand::auswahlZiehen(Punkt ort) {
-  const auto hier = textBei(ort, _druck.koernung);
+  auto hier = textBei(ort, _druck.koernung);
   if (!hier) return;
-  const Textauswahl& a = _druck.anker;
+  Textauswahl a = _druck.anker;
+  ganzeReihen(a, *hier);
   const Stelle von = std::min(Stelle{a.vonSeite, a.von}, Stelle{hier->vonSeite, hier->von}),
                bis = std::max(Stelle{a.bisSeite, a.bis}, Stelle{hier->bisSeite, hier->bis});
   _kern->auswahlSetzen(Textauswahl{von.first, von.second, bis.first, bis.second});

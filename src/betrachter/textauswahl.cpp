@@ -22,7 +22,8 @@ bool setztFort(const PdfRechteck& block, const PdfRechteck& zeile, const PdfRech
 
 }  // namespace
 
-TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen) : text(std::move(t)), ungelesen(ungelesen) {
+TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen)
+    : text(std::move(t)), ungelesen(ungelesen), _spaete(spaeteZellen(*text)) {
   const int laenge = int(text->fullText.size());
   for (int i = 0; i < laenge;) {
     if (umbruch(text->fullText[i])) {
@@ -60,8 +61,12 @@ const KartenZeile* TextKarte::zeileNahe(PdfPunkt p) const {
   const KartenZeile* beste = nullptr;
   double besterWert = std::numeric_limits<double>::max();
   for (const auto& z : zeilen) {
-    const double weit = abstand(z.kasten.naechster(p), p);
-    if (weit > 0.3 * (z.senkrecht ? z.kasten.breite() : z.kasten.hoehe()) || weit >= besterWert) continue;
+    const double hoehe = z.senkrecht ? z.kasten.breite() : z.kasten.hoehe();
+    double weit = abstand(z.kasten.naechster(p), p);
+    if (weit > 0.3 * hoehe || weit >= besterWert) continue;
+    const PdfRechteck& r = text->charRects[zeichenNahe(z, p)];
+    if (const double luecke = abstand(r.naechster(p), p); luecke > hoehe) weit += luecke;  // another cell stands there
+    if (weit >= besterWert) continue;
     besterWert = weit;
     beste = &z;
   }
@@ -135,16 +140,36 @@ std::pair<int, int> TextKarte::zeileBei(PdfPunkt p) const {
 
 std::vector<PdfRechteck> TextKarte::kaesten(int von, int bis) const {
   std::vector<PdfRechteck> aus;
-  for (const auto& z : zeilen) {
-    PdfRechteck teil;
-    bool erste = true;
-    for (int i = std::max(von, z.von); i < std::min(bis, z.bis); ++i) {
-      if (leer(text->charRects[i])) continue;
-      teil = erste ? text->charRects[i] : teil.vereint(text->charRects[i]);
-      erste = false;
+  const auto dazu = [&](int ab, int ende) {
+    for (const auto& z : zeilen) {
+      PdfRechteck teil;
+      bool erste = true;
+      for (int i = std::max(ab, z.von); i < std::min(ende, z.bis); ++i) {
+        if (leer(text->charRects[i])) continue;
+        teil = erste ? text->charRects[i] : teil.vereint(text->charRects[i]);
+        erste = false;
+      }
+      if (!erste) aus.push_back(teil);
     }
-    if (!erste) aus.push_back(teil);
-  }
+  };
+  dazu(von, bis);
+  for (const SpaeteZelle& z : mitgewaehlt(*text, _spaete, size_t(von), size_t(bis))) dazu(int(z.von), int(z.bis));
+  return aus;
+}
+
+std::optional<std::pair<int, int>> TextKarte::reiheBei(int stelle) const {
+  const size_t ort = size_t(std::min(stelle, int(text->fullText.size()) - 1));
+  const auto z = std::ranges::find_if(_spaete, [&](const SpaeteZelle& s) { return s.von <= ort && ort < s.bis; });
+  if (z == _spaete.end()) return std::nullopt;
+  std::pair<int, int> aus{int(z->reiheVon), int(z->reiheBis)};
+  // Such a cell in the middle of its row has parted it.
+  const auto reihe = std::ranges::find_if(zeilen, [&](const KartenZeile& k) { return k.bis > aus.first; });
+  const auto daneben = [&](const KartenZeile& k) {
+    const double hoehe = reihe->kasten.hoehe();
+    return std::abs(k.kasten.unten - reihe->kasten.unten) < hoehe / 4 && std::abs(k.kasten.hoehe() - hoehe) < hoehe / 2;
+  };
+  for (auto k = reihe; k != zeilen.begin() && daneben(*std::prev(k)); --k) aus.first = std::prev(k)->von;
+  for (auto k = reihe; k != zeilen.end() && daneben(*k); ++k) aus.second = std::max(aus.second, k->bis + 1);
   return aus;
 }
 

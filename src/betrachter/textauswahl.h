@@ -5,7 +5,7 @@
 #include <optional>
 #include <vector>
 
-#include "engine/seitentext.h"
+#include "engine/tabellenraster.h"
 
 namespace ostrel {
 
@@ -28,6 +28,8 @@ struct TextKarte {
   std::pair<int, int> wortBei(PdfPunkt p) const;
   std::pair<int, int> zeileBei(PdfPunkt p) const;
   std::vector<PdfRechteck> kaesten(int von, int bis) const;  // one for each part of a line
+  // Spreadsheets write cells of several lines behind all rows: the row of such a cell; nothing anywhere else.
+  std::optional<std::pair<int, int>> reiheBei(int stelle) const;
 
   const std::shared_ptr<const PdfPageText> text;
   const bool ungelesen;  // the page has one, but nobody could read it
@@ -35,6 +37,8 @@ struct TextKarte {
   std::vector<KartenBlock> bloecke;
 
  private:
+  const std::vector<SpaeteZelle> _spaete;
+
   const KartenZeile* zeileNahe(PdfPunkt p) const;
   int zeichenNahe(const KartenZeile& z, PdfPunkt p) const;
 };

@@ -96,6 +96,7 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
   _gemeldet = Schleife::instanz().jetzt();
   Seitentext erste, vorige;
   std::u16string ersteSpalten, vorigeSpalten;
+  const Suchbegriff gelesen = begriff.wennErkannt();
   for (int n = 0; n < anzahl; ++n) {
     const int index = (anfang + n) % anzahl;
     for (int k = n; k < std::min(n + 3, anzahl); ++k) kern->textVorlesen((anfang + k) % anzahl);
@@ -113,7 +114,7 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
     Funde funde;
     try {
       funde = co_await imHintergrund([&, hier, davor, danach] {
-        const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
+        const auto finden = [&](std::u16string_view text) { return (hier->erkannt ? gelesen : begriff).in(text); };
         Funde aus{finden(hier->fullText)};
         const std::u16string& spalten = aus.spalten = mitSpalten(*hier);
         if (aus.stellen.empty()) aus.andereAkzente = andersGeschrieben(*hier, spalten, andere);

@@ -58,7 +58,8 @@ Striche verbunden(Striche striche) {
 // The straight lines of a page, as one reads most of its text.
 class Zeichnung {
  public:
-  Zeichnung(const Inhaltsstrom& seite, PdfTextDirection richtung) : _richtung(richtung) {
+  Zeichnung(const Inhaltsstrom& seite, PdfTextDirection richtung, const std::vector<Buchstabe>& buchstaben)
+      : _richtung(richtung), _buchstaben(buchstaben) {
     lesen(seite, {});
     if (_punkte < 0) return;  // a plan
     _waagerecht = verbunden(std::move(_waagerecht));
@@ -147,7 +148,7 @@ class Zeichnung {
     if (r.breite() <= DICK && r.hoehe() > r.breite()) _senkrecht.push_back({mitte.x, r.unten, r.oben});
   }
 
-  // Bands from rule to rule end where a row or a column does.
+  // Bands from rule to rule end where a row or a column does. Bars of a redaction have taken the rule that they touch.
   void flaechenEinordnen() {
     constexpr size_t MEISTE = 2'000;
     if (_flaechen.size() > MEISTE || _waagerecht.size() + _senkrecht.size() > MEISTE) return;
@@ -156,8 +157,23 @@ class Zeichnung {
         return std::fabs(s.ort - ort) < DICK / 2 && s.von < bis - DICK && von + DICK < s.bis;
       });
     };
+    constexpr double BALKEN = 20;  // points, at most
+    const auto istBalken = [&](const PdfRechteck& f) {
+      return f.hoehe() < BALKEN && std::ranges::none_of(_buchstaben, [&](const Buchstabe& b) {
+               return !b.leer() && f.enthaelt(gelesen(b.platz(), _richtung).mitte());
+             });
+    };
+    const auto fehltAn = [](const Strich& s, const PdfRechteck& f) {
+      return std::min(std::fabs(s.ort - f.unten), std::fabs(s.ort - f.oben)) < DICK &&
+             (std::fabs(s.bis - f.links) < DICK || std::fabs(s.von - f.rechts) < DICK);
+    };
     Striche waagerecht = _waagerecht, senkrecht = _senkrecht;
     for (const PdfRechteck& f : _flaechen) {
+      if (istBalken(f)) {
+        for (const Strich& s : _waagerecht)
+          if (fehltAn(s, f)) waagerecht.push_back({s.ort, f.links, f.rechts});
+        continue;
+      }
       if (liegtAuf(_senkrecht, f.links, f.unten, f.oben) && liegtAuf(_senkrecht, f.rechts, f.unten, f.oben))
         for (const double y : {f.unten, f.oben}) waagerecht.push_back({y, f.links, f.rechts});
       if (liegtAuf(_waagerecht, f.unten, f.links, f.rechts) && liegtAuf(_waagerecht, f.oben, f.links, f.rechts))
@@ -168,6 +184,7 @@ class Zeichnung {
   }
 
   const PdfTextDirection _richtung;
+  const std::vector<Buchstabe>& _buchstaben;
   long _punkte = 200'000;  // that are still looked at
   std::optional<PdfRechteck> _rahmen{};
   Striche _waagerecht{}, _senkrecht{};
@@ -377,8 +394,9 @@ class Linientabelle {
                zelle.kasten.breite() - 2 * std::max(rand, 0.0);
   }
 
-  // In a drawing no row is full.
+  // In a drawing no row is full. The last row of a table may stand alone on its page.
   bool hatReihenUndSpalten() const {
+    if (_gitter.hoehe() == 1) return 2 * _zeilen.size() > _gitter.breite();
     std::map<size_t, size_t> reihen, spalten, gefuellt;
     for (const auto& [zelle, _] : _zeilen)
       ++reihen[zelle->reihe], ++spalten[zelle->spalte], gefuellt[zelle->reihe] += zelle->spalten;
@@ -560,8 +578,9 @@ class Linientabelle {
 std::optional<PdfTextDirection> haeufigsteRichtung(const std::vector<Buchstabe>& buchstaben) {
   std::array<size_t, 4> gezaehlt{};
   FPDF_PAGEOBJECT davor = nullptr;
+  const auto vonRechts = std::ranges::count_if(buchstaben, [](const auto& b) { return buchstabeVonRechts(b.text[0]); });
+  if (2 * vonRechts > std::ssize(buchstaben)) return {};  // columns that run to the left are told by places
   for (const Buchstabe& b : buchstaben) {
-    if (buchstabeVonRechts(b.text[0])) return {};  // columns that run to the left are told by places
     if (const auto r = b.lauf(); r && std::exchange(davor, b.objekt) != b.objekt) ++gezaehlt.at(size_t(*r));
   }
   const auto meiste = std::ranges::max_element(gezaehlt);
@@ -610,7 +629,7 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
   const auto richtung = haeufigsteRichtung(buchstaben);
   if (!richtung) return;
   std::vector<Gitter> gitter;
-  for (const auto& [waagerecht, senkrecht] : Zeichnung(seite, *richtung).teile())
+  for (const auto& [waagerecht, senkrecht] : Zeichnung(seite, *richtung, buchstaben).teile())
     if (Gitter g(waagerecht, senkrecht); g.zellen().size() > 3) gitter.push_back(std::move(g));
   constexpr size_t MEISTE = 50'000'000;  // comparisons
   const std::vector<Wort> worte = gitter.empty() ? std::vector<Wort>() : worteAus(buchstaben, *richtung);

@@ -52,6 +52,21 @@ TEST(Linientabellen, ZellenHabenMehrereZeilen) {
             "Tag\tDienst\tKosten\nMontag\tSalome Mbeki\t12,50\nDienstag\t\t7,00");
 }
 
+// A register of names in several scripts: each cell reads its own way, and the row keeps its order.
+TEST(Linientabellen, ZellenInMehrerenSchriften) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <41> <05E9> <42> <05DC> <43> <05D5> "
+      "endbfchar endcmap";
+  const auto hebraeisch = [](double x, double y) { return ersetzt(text(x, y, "CBA"), "/F1", "/F2"); };
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{gitter() + text(55, 676, "Ott, Rebekka") + text(155, 676, "1911") + text(255, 676, "Ulm") +
+                    hebraeisch(55, 636) + text(155, 636, "1909") + hebraeisch(255, 636) + text(275.6, 636, ", Helene"),
+                "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Tag\tDienst\tKosten\nOtt, Rebekka\t1911\tUlm\nשלו\t1909\tשלו, Helene");
+}
+
 // The file has the broken name behind the amounts of its row.
 TEST(Linientabellen, AuswahlBisZumLetztenBetrag) {
   const auto t = gelesen(gitter() + text(55, 676, "Montag") + text(255, 676, "12,50") + text(155, 682, "Salome") +
@@ -64,6 +79,18 @@ TEST(Linientabellen, AuswahlBisZumLetztenBetrag) {
   EXPECT_EQ(kopie(u"Dienstag", u"7,00"), "Dienstag\tRenate Ott\t7,00");
   EXPECT_EQ(kopie(u"Salome", u"7,00"), "\tSalome Mbeki\t12,50\nDienstag\tRenate Ott\t7,00");
   EXPECT_EQ(kopie(u"Montag", u"Montag"), "Montag");
+}
+
+// The last row of a list often stands alone on a page; a row of boxes with a label above each value is none.
+TEST(Linientabellen, EineReiheAllein) {
+  const std::string kaesten =
+      zelle(50, 660, 150, 700) + zelle(150, 660, 250, 700) + zelle(250, 660, 310, 700) + zelle(310, 660, 370, 700);
+  EXPECT_EQ(kopiert(kaesten + text(55, 676, "Brodersen, Ilse") + text(255, 676, "43679") + text(315, 676, "12,50") +
+                    text(155, 682, "Suederweg 63,") + text(155, 670, "25840 Tating")),
+            "Brodersen, Ilse\tSuederweg 63, 25840 Tating\t43679\t12,50");
+  std::string felder = kaesten;
+  for (const int x : {55, 155, 255, 315}) felder += text(x, 690, "Datum") + text(x, 670, "12.1.");
+  EXPECT_TRUE(gelesen(felder)->zellen.empty());
 }
 
 // A cell without a rule through it covers several rows or columns.
@@ -109,6 +136,18 @@ TEST(Linientabellen, UeberschriftenNachOben) {
     inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " 663 Tm (" + kopf + ") Tj ET ";
   EXPECT_EQ(kopiert(inhalt + text(55, 645, "Ott") + text(160, 645, "x") + text(55, 625, "Ay") + text(185, 625, "x")),
             "\tMontag, 4. Januar\tDienstag, 5. Januar\nOtt\tx\nAy\t\tx");
+}
+
+// The bar has taken the rule above it: the address came into the row above.
+TEST(Linientabellen, UnterEinemBalkenFehltDieLinie) {
+  std::string inhalt;
+  for (const int x : {50, 100, 250, 320}) inhalt += std::to_string(x) + " 640 0.5 60.5 re f ";
+  for (const int y : {640, 660, 700}) inhalt += "50 " + std::to_string(y) + " 270 0.5 re f ";
+  inhalt += "50 680 52 0.5 re f 200 680 120 0.5 re f 102 668 98 12 re f ";
+  EXPECT_EQ(kopiert(inhalt + text(55, 685, "4407") + text(105, 685, "Neustadt 86") + text(255, 685, "12,50") +
+                    text(55, 665, "4414") + text(205, 665, "Husum") + text(255, 665, "7,00") + text(55, 645, "4421") +
+                    text(105, 645, "Am Deich 5") + text(255, 645, "9,10")),
+            "4407\tNeustadt 86\t12,50\n4414\tHusum\t7,00\n4421\tAm Deich 5\t9,10");
 }
 
 // Rules between columns alone, or after every few rows, do not part these, and a box for each letter is no cell.

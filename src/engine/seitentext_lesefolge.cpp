@@ -122,7 +122,7 @@ class Lesefolge {
       sichtbar += _text[i];
       kaesten.push_back(_kaesten[i]);
     }
-    const GeleseneZeile gelesen = zeileLesen(sichtbar);
+    const GeleseneZeile gelesen = zeileLesen(sichtbar, gemaltVonRechts(sichtbar));
     std::vector<PdfRechteck> neue;
     for (const size_t i : gelesen.folge) neue.push_back(kaesten[i]);
     std::u16string text = gelesen.text;

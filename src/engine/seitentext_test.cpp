@@ -260,6 +260,23 @@ TEST(Seitentext, VerkehrteKlammern) {
   }
 }
 
+// A label before a name, a sentence that is quoted: most words run to the left, and the line to the right all the same.
+TEST(Seitentext, ZitateInZeilenVonLinks) {
+  for (const auto& [text, vonRechts] :
+       std::vector<std::pair<std::u16string, bool>>{{u"Name: רבקה בת יצחק", false},
+                                                    {u"Auf hebräisch: שלום לכולם, יצחק ורבקה.", false},
+                                                    {u"Der Vater, יצחק בן דוד הלוי", false},
+           {u"Kinder: (2) יצחק לוי, רבקה לוי", false},
+                                                    {u"רבקה בת יצחק, Berlin", true},
+                                                    {u"Berlin, רבקה בת יצחק", true},
+                                                    {u"גרה ברחוב הרצל 14 בעיר Ulm.", true}}) {
+    std::u16string sichtbar;
+    for (const size_t i : vonLinksNachRechts(text, vonRechts)) sichtbar += text[i];
+    EXPECT_EQ(gemaltVonRechts(sichtbar), vonRechts) << zuUtf8(text);
+    EXPECT_EQ(zuUtf8(zeileLesen(sichtbar, vonRechts).text), zuUtf8(text));
+  }
+}
+
 // Some files call the brackets around Latin words by each other's names.
 TEST(Seitentext, KlammernUmFremdeWorte) {
   for (const std::u16string zeile :

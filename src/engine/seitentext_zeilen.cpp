@@ -566,17 +566,25 @@ class Zeilentext {
     return aus;
   }
 
+  // Each cell that the file tells reads its own way: "רבקה | 1909 | Odessa".
   static void lesefolge(std::vector<Stueck>& stuecke) {
     if (std::ranges::none_of(stuecke, [](const Stueck& s) { return buchstabeVonRechts(s.zeichen()); })) return;
     std::u16string sichtbar;
     for (const Stueck& s : stuecke) sichtbar += s.text[0];
-    const GeleseneZeile gelesen = zeileLesen(sichtbar);
-    std::vector<Stueck> aus;
-    for (const size_t i : gelesen.folge) {
-      aus.push_back(std::move(stuecke[i]));
-      aus.back().text[0] = gelesen.text[aus.size() - 1];
+    std::vector<std::vector<Stueck>> zellen;
+    for (size_t von = 0, bis = 0; von < stuecke.size(); von = bis) {
+      while (bis < stuecke.size() && stuecke[bis].angabe.zelle == stuecke[von].angabe.zelle) ++bis;
+      const std::u16string_view hier = std::u16string_view(sichtbar).substr(von, bis - von);
+      const GeleseneZeile gelesen = zeileLesen(hier, gemaltVonRechts(hier));
+      std::vector<Stueck>& zelle = zellen.emplace_back();
+      for (const size_t i : gelesen.folge) {
+        zelle.push_back(std::move(stuecke[von + i]));
+        zelle.back().text[0] = gelesen.text[zelle.size() - 1];
+      }
     }
-    stuecke = std::move(aus);
+    if (gemaltVonRechts(sichtbar)) std::ranges::reverse(zellen);
+    stuecke.clear();
+    for (std::vector<Stueck>& zelle : zellen) std::ranges::move(zelle, std::back_inserter(stuecke));
   }
 
   void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {

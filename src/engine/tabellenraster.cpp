@@ -1366,23 +1366,37 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   return aus;
 }
 
-// Who drags over the rows of a table means all their cells, also those that the file has behind them; of a single row
-// those between its first and its last word.
+}  // namespace
+
+std::vector<SpaeteZelle> spaeteZellen(const PdfPageText& text) { return spaeteZellen(ausschnitt(text, {})); }
+
+std::vector<SpaeteZelle> mitgewaehlt(const PdfPageText& text, const std::vector<SpaeteZelle>& spaete, size_t von,
+                                     size_t bis) {
+  const size_t ende = std::min(bis, text.fullText.size());
+  if (von >= ende) return {};
+  const bool eine = text.fullText.find_first_of(UMBRUECHE, von) >= ende;
+  if (eine && text.fullText.find(u' ', von) >= ende) return {};
+  const auto dazwischen = [&](const SpaeteZelle& z) {
+    const double ort = text.tinte[z.von].links;
+    return text.tinte[von].rechts < ort && ort < text.tinte[ende - 1].links;
+  };
+  std::vector<SpaeteZelle> aus;
+  for (const SpaeteZelle& z : spaete)
+    if ((z.von < von || z.bis > ende) && z.reiheVon >= von && z.reiheBis <= ende + 1 && (!eine || dazwischen(z)))
+      aus.push_back(z);
+  return aus;
+}
+
+namespace {
+
 Textteil mitSpaetenZellen(const PdfPageText& text, const Textteil& teil) {
   const size_t laenge = text.fullText.size(), ende = std::min(teil.bis, laenge);
-  const bool eine = text.fullText.find_first_of(UMBRUECHE, teil.von) >= ende;
-  if (eine && text.fullText.find(u' ', teil.von) >= ende) return teil;
   Textteil aus{.ohne = std::vector<bool>(laenge, true)};
   const auto dazu = [&](size_t von, size_t bis) {
     for (size_t i = von; i < bis; ++i) aus.ohne[i] = i < teil.ohne.size() && teil.ohne[i];
   };
   dazu(teil.von, ende);
-  const auto dazwischen = [&](const SpaeteZelle& z) {
-    const double ort = text.tinte[z.von].links;
-    return text.tinte[teil.von].rechts < ort && ort < text.tinte[ende - 1].links;
-  };
-  for (const SpaeteZelle& z : spaeteZellen(ausschnitt(text, {})))
-    if (z.reiheVon >= teil.von && z.reiheBis <= ende + 1 && (!eine || dazwischen(z))) dazu(z.von, z.bis);
+  for (const SpaeteZelle& z : mitgewaehlt(text, spaeteZellen(text), teil.von, ende)) dazu(z.von, z.bis);
   return aus;
 }
 

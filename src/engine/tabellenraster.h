@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/seitentext.h"
+#include "engine/zellenfolge.h"
 
 namespace ostrel {
 
@@ -41,6 +42,12 @@ std::optional<PdfPageRawText> tabellenOrdnen(const PdfPageRawText& text);
 
 // How wide all gaps between words are, in font sizes, where programs leave them in place of blanks; 0: they differ.
 double wortluecke(const PdfPageText& text);
+
+std::vector<SpaeteZelle> spaeteZellen(const PdfPageText& text);
+// Who drags over the rows of a table means all their cells, also those that the file has behind them; of a single row
+// those between its first and its last word. Only these.
+std::vector<SpaeteZelle> mitgewaehlt(const PdfPageText& text, const std::vector<SpaeteZelle>& spaete, size_t von,
+                                     size_t bis);
 
 // For spreadsheets, with a tab for each column. Of a single line only what stands there.
 struct Textteil {

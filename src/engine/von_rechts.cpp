@@ -136,8 +136,32 @@ class Arten {
 
 }  // namespace
 
-GeleseneZeile zeileLesen(std::u16string_view sichtbar) {
-  GeleseneZeile aus{.folge = Arten(sichtbar, linkslaeufig(sichtbar)).folge()};
+bool gemaltVonRechts(std::u16string_view sichtbar) {
+  const auto strebt = [](char16_t c) { return buchstabeVonRechts(c) || buchstabeVonLinks(c); };
+  const auto zeichen = [](char16_t c) {
+    return std::u16string_view(u".,:;!?،؛؟").find(c) != std::u16string_view::npos;
+  };
+  const auto erster = std::ranges::find_if(sichtbar, strebt);
+  const auto letzter = std::find_if(sichtbar.rbegin(), sichtbar.rend(), strebt);
+  if (erster == sichtbar.end() || buchstabeVonRechts(*erster) == buchstabeVonRechts(*letzter))
+    return linkslaeufig(sichtbar);
+  bool links = zeichen(sichtbar.back()), rechts = zeichen(sichtbar.front());
+  // Where the scripts meet: "Name: (3) רבקה" or "Name (3) :רבקה".
+  for (auto davor = erster, hier = erster + 1; hier != sichtbar.end(); ++hier) {
+    if (!strebt(*hier)) continue;
+    if (buchstabeVonRechts(*davor) != buchstabeVonRechts(*hier) && hier - davor > 2) {
+      links = links || (zeichen(davor[1]) && davor[2] == u' ');
+      rechts = rechts || (zeichen(hier[-1]) && hier[-2] == u' ');
+    }
+    davor = hier;
+  }
+  return links == rechts ? linkslaeufig(sichtbar) : rechts;
+}
+
+GeleseneZeile zeileLesen(std::u16string_view sichtbar) { return zeileLesen(sichtbar, linkslaeufig(sichtbar)); }
+
+GeleseneZeile zeileLesen(std::u16string_view sichtbar, bool vonRechts) {
+  GeleseneZeile aus{.folge = Arten(sichtbar, vonRechts).folge()};
   for (const size_t i : aus.folge) aus.text += sichtbar[i];
   const std::u16string gelesen = aus.text;
   klammernPaaren(aus.text, [&](size_t i) { return zaehltAuf(gelesen, i); });

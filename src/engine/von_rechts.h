@@ -24,6 +24,10 @@ struct GeleseneZeile {
 // What stands in a line from left to right, in the order in which it is read. Files call the brackets of text from the
 // right by either name: here the first one opens.
 GeleseneZeile zeileLesen(std::u16string_view sichtbar);
+GeleseneZeile zeileLesen(std::u16string_view sichtbar, bool vonRechts);
+// Which way such a line reads: where its ends differ, marks tell it, for they stand behind their words. Changed text
+// has to keep to `linkslaeufig`, which knows no places.
+bool gemaltVonRechts(std::u16string_view sichtbar);
 
 // The way back: the places in a text of what stands in its line from left to right.
 std::vector<size_t> vonLinksNachRechts(std::u16string_view gelesen, bool vonRechts);

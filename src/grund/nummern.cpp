@@ -127,7 +127,7 @@ std::vector<std::u16string> datumsziffern(const Tag& t) {
                     kurz = t.jahr.substr(t.jahr.size() - 2);
   const auto zwei = [](const std::string& n) { return (n.size() < 2 ? "0" : "") + n; };
   std::vector<std::u16string> aus;
-  for (const std::string& jahr : {kurz, "19" + kurz, "20" + kurz}) {
+  for (const std::string& jahr : {kurz, t.jahr, "19" + kurz, "20" + kurz}) {
     for (const std::string& m : {std::string(), monat, zwei(monat)}) aus.push_back(zuUtf16(tag + m + jahr));
     for (const std::string& d : {tag, zwei(tag)}) aus.push_back(zuUtf16(monat + d + jahr));
     aus.push_back(zuUtf16(jahr + zwei(monat) + zwei(tag)));
@@ -273,6 +273,13 @@ std::string langeNummer(std::string_view begriff) {
   return rein && ziffern >= WENIGSTE && 2 * ziffern >= nummer.size() ? nummer : "";
 }
 
+// "3 F 117/24" as "3F117/24" and "3 F 117/2024": files of courts and prosecutors.
+std::string aktenzeichen(std::string_view begriff) {
+  static const Muster FORM("^(\\d{1,5}) ?(\\p{L}{1,4}) ?(\\d{1,6}) ?/ ?(?:19|20)?(\\d\\d)$");
+  const std::vector<std::string> t = FORM.teile(begriff);
+  return t.empty() ? "" : ganze(t[1] + "[ \\-]?" + t[2] + "[ \\-]?" + t[3] + " ?/ ?(?:19|20)?" + t[4]);
+}
+
 // "DE89 3704 0044 0532 01" at the end of a narrow cell: hardly anybody else's account begins so.
 std::string abgeschnitten(std::string_view nummer) {
   constexpr size_t KONTO = 18;  // characters
@@ -330,6 +337,7 @@ std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen)
     const auto muster = musterAus(arten);
     return muster ? std::optional(Nummer{*muster, std::move(ziffern)}) : std::nullopt;
   };
+  if (const std::string akte = aktenzeichen(text); !akte.empty()) return mit({akte}, {});
   const auto summe = summeLesen(text);
   if (summe && (!summe->bruch.empty() || !summe->einheit.empty() || summe->ganze.size() < WENIGSTE))
     return mit({betragsMuster(*summe, zumErsetzen)}, {zuUtf16(summe->ganze)});

@@ -147,6 +147,7 @@ void verdecken(std::u16string& text, size_t von, size_t bis) {
 
 AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchNachname)
     : _genau(begriff),
+      _genauErkannt(_genau.wennErkannt()),
       _ohneAkzente(schlicht(begriff)),
       _ausgeschrieben(mitUmlauten(begriff)),
       _umgestellt(schlicht(nameUmgestellt(begriff)), {.ganzesWort = true}),
@@ -160,7 +161,7 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchN
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
   if (_genau.leer()) return false;
   std::u16string rest(text);
-  for (const auto& [von, bis] : _genau.in(text)) verdecken(rest, size_t(von), size_t(bis));
+  for (const auto& [von, bis] : genau(erkannt).in(text)) verdecken(rest, size_t(von), size_t(bis));
   const std::u16string kurz = schlicht(rest), lang = mitUmlauten(rest);
   if (_ohneAkzente.stehtIn(kurz) || _ausgeschrieben.stehtIn(lang) || !umgestellt(rest).empty() ||
       _umgestelltAusgeschrieben.stehtIn(lang) || alleinIn(kurz, _nachname) || alleinIn(lang, _nachnameAusgeschrieben) ||

@@ -14,7 +14,7 @@ class AndereSchreibweisen {
  public:
   // `auchNachname`: one who hides "Ada Lovelace" must know where "Frau Lovelace" and "Ada Lovelase" stay.
   explicit AndereSchreibweisen(std::u16string_view begriff, bool auchNachname = false);
-  const Suchbegriff& genau() const { return _genau; }
+  const Suchbegriff& genau(bool erkannt = false) const { return erkannt ? _genauErkannt : _genau; }
   // Besides the places of the term itself. `erkannt`: text recognition has read it.
   bool stehenIn(std::u16string_view text, bool erkannt = false) const;
   // Whether a narrow cell cuts it off: "Ada Lovel", also close to the next one, "Ada LovelRechnung".
@@ -25,7 +25,7 @@ class AndereSchreibweisen {
   Stellenliste umgestellt(std::u16string_view text) const;
 
  private:
-  Suchbegriff _genau, _ohneAkzente, _ausgeschrieben, _umgestellt, _umgestelltAusgeschrieben, _nachname,
+  Suchbegriff _genau, _genauErkannt, _ohneAkzente, _ausgeschrieben, _umgestellt, _umgestelltAusgeschrieben, _nachname,
       _nachnameAusgeschrieben;
   std::optional<Muster> _nummern;
   bool _auchVertippt;

@@ -156,11 +156,27 @@ bool zahlGehtWeiter(std::u16string_view text, size_t von, size_t bis) {
 
 Suchbegriff::Suchbegriff(std::u16string_view begriff, Suchart art)
     : _art(art),
-      _begriff(art.diakritikIgnorieren ? ohneAkzente(gefaltet(begriff)) : gefaltet(begriff)),
+      _begriff(ohneMarken(gefaltet(begriff))),
       _wortlaut(gefaltet(begriff, Faltung::genau)),
       _nummer(nummerLesen(gefaltet(begriff), art.zumErsetzen)),
       _nurZeichen(std::ranges::none_of(_wortlaut, [](char16_t c) { return u_isalnum(c) || U16_IS_SURROGATE(c); })) {
   if (_nurZeichen && art.zumErsetzen) _wortlaut = begriff;
+}
+
+Suchbegriff Suchbegriff::wennErkannt() const {
+  Suchart art = _art;
+  art.erkannt = true;
+  return _art.zumErsetzen ? *this : Suchbegriff(_wortlaut, art);
+}
+
+std::u16string Suchbegriff::ohneMarken(std::u16string_view text) const {
+  if (_art.diakritikIgnorieren) return ohneAkzente(text);
+  std::u16string aus(text);
+  if (!_art.erkannt) return aus;
+  const std::u16string schlicht = ohneAkzente(text);
+  for (size_t i = 0; i < aus.size(); ++i)
+    if (std::u16string_view(u"äöüÄÖÜ").find(aus[i]) == std::u16string_view::npos) aus[i] = schlicht[i];
+  return aus;
 }
 
 bool Suchbegriff::gleichGeschrieben(std::u16string_view da) const {
@@ -168,10 +184,8 @@ bool Suchbegriff::gleichGeschrieben(std::u16string_view da) const {
   if (soll.size() == hier.size())
     for (size_t i = 0; i < soll.size(); ++i)
       if (ohneHochstellung(soll[i]) == hier[i]) hier[i] = soll[i];  // "m2" in the file is "m²" on the page
-  if (_art.diakritikIgnorieren) {
-    soll = ohneAkzente(soll);
-    hier = ohneAkzente(hier);
-  }
+  soll = ohneMarken(soll);
+  hier = ohneMarken(hier);
   return soll == hier || (!_art.grossKlein && nurAndersGross(soll, hier));
 }
 
@@ -199,12 +213,12 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
   const bool streng = _art.zumErsetzen || _art.grossKlein, nummer = _nummer && _nummer->moeglich(wo._ziffern);
   for (size_t i = 0; i < wo._lesarten.size(); ++i) {
     const Lesetext& lesart = wo._lesarten[i];
-    std::optional<Lesetext> ohneMarken;
-    if (_art.diakritikIgnorieren) {
-      ohneMarken = wo._gefaltete[i];
-      ohneMarken->text = ohneAkzente(ohneMarken->text);
+    std::optional<Lesetext> schlicht;
+    if (_art.diakritikIgnorieren || _art.erkannt) {
+      schlicht = wo._gefaltete[i];
+      schlicht->text = ohneMarken(schlicht->text);
     }
-    const Lesetext& l = ohneMarken ? *ohneMarken : wo._gefaltete[i];
+    const Lesetext& l = schlicht ? *schlicht : wo._gefaltete[i];
     Stellenliste hier;
     const auto mitten = [&](size_t i) {  // of a letter that is several here
       return i > 0 && i < l.text.size() && l.stelle[i] == l.stelle[i - 1];
@@ -230,9 +244,18 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
     stellenDazu(aus, std::move(hier));
     if (i == 0 && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
     if (nummer) stellenDazu(aus, nummern(l, text));
-    if (nummer && ohneMarken) stellenDazu(aus, nummern(wo._gefaltete[i], text));  // the patterns say "märz"
+    if (nummer && schlicht) stellenDazu(aus, nummern(wo._gefaltete[i], text));  // the patterns say "märz"
   }
   return aus;
+}
+
+bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name) {
+  constexpr size_t KURZ = 4;  // longer ones stand in logins, too: "katrinbreitenbach"
+  if (name.size() > KURZ || !u_isupper(name[0]) || ort == 0 || !u_islower(text[ort]) || !u_isalpha(text[ort - 1]))
+    return false;
+  const size_t von = text.find_last_of(u" \n\t", ort), ende = text.find_first_of(u" \n\t", ort);
+  const std::u16string_view wort = text.substr(0, ende).substr(von == text.npos ? 0 : von + 1);
+  return wort.find(u'@') == wort.npos;
 }
 
 }  // namespace ostrel

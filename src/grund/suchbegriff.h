@@ -15,6 +15,7 @@ struct Suchart {
   bool grossKlein = false;  // case must match
   bool ganzesWort = false;
   bool diakritikIgnorieren = false;  // "a" also finds "ä" and "á"
+  bool erkannt = false;  // text recognition has read the text: it knows umlauts, but has "Celik" for "Çelik"
   // Another text will take its place: "kiz" is not "kız" then, and what is a part of an address stays.
   bool zumErsetzen = false;
   bool operator==(const Suchart&) const = default;
@@ -37,6 +38,7 @@ class Suchtext {
 class Suchbegriff {
  public:
   explicit Suchbegriff(std::u16string_view begriff, Suchart art = {});
+  Suchbegriff wennErkannt() const;  // the same one for text that recognition has read
   bool leer() const { return _begriff.empty(); }
   const Suchart& art() const { return _art; }
   Stellenliste in(const Suchtext& text) const;
@@ -50,8 +52,13 @@ class Suchbegriff {
   std::optional<Nummer> _nummer;
   bool _nurZeichen;  // "–" is not "-" then
 
+  std::u16string ohneMarken(std::u16string_view text) const;
   bool gleichGeschrieben(std::u16string_view da) const;
   Stellenliste nummern(const Lesetext& l, std::u16string_view text) const;
 };
+
+// "Ben" is no part of "haben", nor "Emir" of "Demir": whoever means that types "ben". Mail addresses run names
+// together.
+bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name);
 
 }  // namespace ostrel

@@ -155,6 +155,8 @@ std::optional<Datum> datumLesen(std::string_view text, std::string_view muster) 
 std::string datumSchreiben(const Datum& datum, std::string_view muster) {
   const auto& [tag, uhrzeit] = datum;
   const int stunde = int(uhrzeit / hours(1));
+  // "May 17, 2026": only English has this order, and nobody there reads "Mai".
+  const bool englisch = muster.starts_with("mmm") && muster.find('d') != muster.npos;
   std::string aus;
   for (const auto& [art, text] : musterTeile(muster)) {
     const size_t n = text.size();
@@ -167,7 +169,7 @@ std::string datumSchreiben(const Datum& datum, std::string_view muster) {
         n > 2 ? void(aus += wochentag(tag, n == 3)) : zahl(int(unsigned(tag.day())));
         break;
       case 'm':
-        n > 2 ? void(aus += monatsnamen(Sprache::aktiv(), n == 3)[unsigned(tag.month()) - 1])
+        n > 2 ? void(aus += monatsnamen(englisch ? "en" : Sprache::aktiv(), n == 3)[unsigned(tag.month()) - 1])
               : zahl(int(unsigned(tag.month())));
         break;
       case 'y':

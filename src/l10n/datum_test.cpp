@@ -21,7 +21,7 @@ TEST(Datum, IsReadAndWrittenByItsPattern) {
       {"yyyy-mm-dd", "1954-12-31", {1954y / 12 / 31}, "1954-12-31"},
       {"m/d/yyyy HH:MM", "1/3/2027 9:05", {2027y / 1 / 3, 9h + 5min}, "1/3/2027 09:05"},
       {"dd-mmm-yy", "03-Mar-27", {2027y / 3 / 3}, "03-März-27"},
-      {"mmmm d, yyyy", "Ocak 3, 2027", {2027y / 1 / 3}, "Januar 3, 2027"},
+      {"mmmm d, yyyy", "Ocak 3, 2027", {2027y / 1 / 3}, "January 3, 2027"},
       {"d. mmmm yyyy", "3. Mai 2027", {2027y / 5 / 3}, "3. Mai 2027"},
       {"ddmmyyyy", "28022027", {2027y / 2 / 28}, "28022027"},
       {"HH:MM:ss", "14:30:55", {2000y / 1 / 1, 14h + 30min + 55s}, "14:30:55"},

@@ -41,6 +41,10 @@ class Zeilenprofil {
 
   double vorsprung(double winkel) { return double(guete(winkel)) / double(std::max<int64_t>(1, guete(0))); }
 
+  double dichte(double winkel) {
+    return double(guete(winkel)) * double(_zeilen.size()) / (double(_dunkle.size()) * double(_dunkle.size()));
+  }
+
   // The best of `anzahl` angles from `von` on.
   double bester(double von, double schritt, int anzahl) {
     double bester = von;
@@ -79,13 +83,19 @@ class Zeilenprofil {
   std::vector<Punkt> _dunkle;
 };
 
-double neigungDerZeilen(std::span<const uint8_t> grau, int breite, int hoehe) {
+struct Neigung {
+  double winkel = 0;
+  double dichte = 0;  // how far the dark points fall into few rows
+};
+
+Neigung neigungDerZeilen(std::span<const uint8_t> grau, int breite, int hoehe) {
   Zeilenprofil profil(grau, breite, hoehe);
-  if (profil.dunkle() < 200) return 0;
+  if (profil.dunkle() < 200) return {};
   const double grob = profil.bester(-groessterWinkel, 0.1, 101);
   const double fein = profil.bester(grob - 0.1, 0.02, 11);
   // Drawings and a few scattered words fit some angle by chance, which is no skew.
-  return std::fabs(fein) < 1e-9 || profil.vorsprung(fein) < deutlich ? 0 : -fein;
+  const bool schraeg = std::fabs(fein) > 1e-9 && profil.vorsprung(fein) >= deutlich;
+  return {schraeg ? -fein : 0, profil.dichte(schraeg ? fein : 0)};
 }
 
 // The part of a row, as first and last + 1, where `start + x * schritt` lies within 0 and `ende`.
@@ -237,10 +247,12 @@ GeradesBild seiteGeradeRechnen(std::span<const uint8_t> pixel, int breite, int h
 }
 
 double schraeglageSchaetzen(std::span<const uint8_t> grau, int breite, int hoehe) {
-  if (const double winkel = neigungDerZeilen(grau, breite, hoehe); winkel != 0) return winkel;
-  // On a sheet that was fed in sideways they run down the picture.
-  const Bildpunkte quer = gedreht({breite, hoehe, 1, {grau.begin(), grau.end()}}, 1);
-  return neigungDerZeilen(quer.pixel, quer.breite, quer.hoehe);
+  const Neigung laengs = neigungDerZeilen(grau, breite, hoehe);
+  // On a sheet that was fed in sideways the lines run down the picture. Upright, edges of columns look like lines
+  // there.
+  const Bildpunkte gekippt = gedreht({breite, hoehe, 1, {grau.begin(), grau.end()}}, 1);
+  const Neigung quer = neigungDerZeilen(gekippt.pixel, gekippt.breite, gekippt.hoehe);
+  return (quer.dichte > laengs.dichte ? quer : laengs).winkel;
 }
 
 Bildpunkte geradeDrehen(const Bildpunkte& bild, double winkel) {

@@ -22,7 +22,7 @@ struct DokumentAngaben {
   std::optional<Seitenuebergang> seitenuebergang;
   bool signaturenEntfernen = false, felderBeschriften = false;
   // Cleaned: the saved file is searched for their traces.
-  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
+  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false, ohneLeereEbenen = false;
   std::vector<std::string> getilgt{};  // redacted texts that links, descriptions and names must not go on telling
   PdfBearbeitung::Staende staende;
 };

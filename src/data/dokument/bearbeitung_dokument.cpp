@@ -570,6 +570,7 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem(SeitenWahl* bilder) {
     const bool etwas =
         co_await aufSeiteMitDokument(seiten[size_t(i)], [&](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
           if (size_t(i) < blaetter.size() && abgeschnitten(s, blaetter[size_t(i)])) return true;
+          if (!versteckteObjekte(s, nutzung, index).empty()) return true;  // signatures and plans are drawn lines
           return std::ranges::any_of(ungesehene(s, nutzung, index), [](FPDF_PAGEOBJECT o) {
             const int art = FPDFPageObj_GetType(o);
             return art == FPDF_PAGEOBJ_TEXT || art == FPDF_PAGEOBJ_IMAGE;
@@ -692,6 +693,12 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
     seiten.merge(mitKommentaren);
     for (const int i : co_await mitVerborgenem()) seiten.erase(i);  // pictures that nobody can cut
     aus.verborgenes = int(seiten.size());
+    ohneLeereEbenen = true;
+    const Bytes pdf = co_await b.unverschluesselt();
+    const Ebenen volle = co_await imHintergrund([pdf] { return ebenenAus(PdfDatei(pdf)); });
+    std::erase_if(ebenen, [&](const Ebene& e) {
+      return !e.sichtbar && std::ranges::none_of(volle, [&](const Ebene& v) { return e.heisst(v.name); });
+    });
     geleerteUmbenennen(ebenen);
     ++staende.ebenen;
     ++staende.bereinigt;

@@ -475,9 +475,12 @@ void PdfBearbeitung::formularZuruecksetzen() {
   }
   schrittSofort([&] {
     feldWerteSetzen(werte);
-    for (const auto& [seite, feld] : alleFelder())  // nobody has signed what comes next
-      if (const auto hand = handschriftIn(*eintraege()[size_t(seite)], *feld); !hand.empty())
-        anmerkungenEntfernen(seite, hand);
+    for (const auto& [seite, feld] : alleFelder()) {  // nobody has signed what comes next, or typed it over a field
+      const SeitenEintragPtr hier = eintraege()[size_t(seite)];
+      if (const auto hand = handschriftIn(*hier, *feld); !hand.empty()) anmerkungenEntfernen(seite, hand);
+      for (const FremdeAnmerkungPtr& f : fremdeTexteIn(*hier, *feld))
+        fremdeErsetzen(seite, f, f->kopie({.entfernt = true}));
+    }
   });
 }
 

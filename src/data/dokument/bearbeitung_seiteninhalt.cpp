@@ -435,6 +435,10 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
                                                              std::string text) {
   std::vector<int> seiten;
   co_await schritt([&]() -> Aufgabe<> {  // buttons on other pages change, too
+    std::map<int, std::vector<AnmerkungPtr>> fotos;
+    for (int i = 0; i < seitenzahl(); ++i)
+      if (auto hier = angeschnitteneFotos(*eintraege()[size_t(i)]); !hier.empty()) fotos[i] = std::move(hier);
+    if (!fotos.empty()) co_await anmerkungenAbflachen(std::move(fotos));
     SeitenListe alte;
     std::vector<std::vector<PdfRechteck>> flaechen;
     for (int i = 0; i < seitenzahl(); ++i) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/ablage.h"
+#include "data/dokument/handschrift.h"
 #include "data/dokument/test_dokument.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "grund/fehler.h"
@@ -114,6 +115,24 @@ TEST(Bearbeitung, AnEmptiedFormIsNotSigned) {
   EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{daneben});
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 2u);
+}
+
+// The next family's form would go out with the allergies of the last one.
+TEST(Bearbeitung, WhatWasTypedOverFieldsGoesWithTheirEntries) {
+  const auto b = geoeffnet(textSeiten(1));
+  const auto text = [](double x, double y, const char* was) {
+    return neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = was, .schriftgroesse = 10});
+  };
+  b->felderHinzufuegen(
+      {{0,
+        {neuesFeld({.name = "Allergien", .rechteck = {10, 100, 110, 116}}),
+         neuesFeld(
+             {.name = "Vegan", .typ = FeldTyp::kontrollkaestchen, .rechteck = {10, 60, 19, 69}, .wert = "Off"})}}});
+  const AnmerkungPtr daneben = text(120, 114, "bitte lesbar");
+  b->anmerkungenHinzufuegen({{0, {text(12, 114, "Erdnuss, auch in Spuren, und Soja"), text(11, 71, "X"), daneben}}});
+  EXPECT_TRUE(vonHand(*b->eintraege()[0], *b->eintraege()[0]->felder[1]));
+  b->formularZuruecksetzen();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{daneben});
 }
 
 TEST(Bearbeitung, FelderEntfernen) {

@@ -4,7 +4,7 @@
 #include <functional>
 #include <set>
 
-#include "data/dokument/seiten_zeichen.h"
+#include "data/modell/text/text_einrasten.h"
 #include "grund/suchbegriff.h"
 #include "grund/text.h"
 
@@ -64,13 +64,17 @@ Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> begriffeHervorheben(std::vecto
                                                                       bool ganzesWort) {
   std::map<int, std::vector<AnmerkungPtr>> aus;
   std::ranges::sort(begriffe, std::greater(), utf16Laenge);  // longer ones hold the others
-  std::vector<Suchbegriff> gesucht;
-  for (const std::string& b : begriffe) gesucht.emplace_back(zuUtf16(b), Suchart{.ganzesWort = ganzesWort});
+  std::vector<Suchbegriff> gesucht, aufScans;
+  for (const std::string& b : begriffe) {
+    gesucht.emplace_back(zuUtf16(b), Suchart{.ganzesWort = ganzesWort});
+    aufScans.push_back(gesucht.back().wennErkannt());
+  }
   for (size_t i = 0; i < seiten.size(); ++i) {
-    auto zeichen = co_await seitenZeichenLaden(seiten[i]);
-    if (!zeichen) continue;
-    auto neue = co_await imHintergrund([zeichen = std::move(*zeichen), &gesucht, autor, farbe] {
-      return hervorhebungen(zeichen, gesucht, autor, farbe);
+    auto text = co_await seiten[i]->loadText();
+    if (!text) continue;
+    auto neue = co_await imHintergrund([&] {
+      const SeitenZeichen zeichen = zeilenhoch({std::move(text->fullText), std::move(text->charRects)});
+      return hervorhebungen(zeichen, text->erkannt ? aufScans : gesucht, autor, farbe);
     });
     if (!neue.empty()) aus[int(i)] = std::move(neue);
   }

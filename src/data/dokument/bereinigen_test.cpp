@@ -382,10 +382,27 @@ TEST(Bereinigen, HiddenLayersTellNothing) {
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
   EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+  EXPECT_TRUE(b->ebenen().empty()) << "saves would go on warning of it";
   EXPECT_EQ(alles().find("Wien"), std::string::npos);
+  EXPECT_EQ(alles().find("OCProperties"), std::string::npos);
   for (const char* bleibt : {"offen", "(Ada)"}) EXPECT_NE(alles().find(bleibt), std::string::npos) << bleibt;
   b->rueckgaengig();
   EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
+}
+
+// A signature or a plan has no letters.
+TEST(Bereinigen, HiddenDrawingsGo) {
+  const auto b = geoeffnet(testPdf({{"/OC /L BDC 471 10 m 90 90 l S EMC /OC /M BDC 10 472 m 90 90 l S EMC",
+                                     "/MediaBox [0 0 612 792] /Resources << /Properties << /L 6 0 R /M 7 0 R >> >>"}},
+                                   {"<< /Type /OCG /Name (Unterschrift) >>", "<< /Type /OCG /Name (Masse) >>"},
+                                   "/OCProperties << /OCGs [6 0 R 7 0 R] /D << /OFF [6 0 R] >> >>"));
+  EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
+  const std::string danach(PdfRoh(abwarten(b->speichern())).schreiben().text());
+  const auto c = geoeffnet(Bytes(danach));
+  ASSERT_EQ(c->ebenen().size(), 1u);
+  EXPECT_EQ(c->ebenen()[0].name, "Masse");
+  EXPECT_TRUE(enthaelt(Bytes(danach), "472"));
+  EXPECT_FALSE(enthaelt(Bytes(danach), "471"));
 }
 
 // Cropping hides the head of a scan; others only have to take the crop back.

@@ -6,6 +6,7 @@
 
 #include "data/dokument/test_dokument.h"
 #include "data/modell/formular/feld_ablage.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/feldbilder.h"
 #include "data/pdfium/test_schreiben.h"
@@ -387,6 +388,33 @@ TEST(FelderSpeichern, ExtractsDoNotTellAnswersOfOtherPages) {
     const Bytes teil = abwarten(c->auszug({seite}));
     EXPECT_EQ(ausgabe("qpdf --qdf --object-streams=disable {} -", teil).find("krank") != std::string::npos, da);
   }
+}
+
+// Many programs fill in a form and leave its totals empty. Nobody has filled in one that has only its presets: it may
+// be printed for a pen.
+TEST(FelderSpeichern, WhatOthersLeaveUndoneIsDoneWhenTheFormIsOpened) {
+  const auto formular = [](const std::string& netto, const std::string& mehr = "") {
+    const std::string widget = "<< /Type /Annot /Subtype /Widget /Rect [10 10 90 24] ";
+    return testPdf({{"", "/Annots [6 0 R 7 0 R 8 0 R]"}},
+                   {widget + "/FT /Tx /T (Netto) /V (" + netto + ") >>",
+                    widget + "/FT /Ch /Ff 131072 /T (Satz) /Opt [(7 %) (19 %)] /V (19 %) /DV (19 %) >>",
+                    widget + "/FT /Tx /T (Steuer) /AA << /C << /S /JavaScript /JS "
+                             "(AFSimple_Calculate(\"PRD\", new Array(\"Netto\", \"Satz\"));) >> >> >>"},
+                   "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] " + mehr + ">>");
+  };
+  EXPECT_EQ(feld(*geoeffnet(formular("")), "Steuer")->wert, "");
+  const auto b = geoeffnet(formular("200"));
+  EXPECT_EQ(feld(*b, "Steuer")->wert, "38");
+  EXPECT_EQ(gezeigterWert(*feld(*b, "Satz")), "19 %");
+  EXPECT_FALSE(b->ungespeichert());
+  const PdfDatei datei(abwarten(b->speichern()));
+  const auto eintrag = [&](size_t ort, const char* schluessel) {
+    return datei.wert(datei.dict(datei.array(datei.seiten()[0].dict["/Annots"])[ort]), schluessel);
+  };
+  EXPECT_EQ(eintrag(2, "/V").text(), "38");
+  EXPECT_EQ(eintrag(1, "/V").text(), "0.19") << "others multiply by this";
+  EXPECT_EQ(eintrag(1, "/DV").text(), "0.19");
+  EXPECT_EQ(datei.aufloesen(eintrag(1, "/Opt")[0])[0].text(), "0.07");
 }
 
 // Guests fill in a form with programs that know nothing of its codes: at the door these told another name.

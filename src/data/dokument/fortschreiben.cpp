@@ -22,6 +22,7 @@
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/seiten/fruehere_zusaetze.h"
 #include "engine/pdfium_griffe.h"
 #include "grund/json.h"
 #include "l10n/sprache.h"
@@ -243,6 +244,14 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
+  // Headers of earlier days give way to new ones, and the old content would go on telling whose copy it was.
+  const auto hatZusaetze = [](const SeitenEintragPtr& e) { return !e->zusaetze.empty(); };
+  if (std::ranges::any_of(neuerInhalt, hatZusaetze)) {
+    const std::vector<PdfSeite> blaetter = quelle.datei->seiten();
+    for (size_t i = 0; i < neuerInhalt.size() && !f.kuerzen; ++i)
+      f.kuerzen = hatZusaetze(neuerInhalt[i]) &&
+                  !neueSchriften(*quelle.datei, blaetter.at(size_t(f.neuerInhalt[i])).dict).empty();
+  }
   const bool weniger = da.size() < quelle.geladen.size();
   f.sortieren =
       f.sortieren || weniger || std::ranges::any_of(f.neue, [](const NeueSeite& s) { return s.ersetzt.has_value(); });
@@ -346,9 +355,10 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;
+  f.ohneLeereEbenen = ohneLeereEbenen;
   f.getilgt = getilgt;
   f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
-           ohneZuordnungen || !getilgt.empty() || umbenannt(ebenen);
+           ohneZuordnungen || ohneLeereEbenen || !getilgt.empty() || umbenannt(ebenen);
 }
 
 void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,

@@ -179,6 +179,37 @@ TEST_F(Fortschreiben, ErsetzterTextStehtAuchInAelterenStaendenNichtMehr) {
   EXPECT_EQ(gespeichert().text().find("geheim1"), std::string_view::npos);
 }
 
+// The form gets its pictures when it is opened, and the file its table: the first one must not keep the old answer.
+TEST_F(Fortschreiben, ErsetzterTextStehtAuchInReparierterDateiNichtMehr) {
+  b = geoeffnet(Bytes(std::string(
+      "%PDF-1.6\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 0 Tf 0 g)/NeedAppearances "
+      "true>>>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
+      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>> endobj\n"
+      "4 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 4/T(Name)/V(geheim1)/Rect[9 9 200 30]>> endobj\n"
+      "trailer <</Root 1 0 R>>")));
+  b->feldWerteSetzen({{"Name", "Neu"}});
+  const Bytes pdf = gespeichert();
+  EXPECT_EQ(pdf.text().find("geheim1"), std::string_view::npos);
+  EXPECT_EQ(geoeffnet(pdf)->eintraege()[0]->felder.at(0)->wert, "Neu");
+}
+
+// Each copy of a file names whom it is for.
+TEST_F(Fortschreiben, ErsetzteWasserzeichenSindNichtMehrLesbar) {
+  const auto fuer = [&](const char* name) {
+    b->zusatzSetzen({.text = name, .lage = ZusatzLage::mitte, .groesse = 60, .farbe = 0x40000000, .winkel = 45});
+    return gespeichert();
+  };
+  const Bytes erste = fuer("Altmann");
+  EXPECT_TRUE(angehaengt(erste));
+  ASSERT_TRUE(enthaelt(erste, "Altmann") || seitenTexte(*geoeffnet(erste)).find("Altmann") != std::string::npos);
+  b = geoeffnet(erste);
+  const Bytes zweite = fuer("Brehmer");
+  for (const int n : PdfDatei(zweite).nummern())
+    if (const PdfWert w = PdfDatei(zweite).objekt(n); w.istStrom())
+      EXPECT_EQ(PdfDatei(zweite).stromDaten(w).value_or(Bytes()).text().find("416C746D616E6E"), std::string_view::npos);
+  EXPECT_FALSE(PdfDatei(zweite).mehrereStaende());
+}
+
 TEST_F(Fortschreiben, GeloeschteAntwortenSindNichtMehrLesbar) {
   const auto antworten = [&](std::vector<Antwort> liste) {
     const FremdeAnmerkungPtr f = b->eintraege()[1]->fremde.at(0);

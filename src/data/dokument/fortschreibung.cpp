@@ -340,7 +340,7 @@ Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (!f.ganz && f.schutz == f.datei->schutz() && !roh.bliebeLesbar()) return roh.nachtragen(true);
   if (f.kuerzen) ressourcenKuerzen(roh);
   if (f.sortieren || !f.texte.empty()) buchstabenSortieren(roh, f.sortieren);
-  if (f.auszug) ungenutzteEbenenEntfernen(roh);
+  if (f.auszug || f.ohneLeereEbenen) ungenutzteEbenenEntfernen(roh);
   if (f.fuerAndere) aufbaumarkenTilgen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }

@@ -59,7 +59,7 @@ struct Fortschreibung {
   std::map<std::string, std::string> alteMetadaten, metadaten;
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
-  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
+  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false, ohneLeereEbenen = false;
   std::vector<std::string> getilgt{};  // redacted texts that nothing else may tell
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;

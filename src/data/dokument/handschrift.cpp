@@ -3,18 +3,51 @@
 #include <algorithm>
 #include <iterator>
 
+#include "engine/pdfium.h"
+
 namespace ostrel {
+namespace {
+
+bool zumUnterschreiben(const FormFeld& f) { return f.typ == FeldTyp::unterschrift; }
+bool zumAusfuellen(const FormFeld& f) {
+  using enum FeldTyp;
+  return f.typ == text || f.typ == datum || f.typ == menue || f.typ == liste || f.istAuswahl();
+}
+
+// Letters are higher than a small box, and long words end beyond their field.
+bool stehtIn(const FormFeld& feld, const PdfRechteck& text) {
+  constexpr double RAND = 2;
+  const PdfRechteck platz = feld.rechteck.erweitert(RAND);
+  return platz.enthaelt(text.mitte()) ||
+         (platz.enthaelt({text.links, text.mitte().y}) && platz.enthaelt({text.links + text.hoehe(), text.mitte().y}));
+}
+
+}  // namespace
 
 std::vector<AnmerkungPtr> handschriftIn(const SeitenEintrag& seite, const FormFeld& feld) {
   std::vector<AnmerkungPtr> aus;
-  if (feld.typ != FeldTyp::unterschrift) return aus;
   const PdfRechteck platz = feld.rechteck.erweitert(1);
   std::ranges::copy_if(seite.anmerkungen, std::back_inserter(aus), [&](const AnmerkungPtr& a) {
+    if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten)
+      return zumAusfuellen(feld) && stehtIn(feld, a->umriss());
     const PdfRechteck r = a->rahmen();
-    return (a->art == AnmerkungsArt::unterschrift || a->art == AnmerkungsArt::bild) &&
+    return zumUnterschreiben(feld) && (a->art == AnmerkungsArt::unterschrift || a->art == AnmerkungsArt::bild) &&
            platz.enthaelt({r.links, r.unten}) && platz.enthaelt({r.rechts, r.oben});
   });
   return aus;
+}
+
+std::vector<FremdeAnmerkungPtr> fremdeTexteIn(const SeitenEintrag& seite, const FormFeld& feld) {
+  std::vector<FremdeAnmerkungPtr> aus;
+  std::ranges::copy_if(seite.fremde, std::back_inserter(aus), [&](const FremdeAnmerkungPtr& f) {
+    return f->typ == FPDF_ANNOT_FREETEXT && !f->entfernt && !f->versteckt && zumAusfuellen(feld) &&
+           stehtIn(feld, f->rechteck);
+  });
+  return aus;
+}
+
+bool vonHand(const SeitenEintrag& seite, const FormFeld& feld) {
+  return !handschriftIn(seite, feld).empty() || !fremdeTexteIn(seite, feld).empty();
 }
 
 }  // namespace ostrel

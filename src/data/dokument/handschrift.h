@@ -1,4 +1,5 @@
-// Signatures written by hand lie as comments on the fields that they are for.
+// Forms are also filled in over their fields: signatures, photos and typed texts lie as comments on those that they are
+// for.
 #pragma once
 #include <vector>
 
@@ -6,7 +7,9 @@
 
 namespace ostrel {
 
-// What lies in this field of the page; nothing: it is not signed, or no field for signatures.
+// What lies in this field of the page; nothing: it is not signed, and nobody has typed over it.
 std::vector<AnmerkungPtr> handschriftIn(const SeitenEintrag& seite, const FormFeld& feld);
+std::vector<FremdeAnmerkungPtr> fremdeTexteIn(const SeitenEintrag& seite, const FormFeld& feld);  // of other programs
+bool vonHand(const SeitenEintrag& seite, const FormFeld& feld);                                   // either
 
 }  // namespace ostrel

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "data/dokument/feldcodes.h"
+#include "data/dokument/formular_ergaenzen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
@@ -231,6 +232,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   }
   if (satz.rohdaten.datei)
     co_await imHintergrund([&] {
+      formularErgaenzen(satz.eintraege, *satz.rohdaten.datei, satz.rohdaten.skripte.rechenfolge);
       codesPruefen(satz.eintraege, *satz.rohdaten.datei);
       return true;
     });

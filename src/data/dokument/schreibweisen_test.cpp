@@ -13,6 +13,7 @@ enum class Art {
   gleich,        // all three find it
   nichtErsetzt,  // found, but another text does not take its place: told
   aehnlich,      // told
+  gelesen,       // told, and found where text recognition has read it
   erkannt,       // told where text recognition has read it
   anders
 };
@@ -58,7 +59,9 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "0341 5550123", "Tel. 0341/5550123⁵", "0341/5550123"},
       {gleich, "1284,50", "1.284,50³ Euro", "1.284,50"},
       {anders, "20091", "wurde 2009¹ stillgelegt", ""},
-      {aehnlich, "Żółkiewski", "Herr Zolkiewski", ""},
+      {gelesen, "Żółkiewski", "Herr Zolkiewski", "Zolkiewski"},
+      {gelesen, "Öztürk-Çelik", "Frau Öztürk-Celiks Kinder", "Öztürk-Celik"},
+      {aehnlich, "Schön", "Frau Schon", ""},
       {aehnlich, "Müller", "Frau MUELLER", ""},
       {aehnlich, "Kjaer", "Herr Kjær", ""},
       {aehnlich, "Jørgensen", "Frau Joergensen", ""},
@@ -97,6 +100,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {anders, "12.03.2024", "2024-03-12T10:15:00", ""},
       {gleich, "12.03.1974", "geb. 12.3.1974 in Ulm", "12.3.1974"},
       {gleich, "12.03.1974", "am 12. März 1974", "12. März 1974"},
+      {gleich, "12.03.1847", "getauft 12.3.1847 zu Ulm", "12.3.1847"},
+      {gleich, "5. Mai 1688", "* 05.05.1688", "05.05.1688"},
       {gleich, "12. März 1974", "geb.12.03.74", "12.03.74"},
       {gleich, "12.03.1974", "born March 12, 1974", "March 12, 1974"},
       {gleich, "31.12.2024", "12/31/2024", "12/31/2024"},
@@ -131,6 +136,9 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {nichtErsetzt, "2024", "2024,50 EUR", "2024"},
       {gleich, "2024", "am 12.03.2024, 15 Uhr", "2024"},
       // accounts and other numbers
+      {gleich, "3 F 117/24", "Az. 3F117/24", "3F117/24"},
+      {gleich, "3F117/24", "Az.: 3 F 117/2024.", "3 F 117/2024"},
+      {anders, "3 F 117/24", "13F117/24, 3F117/241", ""},
       {aehnlich, "L-AB 1234", "Pkw L AB 1234, rot", ""},
       {aehnlich, "L AB 1234", "Pkw LAB1234", ""},
       {anders, "L-AB 1234", "Pkw L AB 12345", ""},
@@ -149,13 +157,17 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
   for (const Fall& f : faelle) {
     const std::string was = std::string(f.begriff) + " in " + f.text;
     const std::u16string begriff = zuUtf16(f.begriff), text = zuUtf16(f.text), da = zuUtf16(f.da);
-    EXPECT_EQ(erstes(text, Suchbegriff(begriff).in(text)), da) << was;
-    const std::vector<TextStelle> schwarz = musterBereiche(text, {.begriff = f.begriff});
-    EXPECT_EQ(schwarz.empty() ? u"" : text.substr(schwarz[0].von, schwarz[0].bis - schwarz[0].von), da) << was;
+    for (const bool erkannt : {false, true}) {
+      const std::u16string soll = f.art == gelesen && !erkannt ? u"" : da;
+      const Suchbegriff gesucht(begriff);
+      EXPECT_EQ(erstes(text, (erkannt ? gesucht.wennErkannt() : gesucht).in(text)), soll) << was;
+      const std::vector<TextStelle> schwarz = musterBereiche(text, {.begriff = f.begriff, .erkannt = erkannt});
+      EXPECT_EQ(schwarz.empty() ? u"" : text.substr(schwarz[0].von, schwarz[0].bis - schwarz[0].von), soll) << was;
+    }
     const Ersetzung neu = allesErsetzen(f.text, Suchbegriff(begriff, {.zumErsetzen = true}), "X");
     EXPECT_EQ(neu.text, f.art == gleich ? ersetzt(f.text, f.da, "X") : f.text) << was;
     const AndereSchreibweisen andere(begriff, true);
-    EXPECT_EQ(andere.stehenIn(text), f.art == aehnlich) << was;
+    EXPECT_EQ(andere.stehenIn(text), f.art == aehnlich || f.art == gelesen) << was;
     EXPECT_EQ(andere.stehenIn(text, true), f.art == aehnlich || f.art == erkannt) << was;
   }
 }

@@ -463,9 +463,10 @@ Stellen telefone(std::u16string_view text) {
   static const Muster PUNKTE(
       "(?<![\\w+.,])(?!\\d\\d\\.[01]\\d\\.\\d{1,4}(?![.\\d]))(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-"
       "\\d{1,5})?)(?!\\w|,\\d)");
-  // "08/2014 – 02/2019", the postcodes "08001-08010" and "MA 02139-4307", and "14:03"
+  // "08/2014 – 02/2019", months below one another, the postcodes "08001-08010" and "MA 02139-4307", and "14:03"
   static const Muster SPANNE(
-      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)|"
+      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|"
+      "(?<![\\d/])(?:0[1-9]|1[0-2])/(?:19|20)\\d\\d(?=[\\t\\n]|$)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)|"
       "(?<=(?<!\\p{L})[A-Z]{2} )0\\d{4}-\\d{4}(?!\\d)|"
       "(?<![\\d:])(?:[01]?\\d|2[0-3]):[0-5]\\d(?![\\d:/\\-])|"
       "(?<![\\d.])[0-3]\\d\\.[01]\\d\\.(?=[ \\t\\n])");  // the day of the next entry
@@ -594,23 +595,13 @@ std::u16string mitZeilen(const Lesetext& l, std::u16string_view text) {
   return aus;
 }
 
-// "Ben" is no part of "haben". Whoever means that types "ben".
-bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name) {
-  constexpr size_t KURZ = 4;  // longer ones stand in logins, too: "katrinbreitenbach"
-  if (name.size() > KURZ || !u_isupper(name[0]) || ort == 0 || !u_islower(text[ort]) || !u_isalpha(text[ort - 1]))
-    return false;
-  const size_t von = text.find_last_of(u" \n\t", ort), ende = text.find_first_of(u" \n\t", ort);
-  const std::u16string_view wort = text.substr(0, ende).substr(von == text.npos ? 0 : von + 1);
-  return wort.find(u'@') == wort.npos;
-}
-
 Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const std::string begriff = getrimmt(suche.begriff);
   Stellen aus;
   if (begriff.empty()) return aus;
   if (!suche.regulaer) {
     const std::u16string name = zuUtf16(begriff);
-    for (const auto& [von, bis] : Suchbegriff(name).in(text))
+    for (const auto& [von, bis] : Suchbegriff(name, {.erkannt = suche.erkannt}).in(text))
       if (!mittenImWort(text, size_t(von), name)) aus.push_back({size_t(von), size_t(bis)});
     return aus;
   }

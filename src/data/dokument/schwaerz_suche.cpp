@@ -300,8 +300,10 @@ Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
     }
   for (const SchwaerzMuster m : {SchwaerzMuster::telefon, SchwaerzMuster::kreditkarte, SchwaerzMuster::datum})
     suche.muster.erase(m);
+  const MusterSuche eigene{
+      .begriff = std::exchange(suche.begriff, ""), .regulaer = suche.regulaer, .erkannt = suche.erkannt};
   suche.erkannt = false;  // below half an account stands something else
-  std::ranges::copy(finden(text, suche), std::back_inserter(aus));
+  for (const MusterSuche& art : {suche, eigene}) std::ranges::copy(finden(text, art), std::back_inserter(aus));
   return aus;
 }
 
@@ -330,7 +332,8 @@ std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16str
                                           const MusterSuche& suche, size_t textende) {
   std::vector<MusterSuche> arten;
   for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}, .ganze = true});
-  if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
+  if (!getrimmt(suche.begriff).empty())
+    arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer, .erkannt = suche.erkannt});
   std::vector<Seitenwechsel> aus;
   for (const MusterSuche& art : arten)
     if (auto w = ueberSeiten(
@@ -465,7 +468,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
           aus.treffer += dazu(i, *hier.text, s);
       // A number in the boxes of a form looks like a row of cells beside another field. The search finds it.
       if (!suche.regulaer)
-        for (const auto& [von, bis] : finden(hier.text->fullText, {.begriff = suche.begriff}))
+        for (const auto& [von, bis] : finden(hier.text->fullText, {.begriff = suche.begriff, .erkannt = suche.erkannt}))
           if (std::ranges::none_of(orte, [&](const TextStelle& o) { return int(o.von) <= von && bis <= int(o.bis); }))
             aus.treffer += dazu(i, *hier.text, {size_t(von), size_t(bis)});
       if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.andereAkzente.insert(int(i));

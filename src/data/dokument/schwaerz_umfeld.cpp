@@ -1,6 +1,7 @@
 #include "data/dokument/schwaerz_umfeld.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/text/text_marken.h"
@@ -159,6 +160,25 @@ bool feldGetroffen(const FormFeld& f, int seitendrehung, const std::vector<PdfRe
   return hier(f.rechteck.erweitert(-0.15 * std::min(f.rechteck.breite(), f.rechteck.hoehe())));
 }
 
+std::vector<AnmerkungPtr> angeschnitteneFotos(const SeitenEintrag& seite) {
+  const Flaechen flaechen = schwaerzFlaechen(seite);
+  std::vector<AnmerkungPtr> aus;
+  if (flaechen.empty()) return aus;
+  Flaechen felder, fotos;
+  for (const FormFeldPtr& f : seite.felder) felder.push_back(f->rechteck);
+  for (const AnmerkungPtr& a : std::views::reverse(seite.anmerkungen)) {
+    const PdfRechteck hier = a->umriss();
+    if (a->art != AnmerkungsArt::bild || !a->text.empty() || !a->antworten.empty() || !a->ebene.empty() ||
+        getroffen(felder, hier) ||
+        !(getroffen(fotos, hier) || (getroffen(flaechen, hier) && !verdeckt(flaechen, hier))))
+      continue;
+    fotos.push_back(hier);
+    aus.push_back(a);
+  }
+  std::ranges::reverse(aus);
+  return aus;
+}
+
 std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite) {
   constexpr double knapp = 2;  // points that an area may lack
   const Flaechen flaechen = schwaerzFlaechen(seite);
@@ -176,8 +196,9 @@ std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite) {
     aus.push_back(
         {benannt(tr("Formularfeld"), f->name), std::move(texte), ganz, genauVorgemerkt(flaechen, f->rechteck)});
   }
+  const std::vector<AnmerkungPtr> fotos = angeschnitteneFotos(seite);
   for (const AnmerkungPtr& a : seite.anmerkungen) {
-    if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link) continue;
+    if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link || std::ranges::count(fotos, a)) continue;
     if (getroffen(flaechen, a->umriss()))
       aus.push_back({benannt(betreffVorgabe(a->art), ohneMarken(a->text)), gesagtesVon(*a).alles(),
                      verdeckt(weiter, a->umriss()), genauVorgemerkt(flaechen, a->umriss())});

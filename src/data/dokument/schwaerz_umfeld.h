@@ -46,5 +46,8 @@ struct Mitgehendes {
   bool ganzVorgemerkt = false;       // one of them is its very frame, as a search marks it
 };
 std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite);  // with the areas that are marked there
+// Photos placed on the page that the marked areas cover in part, with those below them, the lowest first. As parts of
+// the page they lose only what lies below the areas. Not those with a comment, or on fields.
+std::vector<AnmerkungPtr> angeschnitteneFotos(const SeitenEintrag& seite);
 
 }  // namespace ostrel

@@ -3,6 +3,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/dokument/schnappschuss.h"
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/test_dokument.h"
 
@@ -110,6 +111,41 @@ TEST(Schwaerzung, NichtsBleibtInDerDatei) {
   const auto b = geoeffnet(vertrag());
   EXPECT_TRUE(abwarten(b->schwaerzenAnwenden(false, "weich", 0xFF000000, "")).empty());
   EXPECT_FALSE(b->kannRueckgaengig());
+}
+
+// Who covers a name on a photo keeps the photo, and what lies below it.
+TEST(Schwaerzung, GesetzteFotosVerlierenNurDieStelle) {
+  const auto foto = [](const PdfRechteck& r, uint8_t grau) {
+    Bildpunkte p = leeresBild(100, 100, 4);
+    for (size_t i = 0; i < p.pixel.size(); ++i) p.pixel[i] = i % 4 == 3 ? 255 : grau;
+    const Bytes jpeg = jpegSchreiben(p.pixel.data(), 100, 100, 4);
+    return neueAnmerkung(
+        {.art = AnmerkungsArt::bild,
+         .punkte = {{r.links, r.unten}, {r.rechts, r.oben}},
+         .bild = std::make_shared<const BildDaten>(BildDaten{Bytes(std::move(p.pixel)), 100, 100, jpeg})});
+  };
+  const auto grau = [](const PdfBearbeitung& b, int x, int y) {  // points from the lower left corner
+    const auto bild = abwarten(b.seiten()[0]->render({.fullWidth = 300, .fullHeight = 200}));
+    return int(bild->pixels.get()[(size_t(199 - y) * size_t(bild->width) + size_t(x)) * 4]);
+  };
+  for (const bool alsBild : {false, true}) {
+    SCOPED_TRACE(alsBild);
+    const auto b = geoeffnet(texte({"Text"}));
+    b->anmerkungHinzufuegen(0, foto({20, 20, 80, 80}, 90));
+    b->anmerkungHinzufuegen(0, foto({50, 50, 150, 150}, 180));
+    b->anmerkungHinzufuegen(0, foto({200, 50, 290, 150}, 60));
+    b->anmerkungHinzufuegen(0, schwaerzung({100, 100, 130, 120}));
+    EXPECT_TRUE(mitgehendes(*b->eintraege()[0]).empty());
+    abwarten(b->schwaerzenAnwenden(alsBild, "schwarz", 0xFF000000, ""));
+    ASSERT_EQ(b->eintraege()[0]->anmerkungen.size(), 1u) << "the one beside it stays as it is";
+    const auto c = geoeffnet(abwarten(b->speichern()));
+    EXPECT_NEAR(grau(*c, 30, 30), 90, 4);
+    EXPECT_NEAR(grau(*c, 60, 60), 180, 4) << "it lies above the other";
+    EXPECT_NEAR(grau(*c, 140, 140), 180, 4);
+    EXPECT_NEAR(grau(*c, 115, 110), 0, 4);
+    b->rueckgaengig();
+    EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 4u);
+  }
 }
 
 // Blocks that are means of letters give these away to whoever tries all texts.

@@ -493,6 +493,24 @@ TEST(Umbau, ObjekteEinerGeaendertenSeite) {
   EXPECT_EQ(seitenTexte(*b), "Kurz") << "one step";
 }
 
+TEST(Umbau, ErkannterTextGehtMitSeinemBild) {
+  const std::string bild = " BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q ";
+  const auto b = geoeffnet(testPdf({{"q 200 0 0 100 50 600 cm" + bild + "q 200 0 0 100 50 400 cm" + bild +
+                                     "BT /F1 12 Tf 50 650 Td 3 Tr (Weg) Tj 0 -200 Td (Bleibt) Tj ET"}}));
+  const auto bilder = [&] {
+    std::vector<SeitenObjekt> aus = abwarten(b->objekteLesen(0));
+    std::erase_if(aus, [](const SeitenObjekt& o) { return o.typ != 3; });
+    return aus;
+  };
+  ASSERT_EQ(bilder().size(), 2u);
+  abwarten(b->objekteAendern(0, {{.index = bilder()[0].index, .loeschen = true}}));
+  EXPECT_EQ(seitenTexte(*b), "Bleibt");
+  abwarten(b->objekteAendern(0, {{.index = bilder()[0].index, .dx = 30, .dy = 100}}));
+  const auto text = abwarten(b->seiten()[0]->loadText());
+  EXPECT_NEAR(text->charRects.at(0).links, 80, 2);
+  EXPECT_NEAR(text->charRects.at(0).unten, 550, 5);
+}
+
 // Links and bookmarks lead to the sheet that shows their place: in the window's own words, and in the saved file.
 TEST(Umbau, ZieleInGeteiltenSeiten) {
   const auto ziel = [](int x, int y) {

@@ -100,6 +100,23 @@ Vielecke formenAuf(const PdfBearbeitung& b, const SeitenEintrag& e, int seite, c
   return aus;
 }
 
+// Of the photos placed on a page, those with shapes in front of them, and these.
+std::vector<std::pair<AnmerkungPtr, Vielecke>> verdeckteFotos(const PdfBearbeitung& b, const SeitenEintrag& e,
+                                                              int seite, const Formenwahl& gemeint) {
+  std::vector<std::pair<AnmerkungPtr, Vielecke>> aus;
+  for (size_t i = 0; i < e.anmerkungen.size(); ++i) {
+    const AnmerkungPtr& foto = e.anmerkungen[i];
+    if (foto->art != AnmerkungsArt::bild || !foto->bild || !b.ebeneSichtbar(foto->ebene)) continue;
+    Vielecke davor;
+    for (size_t k = i + 1; k < e.anmerkungen.size(); ++k)
+      if (const AnmerkungPtr& a = e.anmerkungen[k];
+          b.ebeneSichtbar(a->ebene) && (!gemeint || gemeint(seite, a)) && a->umriss().schneidet(foto->rahmen()))
+        deckendes(*a, davor);
+    if (!davor.empty()) aus.emplace_back(foto, std::move(davor));
+  }
+  return aus;
+}
+
 PdfRechteck blattVon(const PdfPagePtr& seite) {  // however it is turned
   const double laenge = std::max(seite->width(), seite->height());
   return {0, 0, laenge, laenge};
@@ -126,11 +143,19 @@ auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, bool a
 }  // namespace
 
 Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, bool auchBalken) {
+  std::set<int> aus;
+  const SeitenStand stand = b->stand();
+  for (int i = 0; i < int(stand->size()); ++i)
+    for (auto& [foto, formen] : verdeckteFotos(*b, *(*stand)[size_t(i)], i, gemeint))
+      if (co_await imHintergrund([foto = foto, formen = std::move(formen)] {
+            const Decke decke(formen, foto->rahmen());
+            return decke.verbirgtWorte() && schriftDarunter(*foto, decke);
+          }))
+        aus.insert(i);
   const std::map<int, bool> lesbar =
       co_await jeSeite(std::move(b), std::move(gemeint), auchBalken, [auchBalken](FPDF_PAGE s, const Decke& d) {
         return !worteDarunter(s, d).empty() || schriftDarunter(s, d) || (auchBalken && !worteUnterBalken(s).empty());
       });
-  std::set<int> aus;
   for (const auto& [seite, ja] : lesbar)
     if (ja) aus.insert(seite);
   co_return aus;

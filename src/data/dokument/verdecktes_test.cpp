@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/bilder/bildpunkte.h"
 #include "data/dokument/test_dokument.h"
 
 namespace ostrel {
@@ -66,6 +67,35 @@ TEST(Verdecktes, IsToldWhereShapesCoverSomething) {
     b->anmerkungHinzufuegen(0, neueAnmerkung(std::move(form)));
     EXPECT_EQ(abwarten(verdeckteSeiten(b)), f.lesbar ? std::set<int>{0} : std::set<int>()) << f.was;
   }
+}
+
+TEST(Verdecktes, BarsOverPlacedPhotosAreTold) {
+  Bildpunkte p = leeresBild(400, 200, 4);  // letters in the lower half
+  for (int y = 0; y < 200; ++y)
+    for (int x = 0; x < 400; ++x) {
+      uint8_t* punkt = p.zeile(y) + 4 * x;
+      std::fill_n(punkt, 3, uint8_t(y > 100 && x / 8 % 2 ? 0 : 255));
+      punkt[3] = 255;
+    }
+  const AnmerkungPtr foto =
+      neueAnmerkung({.art = AnmerkungsArt::bild,
+                     .punkte = {{100, 100}, {300, 200}},
+                     .bild = std::make_shared<const BildDaten>(BildDaten{Bytes(std::move(p.pixel)), 400, 200, {}})});
+  const auto balken = [](double unten) {
+    return neueAnmerkung({.art = AnmerkungsArt::rechteck,
+                          .punkte = {{120, unten}, {280, unten + 20}},
+                          .farbe = 0xFF000000,
+                          .breite = 1,
+                          .gefuellt = true});
+  };
+  const auto seiten = [](std::vector<AnmerkungPtr> liste) {
+    const auto b = geoeffnet(testPdf({{""}}));
+    for (const AnmerkungPtr& a : liste) b->anmerkungHinzufuegen(0, a);
+    return abwarten(verdeckteSeiten(b)).size();
+  };
+  EXPECT_EQ(seiten({foto, balken(120)}), 1u);
+  EXPECT_EQ(seiten({foto, balken(170)}), 0u) << "nothing is written there";
+  EXPECT_EQ(seiten({balken(120), foto}), 0u) << "the photo lies in front";
 }
 
 TEST(Verdecktes, BarsOfOtherProgramsAreTold) {

@@ -496,8 +496,19 @@ std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
   const std::vector<TextZeile> zeilen = alleZeilen(getippt);
   if (std::ranges::count_if(reihenBilden(zeilen), [](const auto& reihe) { return reihe.size() > 1; }) > 1)
     return {alsAbsatz(tabelleAusZeilen(zeilen))};
-  std::vector<WordAbsatz> aus = absaetzeBilden(zeilen);
-  for (WordAbsatz& a : aus) a.ueberschrift = false;
+  // Each is a paragraph of its own, with what stands beside it.
+  GetippteTexte alle = getippt;
+  std::ranges::stable_sort(alle, std::greater(), [](const Getippt& g) { return g.ort().oben; });
+  std::vector<WordAbsatz> aus;
+  for (auto von = alle.begin(), bis = von; von != alle.end(); von = bis) {
+    bis = std::find_if(von, alle.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
+    std::vector<TextZeile> hier = alleZeilen(GetippteTexte(von, bis));
+    if (bis - von > 1) hier = {{von->ort(), verbundeneZellen(std::move(hier))}};
+    for (WordAbsatz& a : absaetzeBilden(hier)) {
+      a.ueberschrift = false;
+      aus.push_back(std::move(a));
+    }
+  }
   return aus;
 }
 

@@ -68,13 +68,6 @@ PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
   return aus;
 }
 
-// A label often stands at the foot of its field, below what was filled in there.
-void soHochWieFeld(PdfRechteck& zeile, const PdfRechteck& feld) {
-  constexpr double HOECHSTENS = 2.5;  // lines; in larger ones the label may stand anywhere
-  if (feld.hoehe() > HOECHSTENS * zeile.hoehe()) return;
-  zeile = {zeile.links, std::min(zeile.unten, feld.unten), zeile.rechts, std::max(zeile.oben, feld.oben)};
-}
-
 class Einfuegen {
  public:
   explicit Einfuegen(const PdfPageRawText& seite) : _t(seite), _zeilen(zeilenVon(seite)) {}
@@ -292,9 +285,17 @@ class Zellenplan {
       const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts);
       if (breit > meiste) meiste = breit, n.spalte = c, n.darin = true;
     }
+    double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
     if (!n.darin)
       for (const auto& [c, s] : _spalten)
-        if (s.first <= hier.links) n.spalte = c;
+        if (const double weit = std::max(s.first - hier.rechts, hier.links - s.second); weit < naechste)
+          naechste = weit, n.spalte = c;
+    for (size_t c = 0; c < r.orte.size(); ++c) {  // it stays between the words of its row
+      if (r.orte[c].leer()) continue;
+      const bool links = r.orte[c].mitte().x < hier.mitte().x;
+      if (links ? c > n.spalte : c < n.spalte) n.spalte = c;
+      if (!links) break;
+    }
     if (n.spalte >= r.zellen.size() || r.zellen[n.spalte].empty()) return;
     n.daneben = true;
     n.davor = hier.mitte().x < r.orte[n.spalte].mitte().x;
@@ -371,6 +372,24 @@ class Zellenplan {
   size_t _breite = 0;
 };
 
+// The smallest one around it; where there is none, its own place.
+PdfRechteck feldVon(const Getippt& g, const std::vector<PdfRechteck>& felder) {
+  std::optional<PdfRechteck> aus;
+  for (const PdfRechteck& f : felder)
+    if (const PdfRechteck r = aufrecht(g.viertel).rahmen(f);
+        r.enthaelt(g.ort().mitte()) && (!aus || r.hoehe() < aus->hoehe()))
+      aus = r;
+  return aus ? aus->vereint(g.ort()) : g.ort();
+}
+
+constexpr char32_t ANGEKREUZT = U'☒';
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
+
+bool istKreuz(const std::string& text) {
+  const std::u32string t = zuUtf32(text);
+  return t.size() == 1 && (t[0] == U'x' || t[0] == U'X' || t[0] > 0x2000);
+}
+
 }  // namespace
 
 PdfMatrix aufrecht(int viertel) {
@@ -381,19 +400,50 @@ PdfMatrix aufrecht(int viertel) {
 
 std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
 
-GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte) {
+GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
   GetippteTexte aus;
-  for (const auto& [gemaltes, rahmen] : gemalte) {
+  for (const PdfPageRawText& gemaltes : gemalte) {
     const PdfPageRawText t = ausKaestchen(gemaltes);
     Getippt g{.text = getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n"))};
     for (const Textstelle& z : zeilenVon(t)) {
       if (g.zeilen.empty()) g.viertel = z.viertel;
       g.zeilen.push_back({z.ort, ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von)))});
     }
-    if (g.zeilen.size() == 1 && rahmen) soHochWieFeld(g.zeilen.front().rechteck, aufrecht(g.viertel).rahmen(*rahmen));
     if (!g.zeilen.empty() && !g.text.empty()) aus.push_back(std::move(g));
   }
   return aus;
+}
+
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder) {
+  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand in a column behind their labels
+  constexpr double BERUEHRT = 1;                      // points
+  const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  for (Getippt& g : getippt) {
+    const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
+    if (g.zeilen.size() > 1 && feld == hier) continue;
+    const Textstelle* label = nullptr;
+    double naechstes = (feld.hoehe() > HOCH * hier.hoehe() ? SPALTE : NAH) * hier.hoehe();
+    bool hatReihe = false;
+    for (const Textstelle& z : zeilen) {
+      if (z.viertel != g.viertel || gemeinsam(z.ort.unten, z.ort.oben, feld.unten, feld.oben) <= 0) continue;
+      hatReihe = hatReihe || inEinerReihe(z.ort, hier);
+      double weit = 1e9;
+      bool darauf = false;
+      for (size_t i = z.von; i < z.bis; ++i) {
+        if (seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+        const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+        if (r.links < hier.links) weit = std::min(weit, std::max(0.0, hier.links - r.rechts));
+        darauf =
+            darauf || (seite.fullText[i] != u'_' && gemeinsam(r.links, r.rechts, hier.links, hier.rechts) > BERUEHRT);
+      }
+      const auto dazwischen = [&](const Getippt& a) {
+        return inEinerReihe(z.ort, a.ort()) && a.ort().links < hier.links && a.ort().links > hier.links - weit;
+      };
+      if (!darauf && weit < naechstes && std::ranges::none_of(getippt, dazwischen)) naechstes = weit, label = &z;
+    }
+    if (!label || hatReihe) continue;
+    for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, label->ort.mitte().y - hier.mitte().y);
+  }
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
@@ -404,6 +454,37 @@ std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
 
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
   return gemeinsam(a.unten, a.oben, b.unten, b.oben) > 0.5 * std::min(a.hoehe(), b.hoehe());
+}
+
+std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
+  std::vector<PdfRechteck> aus;
+  std::erase_if(getippt, [&](const Getippt& g) {
+    if (!istKreuz(g.text)) return false;
+    for (size_t i = 0; i < seite.fullText.size(); ++i)
+      if (istKaestchen(seite.fullText[i]) &&
+          aufrecht(g.viertel).rahmen(seite.charRects[i]).erweitert(1).enthaelt(g.ort().mitte())) {
+        seite.fullText[i] = char16_t(ANGEKREUZT);
+        aus.push_back(seite.charRects[i]);
+        return true;
+      }
+    return false;
+  });
+  return aus;
+}
+
+void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
+               const std::vector<PdfRechteck>& kreuze) {
+  std::vector<std::pair<double, bool>> kaestchen;  // on this line, and whether they are crossed
+  for (size_t i = 0; i < seite.fullText.size(); ++i)
+    if (istKaestchen(seite.fullText[i]) || seite.fullText[i] == ANGEKREUZT)
+      if (const PdfPunkt m = aufrecht(viertel).rahmen(seite.charRects[i]).mitte(); ort.enthaelt(m))
+        kaestchen.emplace_back(m.x, std::ranges::count(kreuze, seite.charRects[i]) > 0);
+  std::ranges::sort(kaestchen);
+  std::u32string text = zuUtf32(zeile);
+  auto k = kaestchen.begin();
+  for (char32_t& c : text)
+    if (k != kaestchen.end() && (istKaestchen(c) || c == ANGEKREUZT) && k++->second) c = ANGEKREUZT;
+  zeile = zuUtf8(text);
 }
 
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {

@@ -23,11 +23,21 @@ struct Getippt {  // one field, or one text
   std::string einzeilig() const;
 };
 using GetippteTexte = std::vector<Getippt>;
-GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
+GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
+// Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
+// stands in them comes to the height of its label. `felder`: where fields clip their texts.
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
+
+// Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, and
+// answers where their boxes are on the page.
+std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt);
+// The same on a line of this text that was read otherwise, and lies here.
+void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
+               const std::vector<PdfRechteck>& kreuze);
 
 // "Name: ______ Datum: ______" is a label for each blank on which something was typed.
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt);

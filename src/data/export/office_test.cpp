@@ -14,6 +14,7 @@
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_bilder.h"
 #include "data/export/seiten_texte.h"
+#include "data/export/textkopie.h"
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
@@ -650,6 +651,36 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 
+// Fields of office programs stand half a line higher than their labels: each name was told below the label before.
+TEST(TextExport, RaisedFieldsStandBehindTheirLabels) {
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 11 Tf 50 700 Td (Kind 1:) Tj 0 -30 Td (Kind 2:) Tj 150 0 Td (Jahrgang:) Tj ET",
+                          "/MediaBox [0 0 600 800]"}}));
+  tippen(dokument, 100, 707, "Ada");
+  tippen(dokument, 100, 677, "Berta");
+  tippen(dokument, 260, 677, "2016");
+  EXPECT_EQ(exportierterText(dokument), "Kind 1: Ada\nKind 2: Berta Jahrgang: 2016");
+}
+
+// "[ ] yes X [ ] no" would say yes. All ways out tell the same.
+TEST(TextExport, TicksOnPrintedBoxesCrossThem) {
+  const auto dokument = geoeffnet(pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Contents 4 0 R /Resources << /Font << /F1 5 0 R /F2 6 0 "
+       "R "
+       ">> >> >>",
+       strom(
+           "BT /F2 10 Tf 50 700 Td (q) Tj /F1 10 Tf 12 0 Td (ja) Tj /F2 10 Tf 20 0 Td (q) Tj /F1 10 Tf 12 0 Td (nein) "
+           "Tj ET"),
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"}));
+  tippen(dokument, 83, 700, "X");
+  EXPECT_EQ(exportierterText(dokument), "❑ ja ☒ nein");
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  EXPECT_NE(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten).find("❑ ja ☒ nein"), std::string::npos);
+  EXPECT_NE(teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml").find("❑ ja ☒ nein"), std::string::npos);
+}
+
 // At the end of the line the cross would be another answer.
 TEST(TextExport, CrossesStandOnTheirPrintedBox) {
   const auto dokument = geoeffnet(testPdf(
@@ -679,6 +710,85 @@ TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
   for (const int y : {569, 549, 529}) wert(264, y, "1"), wert(344, y, "49,00"), wert(518, y, "49,00");
   const std::string text = exportierterText(dokument);
   EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
+}
+
+// Some programs set their fields half a line above the labels: values got a line of their own, apart from these.
+TEST(TextExport, FieldsStandAboveTheirLabels) {
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 57 560 Td (Anreise) Tj 0 -44 Td (Platz Nr.) Tj 78 0 Td (Kennzeichen) Tj -78 -53 Td "
+                "(Erwachsene) Tj 94 0 Td (Kinder) Tj ET",
+                "/MediaBox [0 0 600 800]"}}));
+  tippen(dokument, 62, 545, "7.7.26"), tippen(dokument, 101, 522.2, "23"), tippen(dokument, 195, 522.2, "ZS 44");
+  tippen(dokument, 116, 469.2, "2"), tippen(dokument, 185, 469.2, "1");
+  EXPECT_EQ(exportierterText(dokument), "Anreise\n7.7.26\nPlatz Nr. 23 Kennzeichen ZS 44\nErwachsene 2 Kinder 1");
+}
+
+// Each answer was told before its label: the second one looked like that of the first.
+TEST(TextExport, LargeFieldsWithTheirLabelsAtTheFoot) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 56 700 Td (Name) Tj 0 -54 Td (Allergien) Tj 0 -54 Td (Medikamente) Tj ET",
+                "/Annots [6 0 R 7 0 R 8 0 R]"}},
+              {feld("a", "Ada", "125 700 299 718"), feld("b", "Nuss\\nPollen", "125 645 299 693"),
+               feld("c", "keine", "125 591 299 639")},
+              "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  for (const std::string& text :
+       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Name Ada Allergien Nuss Pollen Medikamente keine");
+}
+
+// Headings in the middle of their columns, values at the left: these came below the heading before, or a label behind.
+TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
+  const auto mit = [](const ZellenTabelle& tabelle, const std::vector<std::vector<double>>& links,
+                      const std::vector<std::pair<PdfPunkt, std::string>>& werte) {
+    constexpr double BUCHSTABE = 5, HOCH = 10;
+    std::vector<std::vector<PdfRechteck>> orte;
+    for (size_t r = 0; r < tabelle.size(); ++r) {
+      orte.emplace_back();
+      for (size_t c = 0; c < tabelle[r].size(); ++c) {
+        const double x = links[r][c], y = 700 - 30.0 * double(r);
+        orte.back().push_back({x, y, x + BUCHSTABE * double(tabelle[r][c].size()), y + HOCH});
+      }
+    }
+    GetippteTexte getippt;
+    for (const auto& [p, wert] : werte)
+      getippt.push_back(
+          {.zeilen = {{{p.x, p.y, p.x + BUCHSTABE * double(wert.size()), p.y + HOCH}, wert}}, .text = wert});
+    ZellenTabelle aus = mitGetipptem(tabelle, orte, getippt);
+    marken(aus, false);
+    return aus;
+  };
+  EXPECT_EQ(mit({{"Fahrzeug", "ab", "an", "km"}, {"LF 10"}, {"MTW"}}, {{76, 190, 284, 475}, {58}, {58}},
+                {{{161, 670}, "14:12"}, {{254, 670}, "14:19"}, {{460, 670}, "12"}, {{161, 640}, "14:15"}}),
+            (ZellenTabelle{{"Fahrzeug", "ab", "an", "km"}, {"LF 10", "14:12", "14:19", "12"}, {"MTW", "14:15"}}));
+  EXPECT_EQ(mit({{"Name:", "Vorname:"}, {"Ich zahle den Beitrag fuer diesen Kurs von", "Euro"}}, {{57, 250}, {57, 300}},
+                {{{100, 700}, "Becker"}, {{295, 700}, "Emma"}}),
+            (ZellenTabelle{{"Name:", "Becker", "Vorname:", "Emma"},
+                           {"Ich zahle den Beitrag fuer diesen Kurs von", "", "Euro"}}));
+}
+
+// A word processor's order form, of whose table only the headings are printed: what was filled in stood below others.
+TEST(WordExport, FilledInRowsBelongToTheTable) {
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/auftrag_writer.pdf"));
+  dokument->feldWerteSetzen({{"l0", "Zylinder 35/40 getauscht"},
+                             {"m0", "2"},
+                             {"b0", "129,80"},
+                             {"l1", "Anfahrt"},
+                             {"m1", "1"},
+                             {"b1", "25,00"},
+                             {"name", "Haddad"},
+                             {"ort", "Mainz"}});
+  const Textkopie kopie = abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument))));
+  const std::vector<WordAbsatz> absaetze = abwarten(kopie.zeilen(0)).absaetze;
+  ASSERT_EQ(absaetze.size(), 2u);
+  EXPECT_EQ(absaetze[0].tabelle, (ZellenTabelle{{"Leistung", "Menge", "Betrag"},
+                                                {"Zylinder 35/40 getauscht", "2", "129,80"},
+                                                {"Anfahrt", "1", "25,00"}}));
+  EXPECT_EQ(absaetze[1].text, "Name\tHaddad\tOrt\tMainz");
 }
 
 // One typed line, and the columns were read across, without the table that the file has tagged.
@@ -867,6 +977,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"geb. am:", "7.3.88"}}));
   EXPECT_FALSE(hatKurzeDaten({{"Musterau, den 12. Februar 1952"}, {"Kirchhoff", "24.12.21"}}));
   EXPECT_TRUE(hatKurzeDaten({{"Stand 12.02.2024"}, {"24.12.23", "1850,00"}}));
   EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
@@ -1290,25 +1401,10 @@ TEST(TextExport, AFieldWithBoxesHoldsOneWord) {
       t.fullText += c;
       t.charRects.push_back(c == u' ' ? PdfRechteck{x, 0, x, 0} : PdfRechteck{x, 0, x + 6, 10});
     }
-    return getippteTexte({GemalterText{t}}).at(0).text;
+    return getippteTexte({t}).at(0).text;
   };
   EXPECT_EQ(gelesen(u"3 6 0 4 1", 50), "36041");
   EXPECT_EQ(gelesen(u"1 2 3", 9), "1 2 3") << "typed so";
-}
-
-TEST(TextExport, LabelsAtTheFootOfTheirFields) {
-  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
-    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
-           "] /DA (/Helv 10 Tf 0 g) >>";
-  };
-  const auto dokument = geoeffnet(testPdf({{"BT /F1 10 Tf 56 700 Td (Kind) Tj 0 -32 Td (Reitet seit) Tj ET",
-                                            "/Annots [6 0 R 7 0 R]"}},
-                                          {feld("a", "Ada", "145 700 299 720"), feld("b", "2,5", "145 668 170 688")},
-                                          "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
-  const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text :
-       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
-    EXPECT_EQ(verbunden(woerter(text), " "), "Kind Ada Reitet seit 2,5");
 }
 
 TEST(ExcelExport, GetipptesAufLinien) {

@@ -950,25 +950,62 @@ int haeufigsteDrehung(const PdfPageRawText& text) {
   return int(std::ranges::max_element(zeichen) - zeichen.begin());
 }
 
-// What was typed into this table, or close beside its rows.
+constexpr double REIHE = 250;  // points, at most, from the words of a table to what was filled in beside them
+
+// What was typed into this table, or close beside its rows. Where it has few words of its own, its cells reach farther
+// than these: who has filled in two cells of a row means the others, too.
 GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
   constexpr double DANEBEN = 40;  // points
   GetippteTexte aus;
-  std::erase_if(getippt, [&](const Getippt& g) {
-    const PdfRechteck& ort = g.ort();
-    const bool darin = tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben &&
-                       ort.rechts > tabelle.links - DANEBEN && ort.links < tabelle.rechts + DANEBEN;
-    if (darin) aus.push_back(g);
-    return darin;
-  });
+  const auto nehmen = [&](double weit, long wenigste) {
+    const GetippteTexte bisher = aus;
+    std::erase_if(getippt, [&](const Getippt& g) {
+      const PdfRechteck& ort = g.ort();
+      const bool darin =
+          tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben && ort.rechts > tabelle.links - weit &&
+          ort.links < tabelle.rechts + weit &&
+          std::ranges::count_if(bisher, [&](const Getippt& a) { return inEinerReihe(a.ort(), ort); }) >= wenigste;
+      if (darin) aus.push_back(g);
+      return darin;
+    });
+  };
+  nehmen(DANEBEN, 0);
+  nehmen(REIHE, 2);
   return aus;
+}
+
+// With the rows below its last printed one that were only filled in.
+PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt, const PdfPageRawText& seite,
+                               int viertel) {
+  constexpr double TIEFER = 3;  // line heights, from row to row
+  const auto dort = [&](const PdfRechteck& r) {
+    return r.links < tabelle.rechts + REIHE && r.rechts > tabelle.links - REIHE;
+  };
+  double frei = -1e9;  // down to what is printed below it
+  for (const PdfRechteck& r : seite.charRects)
+    if (const PdfRechteck hier = aufrecht(viertel).rahmen(r); !r.leer() && dort(hier) && hier.oben < tabelle.unten)
+      frei = std::max(frei, hier.oben);
+  GetippteTexte darunter = getippt;
+  std::erase_if(darunter, [&](const Getippt& g) {
+    return g.ort().mitte().y > tabelle.unten || g.ort().unten < frei || !dort(g.ort());
+  });
+  std::ranges::stable_sort(darunter, std::greater(), [](const Getippt& g) { return g.ort().mitte().y; });
+  double unten = tabelle.unten;
+  for (auto von = darunter.begin(), bis = von; von != darunter.end(); von = bis) {
+    bis = std::find_if(von, darunter.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
+    if (unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
+    unten = von->ort().unten;
+    if (bis - von > 1) tabelle.unten = unten;
+  }
+  return tabelle;
 }
 
 std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
   if (alles.zellen.empty()) return aus;
   for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
-    Seitentabelle& tabelle = aus.emplace_back(Seitentabelle{aufrecht(viertel).rahmen(t.ort)});
+    Seitentabelle& tabelle =
+        aus.emplace_back(Seitentabelle{mitGetipptenReihen(aufrecht(viertel).rahmen(t.ort), getippt, alles, viertel)});
     ZellenTabelle& zellen = tabelle.zellen;
     for (const std::vector<std::u16string>& reihe : t.reihen) {
       zellen.emplace_back();
@@ -1003,7 +1040,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const Objekttexte texte(seite, Objekttexte::Lesart::ganz, Buchstabenleser::verbundene(*nutzung.native, seite, index));
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte inZellen;
-  const PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  const std::vector<PdfRechteck> kreuze = ankreuzen(alles, getippt);
   const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;
   fertig.insert(inZellen.begin(), inZellen.end());
@@ -1031,7 +1069,10 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const Tabellen tabellen(roh, texte.seite());
   tabellen.trennen(zeilen);
   for (std::vector<Zeile>* art : {&zeilen, &erkannte})
-    for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
+    for (Zeile& z : *art) {
+      z.text = ohneSymbolschrift(z.text);
+      if (!kreuze.empty()) ankreuzen(z.text, z.kasten(), z.viertel, alles, kreuze);
+    }
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
   const auto andere = [&](Zeile& z) {
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);

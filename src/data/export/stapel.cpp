@@ -121,6 +121,8 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   if (pdf) {
     anfuegen(hinweis, verdecktesHinweis(co_await verdeckteSeiten(b, {}, true)));
     anfuegen(hinweis, co_await abgeschnittenesHinweis(b));
+    if (aktion != StapelAktion::abflachen && aktion != StapelAktion::pdfa)
+      anfuegen(hinweis, ebenenHinweis(b->ebenen()));
   }
   if (offen) anfuegen(hinweis, tr("Schwärzungen vorgemerkt"));
   // Nobody takes other formats for the signed file, and of an archived copy it has been said.

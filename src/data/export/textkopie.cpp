@@ -1,10 +1,15 @@
 #include "data/export/textkopie.h"
 
+#include <map>
+#include <ranges>
+
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
+#include "engine/pdfium_griffe.h"
+#include "engine/textlesung.h"
 #include "engine/zellenfolge.h"
 
 namespace ostrel {
@@ -12,6 +17,16 @@ namespace {
 
 PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
+}
+
+std::vector<PdfRechteck> felderLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  const auto leser = Buchstabenleser::von(*nutzung.native);
+  const TextseitenGriff text(FPDFText_LoadPage(seite));
+  std::map<int, PdfRechteck> aus;
+  for (const Buchstabe& b : leser->lesen(seite, text.get(), index).value_or(std::vector<Buchstabe>()))
+    if (b.gemalt > 0 && b.rahmen) aus.emplace(b.gemalt, *b.rahmen);
+  const auto felder = aus | std::views::values;
+  return {felder.begin(), felder.end()};
 }
 
 // What is painted into a page comes last, as a form.
@@ -44,11 +59,13 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
     return gemalteTexteLesen(s, *nutzung.native, index, ungesehene(s, nutzung, index));
   });
   const PdfPagePtr gedruckt = _gedruckt->pages().at(seite);
+  const PdfPageRawText text = co_await aufSeiteMitDokument(gedruckt, lesen);
   // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
-  if (gemalte.empty() &&
-      (co_await aufSeiteMitDokument(ganz, lesen)).fullText != (co_await aufSeiteMitDokument(gedruckt, lesen)).fullText)
+  if (gemalte.empty() && (co_await aufSeiteMitDokument(ganz, lesen)).fullText != text.fullText)
     co_return Schichten{ganz};
-  co_return Schichten{gedruckt, getippteTexte(gemalte)};
+  GetippteTexte getippt = getippteTexte(gemalte);
+  if (!getippt.empty()) zuBeschriftungen(getippt, text, co_await aufSeiteMitDokument(ganz, felderLesen));
+  co_return Schichten{gedruckt, std::move(getippt)};
 }
 
 Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
@@ -64,9 +81,12 @@ Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
 
 // Amounts stand beside what they are for, wherever the file has them.
 Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
-  const Schichten s = co_await schichten(seite);
-  const PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
-  co_return co_await imHintergrund([&] { return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt); });
+  Schichten s = co_await schichten(seite);
+  PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
+  co_return co_await imHintergrund([&] {
+    ankreuzen(roh, s.getippt);
+    return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt);
+  });
 }
 
 }  // namespace ostrel

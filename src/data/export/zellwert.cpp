@@ -12,6 +12,7 @@
 #include "grund/nummern.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/datum.h"
 
 namespace ostrel {
 namespace {
@@ -253,7 +254,8 @@ bool hatKurzeDaten(const ZellenTabelle& tabelle) {
     }
   if (jahre.empty() || jahre.size() > 2) return false;
   const auto erstes = *ganzLesen(*jahre.begin()), letztes = *ganzLesen(*jahre.rbegin());
-  return letztes - erstes <= 1 && (neuestes == 0 || 2000 + letztes <= neuestes + 1);
+  if (neuestes == 0) neuestes = int(spaetesterTag(datumVon(jetzt()), false).year());  // a birthday in 1988
+  return letztes - erstes <= 1 && 2000 + letztes <= neuestes + 1;
 }
 
 std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle) {

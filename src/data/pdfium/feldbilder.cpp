@@ -73,11 +73,13 @@ void auswahlSetzen(PdfWert& feld, const FormFeld& f, const std::string& wert) {
     feld.setzen("/I", stellen.empty() ? PdfWert() : PdfWert::liste(std::move(stellen)));
 }
 
-// What a field has already stays as the file says it. Its places have no value of their own beside the field's.
+// What a field has already stays as the file says it, but for choices: some have the text in place of the code. Its
+// places have no value of their own beside the field's.
 void wertSetzen(PdfRoh& roh, int widget, const FormFeld& f, const std::string& wert) {
   const int n = feldNummer(roh, widget);
-  if (PdfWert feld = roh.objekt(n); f.wert != wert || f.geaendert() || (f.typ == FeldTyp::liste && !feld.hat("/I"))) {
-    if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
+  const bool auswahl = f.typ == FeldTyp::menue || f.typ == FeldTyp::liste;
+  if (PdfWert feld = roh.objekt(n); f.wert != wert || f.geaendert() || auswahl) {
+    if (auswahl)
       auswahlSetzen(feld, f, wert);
     else
       feld.setzen("/V", PdfWert::text(dateiWert(f, wert)));

@@ -173,13 +173,19 @@ void EingabeTeil::auswaehlenDann(std::optional<PdfPunkt> punkt, bool wort) {
   nachBild([ich = weak_from_this(), this, nr = _nr, punkt, wort] {
     if (!ich.lock() || vorbei(nr)) return;
     if (punkt) auswaehlenBei(*punkt, wort);
-    if (const std::string da = std::exchange(_getippt, std::nullopt).value_or(""); !da.empty()) text.einfuegen(da);
+    einfuegen(std::exchange(_getippt, std::nullopt).value_or(""));
   });
+}
+
+void EingabeTeil::einfuegen(const std::string& getippt) {
+  const size_t alles = getippt.rfind(ALLES);
+  if (alles != std::string::npos) text.auswaehlen(0, text.text().size());
+  if (const std::string danach = getippt.substr(alles + 1); !danach.empty()) text.einfuegen(danach);
 }
 
 void EingabeTeil::dazuTippen(const std::string& getippt) {
   if (!offen()) return;
-  _getippt ? void(*_getippt += getippt) : text.einfuegen(getippt);
+  _getippt ? void(*_getippt += getippt) : einfuegen(getippt);
 }
 
 void EingabeTeil::auswaehlenBei(PdfPunkt punkt, bool wort) {
@@ -227,6 +233,7 @@ FeldArt EingabeTeil::feld() {
   art.steuerung = text;
   art.fokus = fokus;
   art.tasten = [this](const Taste& t) {
+    if (_getippt && t.ist("Strg+A")) return void(*_getippt += ALLES), true;  // the cursor comes only now
     if (tastenDazu(t)) return true;
     return t.wert == taste::escape && abbrechen();
   };

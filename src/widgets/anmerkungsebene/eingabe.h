@@ -42,6 +42,7 @@ class EingabeTeil : public EbenenTeil {
   void geaendert() override;
   bool schriebBeimDruck() const { return _schrieb; }  // the last press found something being typed
   void dazuTippen(const std::string& getippt);        // at the cursor, or where it will be
+  static constexpr char ALLES = 1;                    // among typed letters: Strg+A
 
  protected:
   void oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt = false);
@@ -83,6 +84,7 @@ class EingabeTeil : public EbenenTeil {
   bool seiteDa() const;  // in view
   void verlassenBeenden();
   void tastenZurSeite() const;  // when nobody else types
+  void einfuegen(const std::string& getippt);
   bool vorbei(int nr) const { return !offen() || nr != _nr; }
 
   int _seite = -1, _nr = 0, _hoerer = 0;

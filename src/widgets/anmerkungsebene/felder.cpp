@@ -664,9 +664,11 @@ Knoten FelderTeil::angebot(const SeitenAnsicht& s, const Rechteck& feld) {
   const bool datum = _feld->typ == FeldTyp::datum;
   const double noetig = datum ? KALENDER_HOEHE : hoehe, oben = -s.rechteck.y;  // of the view
   const double unten = oben + ebene.editor->betrachter.hoehe();
-  const Platz platz = unten - feld.y - feld.h - 4 >= noetig ? Platz{.links = feld.x, .oben = feld.y + feld.h + 4}
+  const double links = -s.rechteck.x, ganz = (datum ? KALENDER_BREITE : breite) + 2 * rand + 2;
+  const double x = std::max(links, std::min(feld.x, links + ebene.editor->betrachter.breite() - ganz));
+  const Platz platz = unten - feld.y - feld.h - 4 >= noetig ? Platz{.links = x, .oben = feld.y + feld.h + 4}
                       : feld.y - 4 - oben >= noetig
-                          ? Platz{.links = feld.x, .unten = s.rechteck.h - feld.y + 4}
+                          ? Platz{.links = x, .unten = s.rechteck.h - feld.y + 4}
                           : Platz{.links = feld.x + feld.b + 4, .oben = std::max(oben, unten - noetig)};
   const auto nehmen = [this](const std::string& wert) {
     text.auswaehlen(0, text.text().size());

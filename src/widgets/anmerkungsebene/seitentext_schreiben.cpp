@@ -405,7 +405,7 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
   f.unterstrichen = _t.unterstrichen;
   f.durchgestrichen = _t.durchgestrichen;
   f.vorlage = info.bearbeitungsText();
-  f.breite = std::max(rahmen.b, 80.0);
+  f.breite = rahmen.b;  // it grows with the text: the next cell can be read and clicked
 
   const std::u32string lauf = zuUtf32(f.vorlage);
   const Zeilenkarte karte(zeilen, lauf);

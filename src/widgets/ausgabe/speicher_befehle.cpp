@@ -57,6 +57,7 @@ void SpeicherBefehle::start() {
   const std::vector<std::string> vorgaben = getippteVorgaben(e->bearbeitung->eintraege());
   _genanntes.insert(vorgaben.begin(), vorgaben.end());
   _gepruefte = formen(e->bearbeitung->eintraege());
+  _ersteWerte = feldtexteAuf(e->bearbeitung->eintraege());
 }
 
 // Lines of a message about what can be read in the file though no page shows it. What was so before is told only when a
@@ -70,8 +71,12 @@ Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   const std::string verdecktes = co_await verdecktesHinweis(
       e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
-  if (kopie)  // people hide notes and layers, and take the new file for one without them
-    for (const std::string& satz : {ausgeblendetesGehtMit(*e), ebenenHinweis(e->bearbeitung->ebenen())})
+  if (const std::string satz = co_await ueberschriebenesHinweis(e, _ersteWerte, e->bearbeitung->eintraege());
+      !satz.empty() && neu(satz))
+    aus += "\n" + satz;
+  if (kopie)  // people cut pages, hide notes and layers, and take the new file for one without them
+    for (const std::string& satz : std::vector{co_await abgeschnittenesHinweis(e->bearbeitung),
+                                               ausgeblendetesGehtMit(*e), ebenenHinweis(e->bearbeitung->ebenen())})
       if (!satz.empty()) aus += "\n" + satz;
   co_return aus;
 }
@@ -279,7 +284,7 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
   std::vector<std::string> namen;
   for (const auto& [seite, feld] : e->bearbeitung->alleFelder())
     if (feld->pflichtLeer() && std::find(namen.begin(), namen.end(), feld->name) == namen.end() &&
-        handschriftIn(*e->eintrag(seite), *feld).empty())
+        !vonHand(*e->eintrag(seite), *feld))
       namen.push_back(feld->name);
   if (namen.empty()) co_return true;
   const bool mehr = namen.size() > MEISTE_NAMEN;

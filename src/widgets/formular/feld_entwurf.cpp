@@ -10,6 +10,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
@@ -190,8 +191,21 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->feldHinzufuegen(seite, feld);
       gruppeUnterscheiden(feld->name);
+      summandenFormatieren(*feld);
     });
   });
+}
+
+void FeldEntwurf::summandenFormatieren(const FormFeld& summe) {
+  std::vector<std::string> namen;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    const FormFeldPtr neu = alsSummand(f, summe);
+    if (neu == f) continue;
+    e->bearbeitung->feldErsetzen(seite, f, neu);
+    if (!std::ranges::count(namen, f->name)) namen.push_back(f->name);
+  }
+  if (!namen.empty())
+    e->meldung(tr("Gleiches Zahlenformat wie „{0}“: {1}", {summe.name, aufgezaehlt(std::move(namen))}));
 }
 
 // Answers of a test may be worth the same and are still different ones: then each new button has a state of its own.
@@ -334,7 +348,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       std::ranges::replace(f.optionen, feld->name, a.name);
     });
   }
-  ersetzen(ersatz);
+  ersetzen(ersatz, [&] { summandenFormatieren(a); });
   if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name)
     knopfHatGruppeVerlassen(feld->name, a.name);
 }
@@ -356,7 +370,7 @@ void FeldEntwurf::knopfHatGruppeVerlassen(const std::string& alt, const std::str
 }
 
 // In one step, on all pages.
-void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
+void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz, const std::function<void()>& danach) {
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       for (const auto& [seite, x] : e->bearbeitung->alleFelder())
@@ -365,6 +379,7 @@ void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
       for (const auto& [alt, neu] : ersatz)
         if (neu->typ == FeldTyp::optionsfeld) gruppen.insert(neu->name);
       for (const std::string& name : gruppen) gruppeUnterscheiden(name);
+      if (danach) danach();
     });
     st().feldAuswahlErsetzen(ersatz);
   });

@@ -45,7 +45,8 @@ class FeldEntwurf : public EditorTeil {
   void gruppeUnterscheiden(const std::string& name);
   void neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr>>& knoepfe);
   void knopfHatGruppeVerlassen(const std::string& alt, const std::string& neu);
-  void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
+  void summandenFormatieren(const FormFeld& summe);
+  void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz, const std::function<void()>& danach = {});
   bool imBlick(const Felder& felder);
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);

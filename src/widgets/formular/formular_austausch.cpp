@@ -13,6 +13,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
+#include "grund/betrag.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
@@ -23,6 +24,7 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/kern/ausgabe.h"
+#include "widgets/kern/geschwaerztes.h"
 
 namespace ostrel {
 namespace {
@@ -62,6 +64,14 @@ std::vector<std::string> fraglicheAntworten(const std::vector<FormFeldPtr>& feld
   for (const auto& [name, wert] : csvWerteFuerFelder(antworten, felder))
     if (!fremde.contains(name)) passende.setzen(name, wert);
   return aus;
+}
+
+// Last year's data bring last year's prices along.
+bool andererPreis(const FormFeld& f, const std::string& neu) {
+  const auto vorgabe =
+      f.nachkomma.value_or(0) > 0 && f.wert == f.standardwert ? betragLesen(f.standardwert) : std::nullopt;
+  const auto betrag = betragLesen(neu);
+  return vorgabe && vorgabe->wert != 0 && betrag && betrag->wert != vorgabe->wert;
 }
 
 }  // namespace
@@ -181,14 +191,19 @@ Aufgabe<> FormularAustausch::importieren() {
     const bool keinTag =
         f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
     const bool zweideutig = *passende.finden(f->name) != wertAusDatei(*f, text);
-    if (zuLang || keinTag || zweideutig) fragliche.push_back(f->name + " „" + *wert + "“");
+    if (zuLang || keinTag || zweideutig || andererPreis(*f, *passende.finden(f->name)))
+      fragliche.push_back(f->name + " „" + *wert + "“");
   }
   FeldWerte werte = passende;
   for (const FormFeldPtr& f : alle)  // what the person before has chosen is not the answer of this one
     if (hatAntworten(*f) && !f->nurLesen && gelesen.finden(f->name) && !passende.finden(f->name))
       werte.setzen(f->name, f->istAuswahl() ? "Off" : "");
+  std::vector<std::string> geblieben = bleibendes(daten);  // some programs leave out what is empty
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(werte); });
   if (const auto formular = e->teil<FormularBefehle>()) formular->ganzAusgefuellt();
+  if (!geblieben.empty())
+    e->meldung(tr("Steht noch von vorher da, nicht in diesen Daten: {0}", {aufgezaehlt(std::move(geblieben))}),
+               {.fehler = true});
   if (!fragliche.empty())
     e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
   const bool ganz = std::ranges::all_of(
@@ -249,7 +264,7 @@ std::vector<std::string> FormularAustausch::bleibendes(const std::vector<FeldWer
   if (std::ranges::none_of(alle, [&](const auto& f) { return steht(*f.second) && inTabelle(*f.second); })) return {};
   std::vector<std::string> aus;
   for (const auto& [seite, f] : alle) {
-    const bool hand = !handschriftIn(*e->eintrag(seite), *f).empty();
+    const bool hand = vonHand(*e->eintrag(seite), *f);
     const bool eingabe = steht(*f) && !inTabelle(*f) && !f->nurLesen && !f->berechnung && !f->fremdeRechnung;
     if (!hand && (!eingabe || (f->istAuswahl() && !f->an()))) continue;
     const bool worte = !hand && !f->istAuswahl() && f->typ != FeldTyp::bild;
@@ -277,9 +292,12 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   if (!befund.ungerechnet.empty())
     saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
   // The rows type over what the form was filled in with, and go to other people.
-  if (const std::string vorgaben = vorgabenHinweis(ausgefuellt(zeilen));
-      !vorgaben.empty() &&
-      !co_await e->bestaetigen(vorgaben, tr("Noch nicht überall entfernt"), tr("Trotzdem ausgeben")))
+  const SeitenListe danach = ausgefuellt(zeilen);
+  std::vector<std::string> altes{
+      vorgabenHinweis(danach), co_await ueberschriebenesHinweis(e, feldtexteAuf(e->bearbeitung->eintraege()), danach)};
+  std::erase(altes, "");
+  if (!altes.empty() &&
+      !co_await e->bestaetigen(verbunden(altes, "\n"), tr("Noch nicht überall entfernt"), tr("Trotzdem ausgeben")))
     co_return false;
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),

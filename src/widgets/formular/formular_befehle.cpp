@@ -6,6 +6,7 @@
 #include "app/datei_dialoge.h"
 #include "data/bilder/bild_sicher.h"
 #include "data/bilder/bild_vorbereiten.h"
+#include "data/dokument/handschrift.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
@@ -62,7 +63,11 @@ void FormularBefehle::start() {
 }
 
 // Guests change a number with a program that adds up nothing, and the bill would be made out for the old total.
-void FormularBefehle::bereit() { summenPruefen(); }
+void FormularBefehle::bereit() {
+  summenPruefen();
+  const auto ergaenzt = [](const FormFeldPtr& f) { return f->berechnung && !f->neu && f->geaendert(); };
+  if (std::ranges::any_of(felder(), ergaenzt)) ungezaehltesNennen();
+}
 
 void FormularBefehle::summenPruefen() {
   const FeldWerte neue = falscheSummen(felder(), e->bearbeitung->rechenfolge());
@@ -305,6 +310,7 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
   const bool ja = co_await e->bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
   if (!ja || !ausfuellbar()) co_return;
   e->gewiss<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->abgelehnteVergessen();
+  std::vector<std::string> getippte = aufDenFeldern();
   e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
   ganzAusgefuellt();
   std::vector<std::string> vorgegebene;  // some programs write whatever was filled in as the form's own preset
@@ -312,8 +318,25 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
     if ((f->typ == FeldTyp::text || f->typ == FeldTyp::datum) && !f->nurLesen && !f->leer().empty() &&
         f->wert == f->leer() && !std::ranges::count(vorgegebene, f->name))
       vorgegebene.push_back(f->name);
+  std::vector<std::string> saetze;
+  if (!getippte.empty()) saetze.push_back(tr("Auch entfernt, auf die Felder getippt: {0}", {aufgezaehlt(getippte)}));
   if (!vorgegebene.empty())
-    e->meldung(tr("Noch ausgefüllt, weil das Formular es so vorgibt: {0}", {aufgezaehlt(std::move(vorgegebene))}));
+    saetze.push_back(tr("Noch ausgefüllt, weil das Formular es so vorgibt: {0}", {aufgezaehlt(vorgegebene)}));
+  if (!saetze.empty()) e->meldung(verbunden(saetze, "\n"));
+}
+
+// Texts that were typed over fields, each in quotation marks.
+std::vector<std::string> FormularBefehle::aufDenFeldern() const {
+  std::vector<std::string> aus;
+  const auto dazu = [&](const std::string& text) {
+    const std::string eines = "„" + verbunden(woerter(text), " ") + "“";
+    if (!text.empty() && !std::ranges::count(aus, eines)) aus.push_back(eines);
+  };
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    for (const AnmerkungPtr& a : handschriftIn(*e->eintrag(seite), *f)) dazu(a->text);
+    for (const FremdeAnmerkungPtr& a : fremdeTexteIn(*e->eintrag(seite), *f)) dazu(a->text);
+  }
+  return aus;
 }
 
 Aufgabe<> FormularBefehle::rechenfolge() {

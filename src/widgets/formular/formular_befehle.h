@@ -37,6 +37,7 @@ class FormularBefehle : public EditorTeil {
   Aufgabe<> antippen(int seite, FormFeldPtr feld);
   Aufgabe<> ausfuehren(std::string aktion);  // of a button
   Aufgabe<> zuruecksetzen(std::string text);
+  std::vector<std::string> aufDenFeldern() const;
   Aufgabe<> unterschreiben(int seite, FormFeldPtr feld);
   Aufgabe<> bildWaehlen(FormFeldPtr feld);
   Aufgabe<> barcode(int seite, FormFeldPtr feld);

@@ -368,6 +368,39 @@ TEST_F(Formulare, AnswersOfLastYearsFormAreTakenOrNamed) {
   EXPECT_EQ(felder()[0]->wert, "Off") << "so was somebody else";
 }
 
+TEST_F(Formulare, ImportedPricesThatTheFormSaysOtherwiseAreNamed) {
+  dazu({neuesFeld({.name = "Preis",
+                   .rechteck = {40, 500, 200, 520},
+                   .wert = "189,00",
+                   .standardwert = "189,00",
+                   .nachkomma = 2}),
+        textfeld("Name", 450)});
+  const std::string werte = ordner + "/werte.xfdf";
+  for (const auto& [preis, genannt] : {std::pair{"189.00", false}, {"179.00", true}}) {
+    dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Preis", preis}, {"Name", preis}}, "alt.pdf")));
+    t->dateiAntwort({werte});
+    e->befehlen("formular_importieren");
+    EXPECT_TRUE(t->warteBis([&, p = preis] { return felder()[1]->wert == p; }));
+    EXPECT_EQ(t->da("~passt nicht ganz ins Formular: Preis „179.00“"), genannt);
+  }
+}
+
+// Some programs leave out what is empty: the next child got the allergies of the last one.
+TEST_F(Formulare, WhatImportedDataLeaveAsItWasIsNamed) {
+  dazu({textfeld("Name", 500), textfeld("Allergien", 450), textfeld("Arzt", 400)});
+  const std::string werte = ordner + "/werte.xfdf";
+  const auto einlesen = [&](const FeldWerte& daten) {
+    dateiSicherErsetzen(werte, Bytes(xfdfSchreiben(daten, "kind.pdf")));
+    t->dateiAntwort({werte});
+    e->befehlen("formular_importieren");
+    EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == *daten.finden("Name"); }));
+  };
+  einlesen({{"Name", "Ada"}, {"Allergien", "Soja"}});
+  EXPECT_FALSE(t->da("~Steht noch von vorher da"));
+  einlesen({{"Name", "Berta"}});
+  EXPECT_TRUE(t->da("~Steht noch von vorher da, nicht in diesen Daten: Allergien „Soja“"));
+}
+
 // Where the old form had no formats, people wrote "1.250": it became 1,25 €.
 TEST_F(Formulare, AmountsOfAFormWithoutFormatsStayThousands) {
   dazu({neuesFeld({.name = "Honorar", .rechteck = {40, 500, 200, 520}, .nachkomma = 2})});

@@ -43,11 +43,12 @@ Aufgabe<bool> signaturenKlaeren(EditorPtr e, Ausgabeart art) {
   co_return !wahl.empty();
 }
 
-Aufgabe<bool> darfHerein(EditorPtr e) {
+Aufgabe<bool> darfHerein(EditorPtr e, std::string datei) {
   if (e->bearbeitung->schutz()) co_return true;
-  co_return co_await e->bestaetigen(tr("Das Original ist kennwortgeschützt. Diese Ausgabe ist es nicht: Wer die Datei "
-                                       "bekommt, kann sie ohne Kennwort öffnen."),
-                                    tr("Ohne Kennwortschutz ausgeben?"), tr("Trotzdem ausgeben"));
+  co_return co_await e->bestaetigen(tr("{0} ist kennwortgeschützt, dieses Dokument nicht: Wer es bekommt, kann die "
+                                       "eingefügten Seiten ohne Kennwort lesen.",
+                                       {datei}),
+                                    tr("Geschützte Seiten einfügen?"), tr("Trotzdem einfügen"));
 }
 
 Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz) {

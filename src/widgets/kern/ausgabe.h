@@ -19,8 +19,8 @@ Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art);
 // For content that leaves the PDF format: the document's permissions come first. `fragtNachSchutz`: before what was
 // protected goes out without a password.
 Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz = true);
-// Before something that was protected becomes part of this document, which anybody may open.
-Aufgabe<bool> darfHerein(EditorPtr e);
+// Before something that was protected becomes part of this document, which anybody may open. `datei`: where it is from.
+Aufgabe<bool> darfHerein(EditorPtr e, std::string datei);
 // Marked areas are never written to a file: what lies below them would still be there.
 Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art);
 // What has to vanish from a signed file takes the signatures with it.

@@ -1,6 +1,7 @@
 #include "widgets/kern/geschwaerztes.h"
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 
 #include "data/dokument/schwaerz_umfeld.h"
@@ -138,7 +139,7 @@ std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& tr
   return aus;
 }
 
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt) {
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt, bool inFeldern) {
   const GeschwaerzterText gesucht(texte);
   const PdfBearbeitung& b = *e->bearbeitung;
   Wiederholungen ergebnis;
@@ -164,7 +165,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
       if (a->art != AnmerkungsArt::link) zaehlen(gesagtesVon(*a), ergebnis.kommentare, kommentare);
     for (const FremdeAnmerkungPtr& f : seite->fremde)
       if (!f->entfernt) zaehlen(gesagtesVon(*f), ergebnis.kommentare, kommentare);
-    for (const FormFeldPtr& f : seite->felder) {
+    for (const FormFeldPtr& f : inFeldern ? seite->felder : std::vector<FormFeldPtr>()) {
       Gesagtes gesagtes = gesagtesVon(*f);
       gesagtes.verborgen.push_back(f->name);
       zaehlen(gesagtes, ergebnis.felder, f->zuSehen() ? felder : verborgene);
@@ -199,6 +200,45 @@ Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> 
   if (co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(texte)); }))
     orte.push_back(tr("Bildbeschreibungen und Namen"));
   co_return orte;
+}
+
+Feldtexte feldtexteAuf(const SeitenListe& seiten) {
+  Feldtexte aus;
+  for (const SeitenEintragPtr& s : seiten)
+    for (const FormFeldPtr& f : s->felder) aus[f->name] = f->wert;
+  return aus;
+}
+
+Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, Feldtexte felder, SeitenListe seiten) {
+  std::set<std::string> worte;
+  const auto wechsel = [&](const std::string& alt, const std::string& neu) {
+    const std::vector<std::string> jetzt = namenIn(neu);
+    std::ranges::copy_if(namenIn(alt), std::inserter(worte, worte.end()),
+                         [&](const std::string& wort) { return !std::ranges::count(jetzt, wort); });
+  };
+  for (const SeitenEintragPtr& s : seiten)
+    for (const TextAenderung& t : s->texte) wechsel(t.alt, t.neuText());
+  for (const auto& [name, wert] : feldtexteAuf(seiten))
+    if (const auto vorher = felder.find(name); vorher != felder.end() && vorher->second != wert)
+      wechsel(vorher->second, wert);
+  const auto orte = [&]() -> Aufgabe<std::vector<std::string>> {
+    co_return (co_await wiederholungen(e, {worte.begin(), worte.end()}, false, false)).orte;  // menus offer any word
+  };
+  if (worte.empty() || (co_await orte()).empty()) co_return "";
+  // What one still reads somewhere else on the pages, the document still speaks of.
+  const auto gelesen = [&](const std::string& text) {
+    std::erase_if(worte, [&](const std::string& wort) { return GeschwaerzterText({wort}).stehtIn(text); });
+  };
+  for (const SeitenEintragPtr& s : seiten) {
+    for (const FormFeldPtr& f : s->felder) std::ranges::for_each(gesagtesVon(*f).gezeigt, gelesen);
+    for (const AnmerkungPtr& a : s->anmerkungen) std::ranges::for_each(gesagtesVon(*a).gezeigt, gelesen);
+  }
+  co_await e->anzeige->abwarten();
+  const std::vector<PdfPagePtr> gezeigte = e->anzeige->seiten();
+  for (size_t i = 0; i < gezeigte.size() && !worte.empty(); ++i)
+    if (const auto text = co_await gezeigte[i]->loadText()) gelesen(zuUtf8(text->fullText));
+  const std::vector<std::string> noch = worte.empty() ? std::vector<std::string>() : co_await orte();
+  co_return noch.empty() ? "" : tr("Auf den Seiten ersetzt, aber noch zu lesen in: {0}", {verbunden(noch, ", ")});
 }
 
 Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte) {

@@ -16,6 +16,7 @@
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/kern/geschwaerztes.h"
+#include "widgets/kern/seitenhinweise.h"
 #include "widgets/schutz/schwaerz_dialoge.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -97,9 +98,6 @@ std::set<int> inKaestenVormerken(const EditorPtr& e, const std::set<SchwaerzMust
   return verschrieben;
 }
 
-std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
-  return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
-}
 std::string neben(const SchwaerzBefehle::Daneben& d) {
   return aufSeiten(trSpaeter("Auch Kommentare enthalten Treffer: Seite {0}"), d.kommentare) +
          aufSeiten(trSpaeter("Treffer in Auswahllisten, Vorgaben und Hinweisen von Formularfeldern entfernt "
@@ -111,10 +109,6 @@ std::string nurNeben(const std::vector<std::string>& orte) {
                       : tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
                            {verbunden(orte, ", ")});
 }
-// Pictures of text, and pages that could not be read: nobody has looked there.
-std::string uebergangen(const std::set<int>& seiten) {
-  return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
-}
 std::string uebergangeneAnhaenge(const PdfBearbeitung& b) {
   return b.anhaenge().empty() ? "" : ". " + tr("Dateianhänge wurden nicht durchsucht");
 }
@@ -122,9 +116,6 @@ std::string fruehereStaende(PdfBearbeitung& b) {  // a redaction would have remo
   return !b.behaeltFruehereStaende() ? ""
                                      : ". " + tr("Frühere Stände der Datei wurden nicht durchsucht. \"Dokument "
                                                  "bereinigen\" entfernt sie");
-}
-std::string gelesene(const std::set<int>& seiten) {
-  return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
 }
 std::string andereAkzente(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Ähnlich geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
@@ -437,8 +428,8 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.lesezeichen || da.verborgenes ||
-                       da.geschwaerztes || !feldtexte.empty() || !verdecktes.empty();
+  const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.verborgenes || da.geschwaerztes ||
+                       !feldtexte.empty() || !verdecktes.empty();
   if (nurWennLohnend && !lohnend) {
     if (reste.orte.empty()) co_return;
     if (reste.orte == std::vector{tr("Dateiname")})  // nothing in the file can be removed

@@ -3,6 +3,7 @@
 #include <sys/stat.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "app/arbeitsbereich.h"
 #include "data/signatur/signatur_vorbereiten.h"
@@ -213,13 +214,21 @@ TEST_F(Signieren, UngespeichertesBrichtFruehereNicht) {
   EXPECT_TRUE(alle[1].bisZumEnde);
 }
 
-// Some programs draw no signature while a form asks for new pictures of its fields. The second one comes into a
-// document that lets only forms change: nobody is asked for further pages.
+// Some programs draw no signature while a form asks for new pictures of its fields, and leave totals empty: these are
+// signed as one sees them. The second signature comes into a document that lets only forms change: nobody is asked for
+// further pages.
 TEST_F(Signieren, InFormularenZuSehenUndNachDemZertifizierenAufEinerSeite) {
+  const auto textfeld = [](const std::string& hoehe, const std::string& rest) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Tx /F 4 /Rect [10 " + hoehe + "0 200 " + hoehe + "9] " + rest + " >>";
+  };
   const Bytes formular = testPdf(
-      {{"", "/MediaBox [0 0 300 400] /Annots [8 0 R]"}, {"", "/MediaBox [0 0 300 400]"}},
-      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Ausgefuellt) /Rect [10 10 200 30] /F 4 >>"},
-      "/AcroForm << /Fields [8 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> /NeedAppearances true >>");
+      {{"", "/MediaBox [0 0 300 400] /Annots [8 0 R 9 0 R 10 0 R]"}, {"", "/MediaBox [0 0 300 400]"}},
+      {textfeld("1", "/T (Name) /V (Ausgefuellt)"), textfeld("2", "/T (Zahl) /V (1200)"),
+       textfeld("3",
+                "/T (Summe) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate(\"SUM\", [\"Zahl\", \"Zahl\"]);) >> "
+                ">>")},
+      "/AcroForm << /Fields [8 0 R 9 0 R 10 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> /NeedAppearances "
+      "true >>");
   const std::string datei = ordner + "/formular.pdf", zweimal = ordner + "/zweimal.pdf";
   const auto signieren = [&](bool zertifizieren) {
     ASSERT_TRUE(e->befehlen("signieren"));
@@ -243,9 +252,13 @@ TEST_F(Signieren, InFormularenZuSehenUndNachDemZertifizierenAufEinerSeite) {
     pclose(rohr);
     return aus;
   };
+  const std::string leer = ordner + "/leer.pdf";
+  std::ofstream(leer, std::ios::binary) << formular.text();
   oeffnen(formular);
+  e->bearbeitung->pfad = leer;
+  abwarten(e->bearbeitung->dateiMerken());
   signieren(true);
-  for (const char* da : {"Ausgefuellt", "Lovelace"}) EXPECT_NE(texte().find(da), std::string::npos) << texte();
+  for (const char* da : {"Ausgefuellt", "Lovelace", "2400"}) EXPECT_NE(texte().find(da), std::string::npos) << texte();
   oeffnen(dateiLesen(datei));
   e->bearbeitung->pfad = datei;
   abwarten(e->bearbeitung->dateiMerken());

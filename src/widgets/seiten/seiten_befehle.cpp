@@ -47,7 +47,7 @@ struct SeitenAblage {
   std::weak_ptr<PdfBearbeitung> dokument{};
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen{};  // are not in `daten`
   std::vector<Heim> heime{};                                 // of cut pages, as long as no file has them for good
-  bool geschuetzt = false;                                   // where they come from, one needs a password
+  std::string geschuetzt{};                                  // the file that they come from, if one needs a password
 };
 SeitenAblage ablage;
 
@@ -87,7 +87,7 @@ PdfDocument::PasswordProvider kennwortFuer(EditorPtr e, std::string name,
   return [=, versuch = 0]() mutable -> Aufgabe<std::optional<std::string>> {
     return [](EditorPtr e, std::string name, auto bekannt, int nr) -> Aufgabe<std::optional<std::string>> {
       if (nr == 1 && *bekannt) co_return *bekannt;
-      if (nr == 1 && !co_await darfHerein(e)) co_return std::nullopt;
+      if (nr == 1 && !co_await darfHerein(e, name)) co_return std::nullopt;
       co_return * bekannt = co_await passwortErfragen(name, nr);
     }(e, name, bekannt, ++versuch);
   };
@@ -433,7 +433,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   SeitenAblage neu{
       .anzahl = int(seiten.size()), .ausschnitt = e->bearbeitung->ausschnitt(seiten), .dokument = e->bearbeitung};
   neu.schwaerzungen = vorgemerkteSchwaerzungen(*neu.ausschnitt.seiten);
-  neu.geschuetzt = e->bearbeitung->schutz() || e->bearbeitung->verschluesselt();
+  if (e->bearbeitung->schutz() || e->bearbeitung->verschluesselt()) neu.geschuetzt = e->bearbeitung->name;
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
@@ -465,7 +465,7 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   const int vorher = e->bearbeitung->seitenzahl(), position = nach ? *nach + 1 : vorher;
   const SeitenAblage da = ablage;
   const bool hierher = da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung;
-  if (!hierher && da.geschuetzt && !co_await darfHerein(e)) co_return;
+  if (!hierher && !da.geschuetzt.empty() && !co_await darfHerein(e, da.geschuetzt)) co_return;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> {
         if (hierher) return e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, da.hier, position);
         return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });

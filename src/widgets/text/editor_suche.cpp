@@ -391,6 +391,14 @@ std::optional<Suchbegriff> EditorSuche::gesucht() const {
   return Suchbegriff(zuUtf16(begriff), art);
 }
 
+// Blanks around the term are not looked for: they stay where they are, and no second one comes beside them.
+std::string EditorSuche::ersatztext() const {
+  const std::string begriff = text.text(), neu = ersatz.text();
+  const size_t von = begriff.starts_with(' ') ? std::min(neu.find_first_not_of(' '), neu.size()) : 0;
+  const size_t bis = begriff.ends_with(' ') ? neu.find_last_not_of(' ') + 1 : neu.size();
+  return von < bis ? neu.substr(von, bis - von) : "";
+}
+
 bool EditorSuche::aktuell() const {
   return e->betrachter.bereit() && !e->suche->laeuft() && _gesuchteSeiten == e->anzeige->seiten();
 }

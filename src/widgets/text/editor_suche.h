@@ -29,6 +29,7 @@ class EditorSuche : public EditorTeil {
 
   size_t mindestens() const { return _ersetzenOffen ? 1 : 2; }  // characters: "€" can be replaced
   std::optional<Suchbegriff> gesucht() const;                   // what the field says; nothing when that is too short
+  std::string ersatztext() const;                               // what takes its place
   bool aktuell() const;  // all hits are found, in the pages as they are shown now
 
   const TextSteuerung text, ersatz;
@@ -36,7 +37,7 @@ class EditorSuche : public EditorTeil {
   const ErsetzenOptionen& optionen() const { return _optionen; }
   const std::shared_ptr<TextSuche>& treffer() const { return e->suche; }
   std::optional<int> wartenderTreffer;  // after a replacement: the hit to go to once the page is there again
-  std::set<int> ungelesene() const;  // pages of which nobody knows what they say
+  std::set<int> ungelesene() const;     // pages of which nobody knows what they say
   EditorKontext& editor() const { return *e; }
 
   void start() override;

@@ -149,7 +149,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   if (!begriff) co_return;
   if (!e->darfAendern()) co_return;
   const ErsetzenOptionen wo = suche->optionen();
-  const std::string ersatz = suche->ersatz.text();
+  const std::string ersatz = suche->ersatztext();
   if (!co_await e->leseansicht()) co_return;
 
   const int gefunden = int(e->suche->treffer().size());
@@ -344,7 +344,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
 
   const int drehung = leseDrehung(SeitenZeichen{treffer.pageText->fullText, treffer.pageText->charRects},
                                   size_t(treffer.start), size_t(treffer.end));
-  const std::string ersatz = suche->ersatz.text();
+  const std::string ersatz = suche->ersatztext();
   std::optional<TextAenderung> a;
   bool sichtbar = false, eingebettet = false, mitZeichen = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {

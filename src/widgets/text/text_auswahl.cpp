@@ -5,8 +5,10 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/auswahl_zeilen.h"
 #include "data/dokument/begriffe.h"
+#include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/plattform/einstellungen.h"
+#include "engine/tabellenraster.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -14,6 +16,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/seitenhinweise.h"
 #include "widgets/text/editor_suche.h"
 
 namespace ostrel {
@@ -125,7 +128,9 @@ Aufgabe<TextAuswahlBefehle::Zeilen> TextAuswahlBefehle::zeilen() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite >= e->bearbeitung->seitenzahl()) continue;
     const SeitenZeichen zeichen{t.pageText->fullText, t.pageText->charRects};
-    const auto hier = auswahlZeilen(zeichen, t.start, t.end);
+    auto hier = auswahlZeilen(zeichen, t.start, t.end);
+    for (const SpaeteZelle& z : mitgewaehlt(*t.pageText, spaeteZellen(*t.pageText), size_t(t.start), size_t(t.end)))
+      std::ranges::copy(auswahlZeilen(zeichen, int64_t(z.von), int64_t(z.bis)), std::back_inserter(hier));
     if (!hier.empty()) aus.push_back({seite, hier, leseDrehung(zeichen, hier)});
   }
   co_return aus;
@@ -206,11 +211,14 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   const auto woerter = begriffeAus(liste->text);
   if (woerter.empty()) co_return;
   std::map<int, std::vector<AnmerkungPtr>> neue;
+  std::string zweifel;
   const SeitenStand stand = e->bearbeitung->stand();
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    neue = co_await begriffeHervorheben(co_await e->anzeige->fertigeSeiten(), woerter,
-                                        Einstellungen::instanz().autor,
+    const std::vector<PdfPagePtr> seiten = co_await e->anzeige->fertigeSeiten();
+    neue = co_await begriffeHervorheben(seiten, woerter, Einstellungen::instanz().autor,
                                         e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
+    const std::set<int> erkannt = co_await erkannteSeiten(seiten), ohneText = co_await nichtDurchsucht(seiten);
+    zweifel = gelesene(erkannt) + uebergangen(ohneText);
   });
   if (!gut || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
   size_t stellen = 0, seiten = 0;
@@ -218,10 +226,11 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
     stellen += marken.size();
     seiten += !marken.empty();
   }
-  if (stellen == 0) co_return e->meldung(tr("Keine Treffer gefunden"));
+  if (stellen == 0) co_return e->meldung(tr("Keine Treffer gefunden") + zweifel);
   e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
   e->meldung(tr("{0} Stelle(n) auf {1} hervorgehoben",
-                {std::to_string(stellen), tr("{0} Seite(n)", {std::to_string(seiten)})}));
+                {std::to_string(stellen), tr("{0} Seite(n)", {std::to_string(seiten)})}) +
+             zweifel);
 }
 
 }  // namespace ostrel

@@ -138,6 +138,42 @@ TEST_F(TextAufSeiten, AmountsAtTheRightEdgeHaveAllTheirButtons) {
   EXPECT_EQ(seitentext().find("12,50"), std::string::npos) << seitentext();
 }
 
+// The open text hid it, and took what was meant for it.
+TEST_F(TextAufSeiten, TheNextCellCanBeClicked) {
+  neu(testPdf({{"BT /F1 9 Tf 60 400 Td (19,90) Tj 32 0 Td (17,91) Tj ET", "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({70, 403});
+  t->taste("Strg+A");
+  t->schreibe("21,50");
+  doppelt({102, 403});
+  ASSERT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); }));
+  EXPECT_EQ(t->text("text_auf_seite_bearbeiten"), "17,91");
+}
+
+// The change before is still being written: "62,65,0000" stood there.
+TEST_F(TextAufSeiten, WhoSelectsAllBeforeTheTextOpensReplacesIt) {
+  neu(testPdf(
+      {{"BT /F1 9 Tf 60 400 Td (Sonderfahrt bei Nacht) Tj 200 40 Td (62,00) Tj ET", "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({70, 403});
+  t->taste("Strg+A");
+  t->schreibe("Fahrt");
+  doppelt({270, 443});
+  t->taste("Strg+A");
+  t->schreibe("65,00");
+  ASSERT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); }));
+  t->ruhe();
+  EXPECT_EQ(t->text("text_auf_seite_bearbeiten"), "65,00");
+  t->taste("Escape");
+  fertig();
+  t->zeitVor(1000);
+  tippe({270, 443});  // once: the text is only selected
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  t->taste("Strg+A");
+  t->schreibe("70,00");
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->ruhe();
+  EXPECT_EQ(t->text("text_auf_seite_bearbeiten"), "70,00");
+}
+
 // While one types, the text below stays where it was; then it makes room.
 TEST_F(TextAufSeiten, TheClickThatEndsTypingMeansWhatItHit) {
   neu(

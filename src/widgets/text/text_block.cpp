@@ -87,6 +87,12 @@ bool TextBearbeiter::taste(const Taste& t) {
   if (oeffnet && t.unten && t.wert == taste::escape && !_getippt.empty()) return true;  // or the word would be lost
   const bool da =
       !oeffnet && !_feld->offen() && seite && _blockAnker.gezeigt() && e->imBlick(*seite, textRahmen(_block->info));
+  if ((da || oeffnet) && t.unten && t.ist("Strg+A")) {  // of this text, as what is typed next
+    const std::string alles(1, SeitentextTeil::ALLES);
+    _feld->offen() ? _feld->dazuTippen(alles) : void(_getippt += alles);
+    if (da) starten(blockWeiterschreiben(), shared_from_this());
+    return true;
+  }
   const bool fern = !da && !oeffnet && ausDemBlick() && !(_block && t.wert == taste::enter);
   if (!da && !oeffnet && !fern) return false;
   const bool rand = t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende);

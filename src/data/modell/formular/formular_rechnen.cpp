@@ -191,9 +191,15 @@ std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& z
   const std::vector<std::string>& quellen = blatt.quellen(ziel.name);
   const bool produkt = ziel.berechnung->art == "PRD";
   if (quellen.empty() || (produkt && blatt.unvollstaendig(ziel))) return {};
+  // Some forms turn "19 %" into a share themselves, by a factor of 0.01.
+  const bool anteile = produkt && std::ranges::none_of(quellen, [&](const std::string& quelle) {
+                         const FormFeld& f = blatt.feld(quelle);
+                         const auto betrag = betragIn(f, stand.at(quelle));
+                         return betrag && betrag->wert == 0.01 && f.formatArt != "prozent";
+                       });
   std::vector<Betrag> betraege;
   for (const std::string& quelle : quellen)
-    if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle), produkt)) betraege.push_back(*betrag);
+    if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle), anteile)) betraege.push_back(*betrag);
   if (betraege.empty() || (produkt && betraege.size() < quellen.size())) return "";  // a price is missing yet
   const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
   std::vector<double> zahlen;
@@ -249,6 +255,39 @@ FeldWerte vereinigt(const std::vector<FormFeldPtr>& vorher, const std::vector<Fo
   return aus;
 }
 
+// "1.045,20" as "1045,20"
+std::string ohneGruppen(const std::string& zahl, char dezimal) {
+  static const Muster gruppen("^\\s*([-+]?\\d{1,3})((?:[.,' \u00A0\u202F]\\d{3})+)((?:[.,]\\d+)?)\\s*$");
+  const std::vector<std::string> teile = gruppen.teile(zahl);
+  if (teile.empty() || (teile[2].size() == 4 && teile[2][0] == dezimal)) return zahl;
+  std::string ziffern = teile[2];
+  std::erase_if(ziffern, [](char c) { return c < '0' || c > '9'; });
+  return teile[1] + ziffern + teile[3];
+}
+
+// Where a field has no format, other programs read "1.045,20" as no number, and "1.250" as a little more than one: what
+// is typed there and counted by a total goes without such marks.
+void gruppenEntfernen(const Rechenblatt& blatt, const std::vector<FormFeldPtr>& felder, const Stand& damals,
+                      Stand& stand, FeldWerte& werte) {
+  std::set<std::string> quellen;
+  std::vector<Betrag> betraege;
+  for (const FormFeldPtr& ziel : felder) {
+    if (!ziel->berechnung) continue;
+    for (const std::string& name : blatt.quellen(ziel->name)) {
+      const FormFeld& f = blatt.feld(name);
+      if (f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || !quellen.insert(name).second) continue;
+      if (const auto betrag = betragIn(f, stand.at(name))) betraege.push_back(*betrag);
+    }
+  }
+  const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
+  for (const std::string& name : quellen) {
+    const auto alt = damals.find(name);
+    std::string& wert = stand.at(name);
+    if (alt == damals.end() || alt->second == wert) continue;
+    if (std::string neu = ohneGruppen(wert, dezimal); neu != wert) werte.setzen(name, wert = std::move(neu));
+  }
+}
+
 // `ergebnis` says what a field is to be; nothing: it stays.
 void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::string>& folge, FeldWerte& werte,
              const std::function<std::optional<std::string>(const FormFeld&)>& ergebnis,
@@ -262,9 +301,9 @@ void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::stri
   }
 }
 
-// "9", "14.30", "930": a time of day without its pattern.
+// "9", "14.30", "930", "17 Uhr": a time of day without its pattern.
 std::optional<Datum> uhrzeit(std::string_view text) {
-  static const Muster muster("^\\s*([01]?\\d|2[0-3])\\s*[:.h]?\\s*([0-5]\\d)?\\s*$");
+  static const Muster muster("^\\s*([01]?\\d|2[0-3])\\s*[:.h]?\\s*([0-5]\\d)?\\s*(?:[Uu]hr|h)?\\s*$");
   const std::vector<std::string> teile = muster.teile(text);
   if (teile.empty()) return {};
   using namespace std::chrono;
@@ -327,6 +366,36 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
   return werte;
 }
 
+FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {
+  // An empty form may be printed and filled in with a pen.
+  const auto ausgefuellt = [](const FormFeldPtr& f) {
+    return !f->berechnung && !f->nurLesen && f->zuSehen() && !f->wert.empty() && f->wert != f->leer();
+  };
+  if (std::ranges::none_of(felder, &rechnet) || std::ranges::none_of(felder, ausgefuellt)) return {};
+  FeldWerte aus;
+  for (const auto& [name, wert] : neuBerechnen(felder, {}, folge)) {
+    const auto betrag = betragLesen(wert);  // many forms hide a zero
+    if (betrag && betrag->wert != 0 && getrimmt((*std::ranges::find(felder, name, &FormFeld::name))->wert).empty())
+      aus.setzen(name, wert);
+  }
+  return aus;
+}
+
+std::vector<FormFeldPtr> anteilsmenues(const std::vector<FormFeldPtr>& felder) {
+  std::vector<FormFeldPtr> aus;
+  if (std::ranges::none_of(felder, &rechnet)) return aus;
+  const Rechenblatt blatt(felder);
+  std::set<std::string> faktoren;
+  for (const FormFeldPtr& f : felder)
+    if (f->berechnung && f->berechnung->art == "PRD")
+      faktoren.insert(blatt.quellen(f->name).begin(), blatt.quellen(f->name).end());
+  std::ranges::copy_if(felder, std::back_inserter(aus), [&](const FormFeldPtr& f) {
+    return f->typ == FeldTyp::menue && f->codes.empty() && faktoren.contains(f->name) &&
+           std::ranges::any_of(f->optionen, [](const std::string& o) { return optionscode(o) != o; });
+  });
+  return aus;
+}
+
 FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {
   FeldWerte aus;
   for (const auto& [name, wert] : neuBerechnen(felder, {}, folge)) {
@@ -347,6 +416,7 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
   const Rechenblatt alt(vorher), blatt(felder);
   const Stand damals = standVon(vorher, {});
   Stand stand = standVon(felder, aus);
+  gruppenEntfernen(blatt, felder, damals, stand, aus);
   const bool ausgefuellt = std::ranges::any_of(stand, [&](const auto& f) {
     const auto da = damals.find(f.first);
     return da != damals.end() && da->second != f.second;
@@ -471,6 +541,29 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   const int getippte = punkt == std::string::npos ? 0 : int(ziffern.size() - punkt - 1);
   if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, std::max(*n, getippte), zahl)};
   return {"", {}, getippt};
+}
+
+FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
+  const FormFeld& f = *feld;
+  const bool gezaehlt = summe.berechnung && summe.berechnung->art != "PRD" && istZahlenfeld(summe) &&
+                        std::ranges::count(summe.berechnung->felder, f.name) > 0;
+  if (!gezaehlt || f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || f.fremdeRechnung || f.mehrzeilig ||
+      f.kennwort || f.kamm)
+    return feld;
+  FeldDaten d = f;
+  d.formatArt = summe.formatArt;
+  d.nachkomma = summe.nachkomma;
+  d.trenner = summe.trenner;
+  d.waehrung = summe.waehrung;
+  d.waehrungDavor = summe.waehrungDavor;
+  d.umgebaut = !d.neu;
+  const FormFeld neu(d);
+  for (std::string* text : {&d.wert, &d.standardwert}) {
+    FeldPruefung p = feldWertPruefen(neu, *text);
+    if (!p.meldung.empty()) return feld;
+    *text = std::move(p.wert);
+  }
+  return neuesFeld(std::move(d));
 }
 
 }  // namespace ostrel

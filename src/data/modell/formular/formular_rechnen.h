@@ -23,6 +23,10 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
 // The same for a form that is filled from the row of a table. People correct amounts there, not the totals beside them:
 // those keep what the row says only when it has nothing to work them out from.
 FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge);
+// Totals that another program has left empty in a form that somebody has filled in.
+FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
+// Menus that a product counts, with shares such as "19 %" for which their file has no code: others multiply by 19.
+std::vector<FormFeldPtr> anteilsmenues(const std::vector<FormFeldPtr>& felder);
 // The totals that contradict their fields, as they should be: many programs fill in forms and work out none. An empty
 // one says nothing false.
 FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
@@ -41,6 +45,10 @@ std::string dateiWert(const FormFeld& feld, std::string wert);
 std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt = {});
 std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of a choice, dots for a password
 std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"
+
+// Other programs add up nothing where "412,5" is typed into a field without a format: one that a sum counts gets that of
+// the sum. The same field when it has one, or holds something else.
+FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe);
 
 struct FeldPruefung {
   std::string_view meldung;        // German key for `tr`; empty: the value is acceptable

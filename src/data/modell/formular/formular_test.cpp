@@ -118,6 +118,7 @@ TEST(Rechnen, Summen) {
       {"PRD", "11", "0,015", "1", "0,17"},
       {"PRD", "15", "3,7", "0,01", "0,56"},
       {"PRD", "200", "19 %", "1", "38"},
+      {"PRD", "200", "19 %", "0,01", "38"},
       {"SUM", "60 %", "40%", "", "100"},
       {"SUM", "12,5 m²", "2 Stück", "3 m2", "17,5"},
       {"PRD", "10 qm", "0,8 W/(m²K)", "2 K", "16"},
@@ -217,6 +218,44 @@ TEST(Skripte, FillInOtherFields) {
   EXPECT_EQ(ungerechneteFelder(formular, {"Name"}), std::vector<std::string>{"Name2"});
   EXPECT_EQ(ungerechneteFelder(formular, {"Name", "Name2"}), std::vector<std::string>());
   EXPECT_EQ(csvPruefen({{{"Name", "Anna"}}}, formular).ungerechnet, std::vector<std::string>{"Name2"});
+}
+
+TEST(Rechnen, WhatASumCountsGetsItsFormat) {
+  const auto summe = [](const char* art) {
+    return FormFeld({.name = "Summe",
+                     .formatArt = "euro",
+                     .nachkomma = 2,
+                     .waehrung = " €",
+                     .berechnung = Berechnung{art, {"Miete"}}});
+  };
+  const FormFeldPtr miete = textfeld("Miete", "1.045,2"), neu = alsSummand(miete, summe("SUM"));
+  EXPECT_EQ(gezeigterWert(*neu), "1045,20 €");
+  EXPECT_EQ(alsSummand(neu, summe("SUM")), neu);
+  EXPECT_EQ(alsSummand(miete, summe("PRD")), miete) << "hours or pieces";
+  for (const FormFeldPtr& f : {textfeld("Miete", "nach Absprache"), textfeld("Strom", "12")})
+    EXPECT_EQ(alsSummand(f, summe("SUM")), f);
+}
+
+// Other programs would add up 1.045 where "1.045,20" is typed into a field without a format.
+TEST(Rechnen, CountedNumbersGoWithoutTheirGroups) {
+  const auto blatt = [](const char* miete, const char* name) {
+    return std::vector<FormFeldPtr>{textfeld("Miete", miete), textfeld("Strom", "12"), textfeld("Name", name),
+                                    neuesFeld({.name = "Summe", .berechnung = Berechnung{"SUM", {"Miete", "Strom"}}})};
+  };
+  const auto getippt = [&](const char* text) {
+    const FeldWerte werte = nachgerechnet(blatt("", ""), blatt(text, text), {});
+    EXPECT_EQ(werte.finden("Name"), nullptr) << "no total counts it";
+    return (werte.finden("Miete") ? *werte.finden("Miete") : text) + std::string(" ") + *werte.finden("Summe");
+  };
+  Sprache::einstellen("de");
+  EXPECT_EQ(getippt("1.045,20"), "1045,20 1057,2");
+  EXPECT_EQ(getippt("1.250"), "1250 1262");
+  EXPECT_EQ(getippt("1 250 000"), "1250000 1250012");
+  EXPECT_EQ(getippt("12,5"), "12,5 24,5");
+  Sprache::einstellen("en");
+  EXPECT_EQ(getippt("1,250.50"), "1250.50 1262.5");
+  EXPECT_EQ(getippt("1.250"), "1.250 13.25");
+  Sprache::einstellen("de");
 }
 
 TEST(Rechnen, TotalsThatOthersHaveLeftBehind) {
@@ -368,6 +407,8 @@ TEST(Rechnen, FeldWertPruefen) {
       {{.formatArt = "uhrzeit"}, "14.30", "", "14:30"},
       {{.formatArt = "uhrzeit"}, "930", "", "09:30"},
       {{.formatArt = "uhrzeit"}, "2 h 15", "", "02:15"},
+      {{.formatArt = "uhrzeit"}, "17 Uhr", "", "17:00"},
+      {{.formatArt = "uhrzeit"}, "9.30 Uhr", "", "09:30"},
       {{.formatArt = "uhrzeit"}, "24:00", uhr.c_str(), "24:00"},
       {{.formatArt = "uhrzeit"}, "7:5", uhr.c_str(), "7:5"},
       {{.formatArt = "euro"}, "1234.5", "", "1234,50"},

@@ -153,6 +153,12 @@ std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
 
 }  // namespace
 
+std::vector<std::string> namenIn(std::string_view text) {
+  std::vector<std::string> aus;
+  for (const std::u16string& wort : einzelne(woerter(text))) aus.push_back(zuUtf8(wort));
+  return aus;
+}
+
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
   std::set<std::u16string> alle;
   const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {
@@ -172,14 +178,20 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   alle.merge(wieInAdressen(alle));
   std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
-  for (const std::u16string& t : lange) _begriffe.emplace_back(t, Suchart{.ganzesWort = t.size() < KURZ});
+  for (const std::u16string& t : lange) _begriffe.push_back({t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ})});
+}
+
+Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin) const {
+  Stellenliste aus = gesucht.in(hier);
+  std::erase_if(aus, [&](const auto& s) { return mittenImWort(worin, size_t(s.first), text); });
+  return aus;
 }
 
 bool GeschwaerzterText::stehtIn(std::string_view text) const {
   if (leer() || text.empty()) return false;
   const std::u16string wort = zuUtf16(text);
   const Suchtext t(wort);
-  return std::ranges::any_of(_begriffe, [&](const Suchbegriff& b) { return b.stehtIn(t); });
+  return std::ranges::any_of(_begriffe, [&](const Begriff& b) { return !b.in(t, wort).empty(); });
 }
 
 std::string GeschwaerzterText::getilgt(std::string_view text) const { return getilgt(text, false); }
@@ -189,7 +201,7 @@ std::string GeschwaerzterText::getilgt(std::string_view text, bool nummern) cons
   std::u16string t = zuUtf16(text);
   for (size_t n = 0; n < _begriffe.size(); ++n) {
     const std::u16string balken = u"▮▮▮" + (nummern ? zuUtf16(std::to_string(n + 1)) : u"");
-    const Stellenliste stellen = _begriffe[n].in(t);
+    const Stellenliste stellen = _begriffe[n].in(Suchtext(t), t);
     for (size_t i = stellen.size(); i-- > 0;)
       t.replace(size_t(stellen[i].first), size_t(stellen[i].second - stellen[i].first), balken);
   }

@@ -8,6 +8,8 @@
 
 namespace ostrel {
 
+std::vector<std::string> namenIn(std::string_view text);  // words with a capital, and numbers
+
 // All of a text, the words of short ones and of lines that are a name, and the names and long numbers in others. Short
 // names count as whole words.
 class GeschwaerzterText {
@@ -20,9 +22,14 @@ class GeschwaerzterText {
   std::string getilgterName(std::string_view name) const;  // names that differed still do
 
  private:
+  struct Begriff {
+    std::u16string text;
+    Suchbegriff gesucht;
+    Stellenliste in(const Suchtext& hier, std::u16string_view worin) const;
+  };
   std::string getilgt(std::string_view text, bool nummern) const;
 
-  std::vector<Suchbegriff> _begriffe{};
+  std::vector<Begriff> _begriffe{};
 };
 
 }  // namespace ostrel

@@ -32,6 +32,7 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"das Gespräch mit Frau van der Heyde", "An Heyde", "Gespräch"},
            {"Name Yılmaz", "Yılmaz.pdf", "Name des Vaters"},
            {"Wir haben über die\nSitzung gesprochen, sagt Eva Huber", "An Huber", "Sitzung"},
+           {"Emir", "An Emirs Lehrer", "Frau Demir"},
            {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
            {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
     const GeschwaerzterText text({f.geschwaerzt});

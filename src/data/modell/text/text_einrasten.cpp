@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <utility>
 
 #include <unicode/uchar.h>
 
@@ -214,12 +216,18 @@ std::optional<size_t> naechstesZeichen(const SeitenZeichen& z, PdfPunkt p) {
 }
 
 std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, size_t bis) {
-  std::vector<PdfRechteck> aus;
-  for (size_t i = von; i < std::min(bis, anzahl(z)); ++i)
-    if (sichtbar(z, i)) aus.push_back(z.rechtecke[i]);
-  const int drehung = leseDrehung(z, von, bis);
-  const Lesart lesart(drehung);
-  return lesart.zurueck(gelesenZusammenfassen(lesart.hin(std::move(aus))));
+  const Lesart lesart(leseDrehung(z, von, bis));
+  std::vector<PdfRechteck> aus, zeile;
+  const auto endet = [&] {
+    std::ranges::copy(gelesenZusammenfassen(std::exchange(zeile, {})), std::back_inserter(aus));
+  };
+  for (size_t i = von; i < std::min(bis, anzahl(z)); ++i) {
+    if (sichtbar(z, i)) zeile.push_back(lesart.hin(z.rechtecke[i]));
+    // Where a scan lies askew, the next line begins as high as this one ends.
+    if (z.text[i] == u'\n' || z.text[i] == TRENNMARKE) endet();
+  }
+  endet();
+  return lesart.zurueck(std::move(aus));
 }
 
 namespace {

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+#include "grund/trennstrich.h"
+
 namespace ostrel {
 namespace {
 
@@ -48,7 +50,9 @@ TEST(TextEinrasten, SignsBelongToTheirLine) {
       return sichtRechteck(sichtPunkt(ANFANG, drehung, 10 * von, oben), drehung, 10 * (bis - von), unten - oben);
     };
     for (size_t i = 0; i < text.size(); ++i) {
-      const auto tinte = [&](double oben, double unten) { z.rechtecke.push_back(flaeche(double(i), double(i + 1), oben, unten)); };
+      const auto tinte = [&](double oben, double unten) {
+        z.rechtecke.push_back(flaeche(double(i), double(i + 1), oben, unten));
+      };
       if (std::u16string_view(u"„,").find(text[i]) != std::u16string::npos)
         tinte(9, 12);
       else if (text[i] == u'.')
@@ -60,7 +64,8 @@ TEST(TextEinrasten, SignsBelongToTheirLine) {
     }
     z = zeilenhoch(z);
     const auto gezogen = [&](double von, double bis) {
-      const auto aus = markierungVonBis(z, sichtPunkt(ANFANG, drehung, 10 * von, 4), sichtPunkt(ANFANG, drehung, 10 * bis, 5));
+      const auto aus =
+          markierungVonBis(z, sichtPunkt(ANFANG, drehung, 10 * von, 4), sichtPunkt(ANFANG, drehung, 10 * bis, 5));
       return textInRechtecken(z, aus);
     };
     EXPECT_EQ(gezogen(0.1, 3.9), "„Ja“");
@@ -119,9 +124,18 @@ TEST(TextEinrasten, CapitalsFollowTheLanguageOfThePage) {
 
 TEST(TextEinrasten, WordsGoOnInTheNextLine) {
   const SeitenZeichen z{u"Ein\2kung\2Mit",
-                        {{0, 20, 10, 30}, {10, 20, 20, 30}, {20, 20, 30, 30}, {30, 23, 35, 25},
-                         {0, 0, 10, 10}, {10, 0, 20, 10}, {20, 0, 30, 10}, {30, 0, 40, 10}, {40, 3, 45, 5},
-                         {0, -20, 10, -10}, {10, -20, 20, -10}, {20, -20, 30, -10}}};
+                        {{0, 20, 10, 30},
+                         {10, 20, 20, 30},
+                         {20, 20, 30, 30},
+                         {30, 23, 35, 25},
+                         {0, 0, 10, 10},
+                         {10, 0, 20, 10},
+                         {20, 0, 30, 10},
+                         {30, 0, 40, 10},
+                         {40, 3, 45, 5},
+                         {0, -20, 10, -10},
+                         {10, -20, 20, -10},
+                         {20, -20, 30, -10}}};
   EXPECT_EQ(textInRechtecken(z, {{0, -20, 99, 30}}), "Einkung-Mit");
   EXPECT_EQ(textInRechtecken(z, {{0, 20, 99, 30}}), "Ein-");
   EXPECT_EQ(textInRechtecken(z, {{0, 20, 99, 30}, {0, -20, 99, -10}}), "Ein- Mit");
@@ -171,6 +185,11 @@ TEST(TextEinrasten, ColumnsAreMarkedEachForItself) {
     for (const double x : {0, 200})
       for (const double y : {0, 14, 28}) zeilen.push_back(zeile(x, y, 9));
     EXPECT_EQ(bereichRechtecke(z, 0, z.text.size()), zeilen) << drehung;
+  }
+  // On a scan that lies askew the next line begins as high as the last one ended.
+  for (const std::u16string& text : {std::u16string(u"a\nb"), std::u16string{u'a', TRENNMARKE, u'b'}}) {
+    const SeitenZeichen schief{text, {{300, 0, 310, 10}, {310, 0, 314, 10}, {0, -3, 10, 7}}};
+    EXPECT_EQ(bereichRechtecke(schief, 0, 3).back(), (PdfRechteck{0, -3, 10, 7}));
   }
   // A raised sign belongs to its line, and does not part it.
   const SeitenZeichen hoch{u"am2b", {{0, 0, 10, 10}, {10, 0, 20, 10}, {20, 7, 24, 13}, {24, 0, 34, 10}}};

@@ -510,7 +510,7 @@ Bytes PdfRoh::nachtragen(bool ohneAltes) const {
   for (size_t i = 0; i < _neue.size(); ++i) {
     if (!_neue[i].leer()) schreiben(_datei->groesse() + int(i), _neue[i]);
   }
-  const Ueberholtes altes = ohneAltes ? ueberholtes() : Ueberholtes();
+  const Ueberholtes altes = ohneAltes || _datei->beschaedigt() ? ueberholtes() : Ueberholtes();
   for (const Spanne& spanne : altes.spannen) s.leeren(spanne);
   for (const int n : altes.nachbarn) alsStrom ? packer.dazu(n, objekt(n)) : s.objekt(n, objekt(n));
   packer.schreiben();

@@ -83,7 +83,9 @@ std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
   const int info = _datei->trailer()["/Info"].verweis();  // says who wrote the file, and when
   for (const auto& [n, neu] : _aenderungen) {
     const PdfWert alt = _datei->objekt(n);
-    if (n != info && hatText(alt) && !std::ranges::includes(gehalt(neu.lesen()).texte, gehalt(alt).texte))
+    // What a damaged file had in its place is listed nowhere any more: nobody would find it when the text goes later.
+    if (n != info && hatText(alt) &&
+        (_datei->beschaedigt() || !std::ranges::includes(gehalt(neu.lesen()).texte, gehalt(alt).texte)))
       weg.insert(n);
   }
   for (const auto& [n, neu] : _aenderungen)

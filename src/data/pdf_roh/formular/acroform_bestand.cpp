@@ -149,6 +149,8 @@ void AcroForm::umbauen(Feld& f, const FormFeld& neu) {
   if ((neu.typ == FeldTyp::menue || neu.typ == FeldTyp::liste) && anders(&FormFeld::optionen, &FormFeld::codes)) {
     optionenAendern(roh, f.nummer, neu.optionen, neu.codes);
     feld = roh.objekt(f.nummer);
+    if (feld["/DV"].istZeichenkette() && neu.quelle && neu.standardwert != neu.quelle->standardwert)
+      feld.setzen("/DV", PdfWert::text(neu.standardwert));
   }
   if (neueBits != alteBits) feld.setzen("/Ff", neueBits);
   const std::string hinweis = getrimmt(neu.hinweis);

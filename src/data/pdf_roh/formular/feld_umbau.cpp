@@ -245,9 +245,11 @@ void optionenAendern(PdfRoh& roh, int feld, const std::vector<std::string>& opti
                      const std::vector<std::string>& codes) {
   PdfWert f = roh.objekt(feld);
   std::vector<PdfWert> neue = neueOptionen(roh, roh.geerbt(f, "/Opt").liste(), optionen);
-  for (size_t i = 0; codes.size() == neue.size() && i < neue.size(); ++i)
-    if (const PdfWert alt = roh.aufloesen(neue[i]); alt.istListe() && roh.aufloesen(alt[0]).text() != codes[i])
-      neue[i] = PdfWert::liste({PdfWert::text(codes[i]), alt[1]});
+  for (size_t i = 0; codes.size() == neue.size() && i < neue.size(); ++i) {
+    const PdfWert alt = roh.aufloesen(neue[i]);
+    if ((alt.istListe() ? roh.aufloesen(alt[0]) : alt).text() != codes[i])
+      neue[i] = PdfWert::liste({PdfWert::text(codes[i]), alt.istListe() ? alt[1] : alt});
+  }
   f.setzen("/Opt", PdfWert::liste(neue));
   for (const char* stelle : {"/I", "/TI"}) f.entfernen(stelle);  // of the old entries
   roh.setzen(feld, std::move(f));

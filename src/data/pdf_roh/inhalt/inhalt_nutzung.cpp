@@ -22,7 +22,10 @@ bool nennt(std::string_view inhalt, std::string_view name) {
 
 // Whether the entry of a resource dictionary holds something to be seen or read.
 bool traegtInhalt(const PdfObjekte& roh, std::string_view art, const PdfWert& eintrag) {
-  if (art == "/Properties") return traegtText(roh.dict(eintrag));
+  if (art == "/Properties") {  // layers have names
+    const PdfWert dict = roh.dict(eintrag);
+    return traegtText(dict) || dict["/Type"].istName("/OCG") || dict["/Type"].istName("/OCMD");
+  }
   return art != "/ExtGState" || !roh.dict(roh.dict(eintrag)["/SMask"]).istNull();
 }
 }  // namespace

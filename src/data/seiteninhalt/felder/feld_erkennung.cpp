@@ -113,8 +113,9 @@ constexpr double UEBERSTAND = 0.3;
 
 // Letters tell where a line is. Signs join them: apostrophes stand higher than all others.
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
-  std::ranges::sort(zeichen, {},
-                    [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
+  // The letters of a ligature stand in one place, in their order.
+  std::ranges::stable_sort(
+      zeichen, {}, [](const Zeichen& z) { return std::pair(!u_isalnum(UChar32(z.code)), -z.rechteck.mitte().y); });
   std::vector<Zeichenreihe> zeilen;
   Rechtecke massstab;  // a letter of each: the first one may be small and raised
   constexpr double KLEIN = 0.75;
@@ -136,7 +137,7 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
     }
   }
   std::ranges::stable_sort(zeilen, std::greater(), [](const Zeichenreihe& r) { return r[0].rechteck.mitte().y; });
-  for (Zeichenreihe& r : zeilen) std::ranges::sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
+  for (Zeichenreihe& r : zeilen) std::ranges::stable_sort(r, {}, [](const Zeichen& z) { return z.rechteck.links; });
   return zeilen;
 }
 
@@ -188,7 +189,7 @@ PdfRechteck rahmen(const Zeichenreihe& zeichen) {
   return r;
 }
 
-// "[ ] nein   Wasser: [ ] ja": what ends with a colon behind a gap is asked by the next field.
+// "[ ] no   Allergies:" at the end of a line: what ends with a colon behind a gap is asked by the field below.
 void ohneNaechsteFrage(Zeichenreihe& zeile) {
   const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
   for (size_t i = zeile.size(); zeile.back().code == U':' && --i > 0;)
@@ -207,11 +208,23 @@ void ohneVorigeAngabe(Zeichenreihe& zeile) {
   }
 }
 
-// The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
+// A line's pieces between wide gaps.
+std::vector<Zeichenreihe> abschnitte(const Zeichenreihe& zeile) {
+  const double weit = std::max(12.0, 1.2 * rahmen(zeile).hoehe());
+  std::vector<Zeichenreihe> aus;
+  for (const Zeichen& z : zeile) {
+    if (aus.empty() || z.rechteck.links - aus.back().back().rechteck.rechts > weit) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
+// The text beside a field, up to the next field: to the right of a check box, to the left of a text field. It begins no
+// farther away than `weite`.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
   constexpr size_t LAENGSTE = 40;
-  double von = rechts ? 0 : anfangBei(alle, feld, feld.links - weite, IN_DER_ANGABE), bis = feld.rechts + weite;
+  double von = rechts ? 0 : anfangBei(alle, feld, feld.links - weite, IN_DER_ANGABE), bis = 2 * weite + feld.rechts;
   for (const PdfRechteck& f : felder) {
     if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
@@ -234,6 +247,8 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   const bool eigene = std::ranges::any_of(zeilen, beimFeld);
   for (Zeichenreihe& zeile : zeilen) {
     if ((eigene && !beimFeld(zeile)) || laeuftVorbei(zeile, feld, alle)) continue;
+    if (rechts && zeile.front().rechteck.links > feld.rechts + weite) continue;
+    if (rechts) zeile = abschnitte(zeile).front();
     rechts ? ohneNaechsteFrage(zeile) : ohneVorigeAngabe(zeile);
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
@@ -252,17 +267,6 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
 // ---------------------------------------------------------------- labelled cells
 
 using Beschriftete = std::vector<std::pair<PdfRechteck, std::string>>;
-
-// A line's pieces between wide gaps.
-std::vector<Zeichenreihe> abschnitte(const Zeichenreihe& zeile) {
-  const double weit = std::max(12.0, 1.2 * rahmen(zeile).hoehe());
-  std::vector<Zeichenreihe> aus;
-  for (const Zeichen& z : zeile) {
-    if (aus.empty() || z.rechteck.links - aus.back().back().rechteck.rechts > weit) aus.emplace_back();
-    aus.back().push_back(z);
-  }
-  return aus;
-}
 
 Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& zeichen, const Rechtecke& kaestchen) {
   Beschriftete aus;
@@ -368,6 +372,8 @@ class Suche {
   }
 
  private:
+  static constexpr double KAESTCHENWEITE = 150;  // as far from a box may its label begin
+
   struct Fund {
     FeldTyp typ;
     PdfRechteck rechteck;
@@ -411,6 +417,8 @@ class Suche {
       const bool davor = std::exchange(leer, getrimmt(zeichenUtf8(z.code)).empty());
       if (istKaestchen(z.code)) {
         _kaestchen.push_back(z.rechteck);
+      } else if (z.code == U'☑' || z.code == U'☒') {
+        _gekreuzte.push_back(z.rechteck);
       } else if (!leer) {
         _text.push_back(z);
         _text.back().wortanfang = davor;
@@ -423,6 +431,7 @@ class Suche {
     for (const PdfRechteck& k : buchstabenzellen(_kaestchen, _kaestchen)) std::erase(_kaestchen, k);
     for (const PdfRechteck& k : _kaestchen)
       if (!angekreuzt(k)) annehmen(FeldTyp::kontrollkaestchen, k);
+    _kaestchen.insert(_kaestchen.end(), _gekreuzte.begin(), _gekreuzte.end());  // they part the others' labels
   }
 
   // Ticks of forms that came back without their fields, and drawn crosses: an empty box would hide them.
@@ -461,7 +470,9 @@ class Suche {
     size_t eigene = 0;
     for (const PdfRechteck& k : reihe) {
       const PdfRechteck spalte{k.links, k.unten - NAH, k.rechts, k.oben + NAH};
-      const auto geteilt = [&](double x) { return anfangBei(_text, spalte, x, IM_WORT) < x; };  // a label of the whole row
+      const auto geteilt = [&](double x) {
+        return anfangBei(_text, spalte, x, IM_WORT) < x;
+      };  // a label of the whole row
       eigene += std::ranges::any_of(_text, [&](const Zeichen& z) { return spalte.enthaelt(z.rechteck.mitte()); }) &&
                 !geteilt(k.links) && !geteilt(k.rechts);
     }
@@ -638,7 +649,106 @@ class Suche {
   }
 
   std::string daneben(const PdfRechteck& feld, const Rechtecke& felder, bool rechts, double weite) const {
-    return feldname(beschriftung(_text, feld, felder, _s.senkrechte, rechts, weite));
+    return feldname(beschriftung(rechts ? _antworten : _text, feld, felder, _s.senkrechte, rechts, weite));
+  }
+
+  // "Swims: [ ] yes [ ] no   Vegan: [ ]": a colon or a question mark right before a field asks for what stands there,
+  // up to the next question. Its words answer none before it, but where they stand close behind a box that nobody asks
+  // for: "[ ] other: ____".
+  void fragenFinden(const Rechtecke& felder) {
+    constexpr double EINE_ZEILE = 30;
+    Rechtecke fragen;
+    for (const PdfRechteck& f : felder) {
+      const Zeichen* davor = nullptr;
+      for (const Zeichen& z : _text)
+        if (inReihe(f, z.rechteck) && z.rechteck.mitte().x < f.links &&
+            (!davor || z.rechteck.links > davor->rechteck.links))
+          davor = &z;
+      if (f.hoehe() > EINE_ZEILE || !davor || (davor->code != U':' && davor->code != U'?')) continue;
+      const double ende = davor->rechteck.rechts;
+      double anfang = anfangBei(_text, f, ende, IN_DER_ANGABE);
+      for (const PdfRechteck& g : felder)
+        if (inReihe(g, f) && g.links < f.links) anfang = std::max(anfang, g.rechts);
+      if (anfang > ende) continue;  // another field stands between
+      _gefragte.push_back(f);
+      fragen.push_back({anfang, f.unten, ende, f.oben});
+    }
+    std::erase_if(fragen, [&](const PdfRechteck& frage) {
+      return std::ranges::any_of(_kaestchen, [&](const PdfRechteck& k) {
+        const double luecke = frage.links - k.rechts;
+        return inReihe(k, frage) && luecke > -1 && luecke < IN_DER_ANGABE * k.hoehe() &&
+               !std::ranges::count(_gefragte, k);
+      });
+    });
+    _antworten = _text;
+    std::erase_if(_antworten, [&](const Zeichen& z) {
+      return std::ranges::any_of(fragen, [&](const PdfRechteck& frage) {
+        return inReihe(frage, z.rechteck) && z.rechteck.links >= frage.links - 1 && z.rechteck.links < frage.rechts;
+      });
+    });
+  }
+
+  static bool inReihe(const PdfRechteck& a, const PdfRechteck& b) {
+    return a.unten <= b.mitte().y && a.oben >= b.mitte().y;
+  }
+
+  // Boxes side by side that a question, or an answer to write down, does not part.
+  struct Gruppe {
+    Rechtecke kaestchen{};
+    bool gefragt = false;    // a question stands right before the first
+    bool schreiben = false;  // a line to write on follows
+    bool davor = false;      // their labels stand before them
+  };
+
+  void gruppenBilden(Rechtecke felder) {
+    std::ranges::sort(felder, {}, &PdfRechteck::links);
+    std::vector<std::pair<PdfRechteck, size_t>> reihen;  // by their first field, with the group that may go on
+    constexpr size_t KEINE = std::numeric_limits<size_t>::max();
+    for (const PdfRechteck& f : felder) {
+      auto reihe =
+          std::ranges::find_if(reihen, [&](const auto& r) { return inReihe(r.first, f) || inReihe(f, r.first); });
+      if (reihe == reihen.end()) reihe = reihen.insert(reihe, {f, KEINE});
+      size_t& gruppe = reihe->second;
+      const bool gefragt = std::ranges::count(_gefragte, f) > 0;
+      if (std::ranges::count(_kaestchen, f) == 0) {
+        if (gruppe != KEINE && !gefragt) _gruppen[gruppe].schreiben = true;
+        if (gefragt) gruppe = KEINE;
+        continue;
+      }
+      if (gruppe == KEINE || gefragt) {
+        gruppe = _gruppen.size();
+        _gruppen.push_back({.gefragt = gefragt});
+      }
+      _gruppen[gruppe].kaestchen.push_back(f);
+    }
+    for (Gruppe& g : _gruppen) g.davor = beschriftungDavor(g, felder);
+  }
+
+  // To the nearest letter of its line.
+  double luecke(const PdfRechteck& kaestchen, bool rechts) const {
+    double aus = std::numeric_limits<double>::infinity();
+    for (const Zeichen& z : rechts ? _antworten : _text) {
+      const double weg = rechts ? z.rechteck.links - kaestchen.rechts : kaestchen.links - z.rechteck.rechts;
+      if (weg > -1 && inReihe(kaestchen, z.rechteck)) aus = std::min(aus, std::max(weg, 0.5));
+    }
+    return aus;
+  }
+
+  // Words belong to the box that they are nearer to. Where that does not tell, "Tank full [ ] Tyres [ ]" begins with a
+  // label and ends with a box. Several boxes behind one question are its answers.
+  bool beschriftungDavor(const Gruppe& g, const Rechtecke& felder) const {
+    constexpr double NAEHER = 0.6;
+    size_t links = 0, rechts = 0;
+    for (const PdfRechteck& k : g.kaestchen) {
+      const double davor = luecke(k, false), danach = luecke(k, true);
+      links += davor < NAEHER * danach && (!g.gefragt || danach > IN_DER_ANGABE * k.hoehe());
+      rechts += danach < NAEHER * davor;
+    }
+    if (rechts == g.kaestchen.size() || daneben(g.kaestchen.front(), felder, false, KAESTCHENWEITE).empty())
+      return false;
+    if (links == g.kaestchen.size()) return true;
+    return !g.schreiben && (!g.gefragt || g.kaestchen.size() == 1) &&
+           daneben(g.kaestchen.back(), felder, true, KAESTCHENWEITE).empty();
   }
 
   // A field without a label of its own is called by its row and its column.
@@ -651,30 +761,36 @@ class Suche {
     return getrimmt(zeile + " " + feldname(spaltenkopf(feld)));
   }
 
-  // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box.
-  bool beschriftungDavor(const PdfRechteck& feld, const Rechtecke& felder, double weite) const {
-    PdfRechteck erstes = feld, letztes = feld;
-    for (const PdfRechteck& f : felder) {
-      if (f.unten > feld.mitte().y || f.oben < feld.mitte().y) continue;
-      const bool kaestchen = std::ranges::count(_kaestchen, f) > 0;
-      if (!kaestchen && f.links > letztes.rechts) return false;
-      if (kaestchen && f.links < erstes.links) erstes = f;
-      if (kaestchen && f.links > letztes.links) letztes = f;
-    }
-    return !daneben(erstes, felder, false, weite).empty() && daneben(letztes, felder, true, weite).empty();
-  }
-
-  // What stands in the next cell is no label of a box when its column has a head.
+  // What stands in the next cell is no label of a box when its column has a head. "Yes" alone says nothing in a table
+  // of all answers: the question comes first.
   std::string kaestchenname(const PdfRechteck& feld, const Rechtecke& felder) const {
-    constexpr double WEITE = 150, RAND = 2;
-    if (spaltenkopf(feld).empty() && beschriftungDavor(feld, felder, WEITE)) return daneben(feld, felder, false, WEITE);
-    double zelle = WEITE;
+    constexpr double RAND = 2;
+    const Gruppe& gruppe =
+        *std::ranges::find_if(_gruppen, [&](const Gruppe& g) { return std::ranges::count(g.kaestchen, feld) > 0; });
+    const bool frei = spaltenkopf(feld).empty();
+    if (frei && gruppe.davor) return hinterFrage(gruppe, feld, felder);
+    double zelle = KAESTCHENWEITE;
     for (const PdfRechteck& s : _senkrechte)
       if (const double x = s.mitte().x - feld.rechts; x > RAND && s.unten < feld.mitte().y && s.oben > feld.mitte().y)
         zelle = std::min(zelle, x);
     std::string name = daneben(feld, felder, true, zelle);
-    if (name.empty() && spaltenkopf(feld).empty()) name = daneben(feld, felder, true, WEITE);
-    return name;
+    if (name.empty() && frei) name = daneben(feld, felder, true, KAESTCHENWEITE);
+    if (name.empty() || !gruppe.gefragt) return name;
+    return getrimmt(daneben(gruppe.kaestchen.front(), felder, false, KAESTCHENWEITE) + " " + name);
+  }
+
+  // "Swims: yes [ ] no [ ]"
+  std::string hinterFrage(const Gruppe& gruppe, const PdfRechteck& feld, const Rechtecke& felder) const {
+    std::string frage, name;
+    for (const PdfRechteck& k : gruppe.kaestchen) {
+      name = daneben(k, felder, false, KAESTCHENWEITE);
+      if (const size_t ende = name.find(": "); ende != name.npos) {
+        frage = name.substr(0, ende) + " ";
+        name = name.substr(ende + 2);
+      }
+      if (k == feld) break;
+    }
+    return frage + name;
   }
 
   std::string nameFuer(const Fund& f, const Rechtecke& felder) const {
@@ -737,11 +853,14 @@ class Suche {
     return "";
   }
 
-  std::vector<Feldvorschlag> benannt() const {
+  std::vector<Feldvorschlag> benannt() {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
     Rechtecke felder = _s.felder;
+    felder.insert(felder.end(), _gekreuzte.begin(), _gekreuzte.end());
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
+    fragenFinden(felder);
+    gruppenBilden(felder);
     for (const Fund& f : gereiht()) {
       std::string name = nameFuer(f, felder);
       if (name.empty()) name = f.typ == FeldTyp::kontrollkaestchen ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
@@ -757,7 +876,11 @@ class Suche {
   std::vector<PdfPunkt> _zeichnung;        // from below
   Rechtecke _waagrechte{}, _senkrechte{};  // whole lines
   Rechtecke _kaestchen{};                  // drawn or as characters
+  Rechtecke _gekreuzte{};                  // those that are printed with their cross
   Zeichenreihe _text{};                    // all that can belong to a label
+  Zeichenreihe _antworten{};               // without what asks for the next field
+  Rechtecke _gefragte{};                   // fields right behind a question
+  std::vector<Gruppe> _gruppen{};
   std::vector<Fund> _funde{};
 };
 

@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "data/modell/text/text_format.h"
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 #include "engine/dokument.h"
 #include "engine/test_pdf.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -116,9 +118,38 @@ TEST(FelderErkennen, LabelsStandBeforeTheBoxesThatEndTheirRow) {
   EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S"), (Felder{"K Tank voll 80 100 90 110", "K Reifen 140 100 150 110"}));
   EXPECT_EQ(erkannt("BT /F1 10 Tf 45 101 Td (nein) Tj 30 0 Td (Wasser:) Tj 50 0 Td (ja) Tj ET 30 100 10 10 re S "
                     "112 100 10 10 re S"),
-            (Felder{"K nein 30 100 40 110", "K ja 112 100 122 110"}));
+            (Felder{"K nein 30 100 40 110", "K Wasser ja 112 100 122 110"}));
   EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S BT /F1 10 Tf 154 101 Td (Schaden) Tj ET"),
             (Felder{"K Reifen 80 100 90 110", "K Schaden 140 100 150 110"}));
+}
+
+// Who read "yes" for a box that stands before "no" would believe the opposite.
+TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
+  const auto namen = [](const std::string& zeile) {  // "[]" is a box, "__" a line to write on
+    std::string inhalt;
+    double x = 20;
+    for (const std::string& wort : woerter(zeile)) {
+      const std::string ort = std::to_string(int(x));
+      if (wort == "[]") inhalt += ort + " 100 9 9 re S ";
+      if (wort == "__") inhalt += "BT /F1 10 Tf " + ort + " 101 Td (________) Tj ET ";
+      if (wort != "[]" && wort != "__" && wort != "|")
+        inhalt += "BT /F1 10 Tf " + ort + " 101 Td (" + wort + ") Tj ET ";
+      x += wort == "[]" || wort == "|" ? 12 : wort == "__" ? 48 : 3 + 10 * TextFormat().textBreite(wort);
+    }
+    std::string aus;
+    for (const std::string& f : erkannt(inhalt)) aus += f.substr(2, f.find_first_of("0123456789") - 3) + "|";
+    return aus;
+  };
+  EXPECT_EQ(namen("Schwimmt: [] ja [] nein | Vegan: [] | Zecken: []"), "Schwimmt ja|Schwimmt nein|Vegan|Zecken|");
+  EXPECT_EQ(namen("Schwimmt? [] ja [] nein"), "Schwimmt? ja|Schwimmt? nein|");
+  EXPECT_EQ(namen("Schwimmt: [] ja [] nein | Allergie:"), "Schwimmt ja|Schwimmt nein|");
+  EXPECT_EQ(namen("Vegan: [] | Allergie: __"), "Vegan|Allergie|");
+  EXPECT_EQ(namen("Anreise: [] Bahn [] Sonstiges: __"), "Anreise Bahn|Anreise Sonstiges|Sonstiges|");
+  EXPECT_EQ(namen("Schwimmt: ja [] nein [] | Vegan: ja [] nein []"), "Schwimmt ja|Schwimmt nein|Vegan ja|Vegan nein|");
+  EXPECT_EQ(namen("Kind: __ w [] m [] d []"), "Kind|w|m|d|");
+  EXPECT_EQ(namen("Tetanus [] | Masern [] | Datum __"), "Tetanus|Masern|Datum|");
+  EXPECT_EQ(namen("Kasse [] gesetzlich [] privat | Name __"), "gesetzlich|privat|Name|");
+  EXPECT_EQ(namen("[] Bahn [] Sonstiges: __"), "Bahn|Sonstiges|Sonstiges|");
 }
 
 TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {

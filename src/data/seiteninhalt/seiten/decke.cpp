@@ -7,6 +7,7 @@
 #include <cmath>
 #include <optional>
 
+#include "data/bilder/bildpunkte.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
@@ -226,13 +227,32 @@ std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke) {
   return aus;
 }
 
+// A photo with a pixel for each point, as far as it has so many.
+class Fotoansicht {
+ public:
+  explicit Fotoansicht(const Anmerkung& foto) : _foto(foto) {
+    const BildDaten& b = *foto.bild;
+    const PdfPunkt ecke = foto.inhaltPunkt(0, 0);
+    breite = std::clamp(int(abstand(ecke, foto.inhaltPunkt(1, 0))), 1, b.breite);
+    hoehe = std::clamp(int(abstand(ecke, foto.inhaltPunkt(0, 1))), 1, b.hoehe);
+    _bild = gemittelt({b.breite, b.hoehe, 4, {b.pixel.data(), b.pixel.data() + b.pixel.size()}}, breite, hoehe);
+  }
+
+  int breite = 0, hoehe = 0;
+  int gruen(int x, int y) const { return _bild.zeile(y)[4 * x + 1]; }
+  PdfPunkt punkt(int x, int y) const { return _foto.inhaltPunkt((x + 0.5) / breite, (y + 0.5) / hoehe); }
+
+ private:
+  const Anmerkung& _foto;
+  Bildpunkte _bild;
+};
+
 // On a scan, words change between dark and light several times in each of some rows. Lines to write on do not, nor
 // does the frame of a cell; grain is not that strong, and photos change slowly.
-bool schriftDarunter(FPDF_PAGE seite, const Decke& decke) {
+template <class A>
+bool zeigtSchrift(const A& ansicht, const Decke& decke) {
   constexpr double rand = 2;  // points: what shines out at the edges is seen anyway
   constexpr int kraeftig = 60, vielewechsel = 6, hoch = 4;
-  if (decke.ort().leer() || !bildDarunter(seite, decke.ort())) return false;
-  const Ansicht ansicht(seite, decke.ort());
   constexpr std::array<PdfPunkt, 4> ringsum{{{rand, 0}, {-rand, 0}, {0, rand}, {0, -rand}}};
   int reihen = 0;  // with words, one below the other
   for (int y = 0; y < ansicht.hoehe && reihen < hoch; ++y) {
@@ -253,6 +273,15 @@ bool schriftDarunter(FPDF_PAGE seite, const Decke& decke) {
     reihen = wechsel >= vielewechsel ? reihen + 1 : 0;
   }
   return reihen == hoch;
+}
+
+bool schriftDarunter(FPDF_PAGE seite, const Decke& decke) {
+  return !decke.ort().leer() && bildDarunter(seite, decke.ort()) && zeigtSchrift(Ansicht(seite, decke.ort()), decke);
+}
+
+bool schriftDarunter(const Anmerkung& foto, const Decke& decke) {
+  return !decke.ort().leer() && foto.bild && foto.bild->breite > 0 && foto.bild->hoehe > 0 &&
+         zeigtSchrift(Fotoansicht(foto), decke);
 }
 
 // Where the page is dark all over, nothing can be read, whether the bar lies above the words or below them.

@@ -3,6 +3,7 @@
 #pragma once
 #include <vector>
 
+#include "data/modell/anmerkungen/anmerkung.h"
 #include "engine/pdfium.h"
 #include "grund/geometrie.h"
 
@@ -30,7 +31,8 @@ class Decke {
 
 bool bildDa(FPDF_PAGEOBJECT o, int tiefe = 0);  // a picture, or a form with one in it
 std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke);
-bool schriftDarunter(FPDF_PAGE seite, const Decke& decke);   // in a picture of text
-std::vector<PdfRechteck> worteUnterBalken(FPDF_PAGE seite);  // below dark bars that are part of the page
+bool schriftDarunter(FPDF_PAGE seite, const Decke& decke);        // in a picture of text
+bool schriftDarunter(const Anmerkung& foto, const Decke& decke);  // in one that was placed on the page
+std::vector<PdfRechteck> worteUnterBalken(FPDF_PAGE seite);       // below dark bars that are part of the page
 
 }  // namespace ostrel

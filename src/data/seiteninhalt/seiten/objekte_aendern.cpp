@@ -118,6 +118,38 @@ class Seitenaenderung {
   std::vector<std::pair<int, int>> _stapel{};
 };
 
+constexpr int UNSICHTBAR = 3;  // text that is not painted
+
+bool istErkannterText(const Malobjekt& o) {
+  if (o.art == Malart::text) return o.textstand.modus == UNSICHTBAR;
+  return o.art == Malart::formular && o.kinder && !o.kinder->objekte.empty() &&
+         std::ranges::all_of(o.kinder->objekte, istErkannterText);
+}
+
+// What was recognised on a scan goes where its picture goes: nobody sees it, and everybody could still read it.
+std::vector<ObjektAenderung> mitErkanntemText(const std::vector<Malobjekt>& objekte,
+                                              const std::vector<ObjektAenderung>& aenderungen) {
+  std::set<int> gemeinte;
+  for (const ObjektAenderung& a : aenderungen) gemeinte.insert(a.index);
+  std::vector<ObjektAenderung> aus = aenderungen;
+  for (int i = 0; i < int(objekte.size()); ++i) {
+    const Malobjekt& text = objekte[size_t(i)];
+    if (gemeinte.contains(i) || !istErkannterText(text)) continue;
+    const auto darunter = [&](int n) {
+      return n >= 0 && n < int(objekte.size()) && objekte[size_t(n)].art == Malart::bild &&
+             objekte[size_t(n)].grenzen.enthaelt(text.grenzen.mitte());
+    };
+    const auto bild = std::ranges::find_if(aenderungen, darunter, &ObjektAenderung::index);
+    if (bild == aenderungen.end() || bild->stil) continue;
+    bool bleibt = false;  // another picture there shows it, too: scans may have several layers
+    for (int n = 0; n < int(objekte.size()) && !bleibt; ++n) bleibt = !gemeinte.contains(n) && darunter(n);
+    if (bleibt) continue;
+    aus.push_back(*bild);
+    aus.back().index = i;
+  }
+  return aus;
+}
+
 }  // namespace
 
 void objekteAendern(InhaltLauf& lauf, const std::map<int, std::vector<ObjektAenderung>>& aenderungen) {
@@ -127,7 +159,7 @@ void objekteAendern(InhaltLauf& lauf, const std::map<int, std::vector<ObjektAend
     if (!seite.unpassend.empty())
       throw ZustandFehler(tr("Die Objekte der Seite {0} lassen sich nicht ändern", {lauf.seitenname(index)}));
     Seitenaenderung aenderung(lauf, seite);
-    for (const ObjektAenderung& a : liste) aenderung.aendern(a);
+    for (const ObjektAenderung& a : mitErkanntemText(seite.strom->objekte, liste)) aenderung.aendern(a);
     aenderung.eintragen();
   }
 }

@@ -71,11 +71,11 @@ using Zeichensicht = std::unordered_map<FPDF_PAGEOBJECT, std::vector<Zeichen>>;
 
 // An area around a word grazes its neighbours: the comma behind it, the tail of a letter in the line above. One that
 // lies within the box of a letter is meant for it, however thin it is: some fonts have boxes of many lines.
-bool nurGestreift(const PdfRechteck& flaeche, const PdfRechteck& tinte) {
+bool gestreift(double a, double b, double von, double bis) {
   constexpr double rand = 0.2;  // of the letter
-  const auto gestreift = [](double a, double b, double von, double bis) {
-    return std::min(b, bis) - std::max(a, von) < rand * std::min(b - a, bis - von);
-  };
+  return std::min(b, bis) - std::max(a, von) < rand * std::min(b - a, bis - von);
+}
+bool nurGestreift(const PdfRechteck& flaeche, const PdfRechteck& tinte) {
   return gestreift(flaeche.links, flaeche.rechts, tinte.links, tinte.rechts) ||
          gestreift(flaeche.unten, flaeche.oben, tinte.unten, tinte.oben);
 }
@@ -93,12 +93,37 @@ PdfRechteck ohneUnterlaenge(FPDF_TEXTPAGE text, int i, PdfRechteck tinte) {
   return tinte;
 }
 
-// What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
-// lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
+// Unseen text lies roughly where a scan shows it: along the line any touch counts. Above and below, where the next
+// lines lie askew, an area means the letters between whose baseline and height it reaches: their boxes are as high as
+// the line.
+bool gelesenesGetroffen(FPDF_TEXTPAGE text, int i, const PdfRechteck& raum, const Flaechen& flaechen) {
+  constexpr double VERSALIEN = 0.75;  // of the room above the baseline
+  FS_MATRIX m{};
+  PdfPunkt ort;
+  if (!FPDFText_GetMatrix(text, i, &m) || !FPDFText_GetCharOrigin(text, i, &ort.x, &ort.y)) return true;
+  const bool quer = std::fabs(m.b) > std::fabs(m.a);
+  const PdfPunkt hoch = quer ? PdfPunkt{m.b > 0 ? -1.0 : 1.0, 0} : PdfPunkt{0, m.a < 0 ? -1.0 : 1.0};
+  const auto hoehen = [&](const PdfRechteck& r) {
+    return std::minmax({skalar({r.links, r.unten}, hoch), skalar({r.rechts, r.oben}, hoch)});
+  };
+  const double linie = skalar(ort, hoch), oben = linie + VERSALIEN * (hoehen(raum).second - linie);
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
+    const auto [a, b] = hoehen(f);
+    return f.schneidet(raum) && (oben <= linie || !gestreift(a, b, linie, oben));
+  });
+}
+
+// What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink: there the room
+// counts. A character without any box is hit.
 bool tinteGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
   double links = 0, rechts = 0, unten = 0, oben = 0;
   const bool mitTinte =
       FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
+  FS_RECTF raum;
+  const bool mitRaum = FPDFText_GetLooseCharBox(text, i, &raum);
+  if (mitTinte && mitRaum && !teilung &&
+      FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) == FPDF_TEXTRENDERMODE_INVISIBLE)
+    return gelesenesGetroffen(text, i, pdfRechteck(raum), flaechen);
   auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
   if (mitTinte && getroffen(flaechen, tinte)) tinte = gesehen(tinte, FPDFText_GetTextObject(text, i));
   const auto trifft = [&, zeile = ohneUnterlaenge(text, i, tinte)](const PdfRechteck& f) {
@@ -106,16 +131,8 @@ bool tinteGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool te
   };
   if (mitTinte && (teilung ? zeichenBetroffen(flaechen, tinte, true) : std::ranges::any_of(flaechen, trifft)))
     return true;
-  if (mitTinte && teilung) return false;
-  if (mitTinte && FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) != FPDF_TEXTRENDERMODE_INVISIBLE)
-    return false;
-  FS_RECTF raum;
-  if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte && !teilung;
-  if (mitTinte)  // Only the next line on a scan is spared: along the line, the places of such letters are guessed.
-    return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
-      const PdfRechteck r = pdfRechteck(raum);
-      return f.schneidet(r) && !nurGestreift({r.links, f.unten, r.rechts, f.oben}, r);
-    });
+  if (mitTinte) return false;
+  if (!mitRaum) return !teilung;
   return zeichenBetroffen(flaechen, pdfRechteck(raum), teilung);
 }
 

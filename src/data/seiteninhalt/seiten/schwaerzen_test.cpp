@@ -79,6 +79,23 @@ TEST(Schwaerzen, NichtsBleibtUebrig) {
   }
 }
 
+// The lines of a scan lie askew: an area around a word reaches into those above and below, whose text must still be
+// found. Many scanners feed sheets sideways.
+TEST(Schwaerzen, NachbarzeilenVonScansBleiben) {
+  const std::string zeilen =
+      "BT 3 Tr /F1 12 Tf 12 TL 100 200 Td (Zeile davor hier) Tj (Konto neun eins) ' (Zeile danach hier) ' ET";
+  const PdfRechteck neun{135, 183.8, 162, 200.9};
+  for (const auto& [lage, flaeche] :
+       {std::pair("", neun),
+        {"0 1 -1 0 300 0 cm ", PdfRechteck{300 - neun.oben, neun.links, 300 - neun.unten, neun.rechts}}}) {
+    const Bytes pdf = testPdf({{lage + zeilen, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R >> >>"}});
+    const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {flaeche}}}})).pdf;
+    std::string text = ausgabe("pdftotext -raw {} -", neu);
+    std::ranges::replace(text, '\n', ' ');
+    EXPECT_TRUE(text.starts_with("Zeile davor hier Konto eins Zeile danach hier")) << text;
+  }
+}
+
 // The room around the letters of one line reaches into the next, and a form may cut off text that stays in the file.
 TEST(Schwaerzen, NachbarzeilenBleiben) {
   const Bytes pdf = pdfAusObjekten(

@@ -31,6 +31,14 @@ void bilderKuerzen(const PdfObjekte& roh, const std::string& inhalt, PdfWert& re
   ressourcen.setzen("/XObject", std::move(liste));
 }
 
+bool malt(const PdfBefehl& b) {
+  static const std::set<std::string, std::less<>> MALEND{"f", "F",  "f*", "B",  "B*", "b",  "b*", "S",
+                                                         "s", "sh", "Do", "BI", "Tj", "TJ", "'",  "\""};
+  if (!MALEND.contains(b.name)) return false;
+  if (b.name != "TJ") return true;  // of a text that is gone, one number is left there
+  return b.werte.empty() || std::ranges::any_of(b.werte.back().liste(), &PdfWert::istZeichenkette);
+}
+
 class Entferner {
  public:
   Entferner(PdfRoh& roh, bool abgeschnittenes)
@@ -55,6 +63,33 @@ class Entferner {
     return aus;
   }
 
+  // Marks around nothing would keep their layer in the file. What is painted all the same stays hidden by them.
+  std::string ohneLeereMarken(std::string inhalt, const PdfWert& ressourcen) const {
+    struct Marke {
+      InhaltOrt ort;
+      bool leer;  // and of a hidden layer
+    };
+    const PdfWert gruppen = _roh.dict(ressourcen["/Properties"]);
+    std::vector<Marke> offen;
+    std::vector<InhaltErsatz> weg;
+    PdfParser parser(inhalt);
+    for (PdfBefehl b; parser.befehl(b);) {
+      if (b.name == "BDC" || b.name == "BMC") {
+        const bool ebene = b.werte.size() == 2 && b.werte[0].istName("/OC") && b.werte[1].istName();
+        offen.push_back({{b.von, b.bis}, ebene && !_sicht.sichtbar(gruppen[b.werte[1].name()])});
+      } else if (b.name == "EMC" && !offen.empty()) {
+        if (offen.back().leer) {
+          weg.push_back({offen.back().ort, ""});
+          weg.push_back({{b.von, b.bis}, ""});
+        }
+        offen.pop_back();
+      } else if (malt(b)) {
+        for (Marke& m : offen) m.leer = false;
+      }
+    }
+    return weg.empty() ? inhalt : ersetzt(inhalt, std::move(weg));
+  }
+
  private:
   void formular(const Malobjekt& o, const Ausschnitte& ausschnitte, PdfWert& ressourcen,
                 std::vector<InhaltErsatz>& aus) {
@@ -65,7 +100,7 @@ class Entferner {
     PdfWert dict = _roh.aufloesen(o.objekt).stromDict();
     for (const char* k : {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata", "/StructParents"})
       dict.entfernen(k);
-    std::string inhalt = ersetzt(o.kinder->inhalt, std::move(innen));
+    std::string inhalt = ohneLeereMarken(ersetzt(o.kinder->inhalt, std::move(innen)), eigene);
     bilderKuerzen(_roh, inhalt, eigene);
     dict.setzen("/Resources", std::move(eigene));
     const int neu = _roh.neu(PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
@@ -123,7 +158,8 @@ Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
     std::vector<InhaltErsatz> ersatz = entferner.ersatz(*strom, {roh, *strom}, ressourcen);
     if (!ersatz.empty())
-      seiteninhaltSetzen(roh, seiten[i].nummer, ersetzt(strom->inhalt, std::move(ersatz)), ressourcen);
+      seiteninhaltSetzen(roh, seiten[i].nummer,
+                         entferner.ohneLeereMarken(ersetzt(strom->inhalt, std::move(ersatz)), ressourcen), ressourcen);
   }
   ressourcenKuerzen(roh);  // they still list what nobody paints any more
   if (!entferner.mitEbenen()) return roh.schreiben();

@@ -302,6 +302,7 @@ class Seitenaufbau::Verschieber {
         if (titel) _unterTitel.insert(zeilen[size_t(k)].absatz);
         _reihe.insert(stufe.begin(), stufe.end());
       }
+    if (da && !_letzte.reihe) absaetzeBeenden();
     _reihenbox = _letzte.box;
     for (const int i : _reihe) _reihenbox = _reihenbox.vereint(zeilen[size_t(i)].box);
     if (!da || _letzte.spalte < 0) return;
@@ -314,6 +315,23 @@ class Seitenaufbau::Verschieber {
         _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
       }
     }
+  }
+
+  // No paragraph is torn: what has begun in the row ends there, unless others stand beside its next line that do not.
+  void absaetzeBeenden() {
+    std::set<int> absaetze;
+    for (const int i : _reihe) absaetze.insert(_a._zeilen[size_t(i)].absatz);
+    for (const int a : absaetze)
+      for (const int i : a < 0 ? std::vector<int>() : _a._absaetze[size_t(a)].zeilen) {
+        if (i < *_reihe.begin() || _reihe.contains(i)) continue;
+        const Zeile& z = _a._zeilen[size_t(i)];
+        if (std::ranges::any_of(nebenan(i), [&](int k) {
+              return !_reihe.contains(k) &&
+                     std::fabs(_a._zeilen[size_t(k)].grundlinie - z.grundlinie) < REIHE * z.groesse;
+            }))
+          break;
+        _reihe.insert(i);
+      }
   }
 
   // Who adds an entry to a table types a line below each cell of a row: all of them are the new row, side by side.
@@ -591,6 +609,7 @@ class Seitenaufbau::Verschieber {
       else if (_teile[i].zeile < 0)
         anhaengen(int(i));
     kaestenReihen();
+    randworteAnhaengen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();
     _mitglieder.clear();
@@ -622,6 +641,34 @@ class Seitenaufbau::Verschieber {
         if (std::fabs(a.oben - b.oben) < DUENN && std::fabs(a.unten - b.unten) < DUENN) verbinden(i, davor);
       }
       davor = i;
+    }
+  }
+
+  // A time in the margin goes with the coloured boxes that begin beside it: their texts stand lower, on no baseline of
+  // its own.
+  void randworteAnhaengen() {
+    constexpr double FERNSTER = 8;  // font sizes
+    constexpr size_t MEISTE = 500;  // boxes: a drawing
+    std::vector<int> flaechen;
+    for (size_t i = 0; i < _teile.size(); ++i)
+      if (const Teil& t = _teile[i]; t.zeile < 0 && !t.feld && t.eintrag < 0 &&
+                                     std::min(t.box.breite(), t.box.hoehe()) > RAHMENHOEHE * _letzte.groesse)
+        flaechen.push_back(int(i));
+    if (flaechen.size() > MEISTE) return;
+    for (const auto& [i, t] : _teilVon) {
+      const Zeile& z = _a._zeilen[size_t(i)];
+      if (z.rand || z.traeger >= 0 || z.absatz < 0 || _a._absaetze[size_t(z.absatz)].zeilen.size() > 1) continue;
+      int naechste = -1;
+      double weg = FERNSTER * z.groesse;
+      for (const int f : flaechen) {
+        const PdfRechteck& r = _teile[size_t(f)].box;
+        const double luecke = std::max(r.links - z.box.rechts, z.box.links - r.rechts);
+        if (r.enthaelt(z.box.mitte())) weg = 0;  // it stands on one itself
+        if (luecke < 0 || luecke >= weg || std::fabs(r.oben - z.box.oben) > z.groesse) continue;
+        naechste = f;
+        weg = luecke;
+      }
+      if (naechste >= 0 && weg > 0) verbinden(t, naechste);
     }
   }
 

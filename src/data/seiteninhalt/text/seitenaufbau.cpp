@@ -116,7 +116,9 @@ struct Wortlaut {
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
-    constexpr std::array VOR_NAMEN{"z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. "};
+    constexpr std::array VOR_NAMEN{
+        "z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. ",
+        "ul. ",   "al. ",  "os. ",   "pl. ", "rue ",   "via ",   "calle "};  // and of streets
     const bool adresse =
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
@@ -307,6 +309,7 @@ class Seitenaufbau::Leser {
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
   std::set<int> reihe(int zeile) const;
+  double grenze(int zeile) const;
   bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
   bool satzGehtWeiter(int oben, int unten) const;
@@ -363,6 +366,7 @@ class Seitenaufbau::Leser {
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
   mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
+  std::set<int> _ohneReihe{};                                         // lines in a table's column, but not in its rows
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
@@ -1721,9 +1725,13 @@ void Seitenaufbau::Leser::tabellen() {
   const auto weg = [&](size_t i, size_t k) {
     return (zeilen[i].grundlinie - zeilen[k].grundlinie) / zeilen[i].groesse;
   };
+  const auto fremderPunkt = [&](size_t i, size_t k) {  // before an entry of a list that stands elsewhere
+    return zeilen[i].eintrag >= 0 && zeilen[i].eintrag != int(k) && _wortlaute[i].punkt;
+  };
   for (size_t i = 0; i < zeilen.size(); ++i)
     for (size_t k = i + 1; k < zeilen.size() && weg(i, k) < HALB; ++k)
-      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0 && !_a.ohneReihe(zeilen[i], zeilen[k])) {
+      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0 && !_a.ohneReihe(zeilen[i], zeilen[k]) &&
+          !fremderPunkt(i, k) && !fremderPunkt(k, i)) {
         const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
         if (weg(i, k) >= REIHE) {
           _a._versetzte.insert(paar);
@@ -1775,6 +1783,10 @@ void Seitenaufbau::Leser::tabellen() {
     const bool gerade = anzahl >= MEHRERE && !_a._versetzte.contains(paar);
     // Cells of several lines can look like running text on both sides, but hardly a line has none beside it.
     const bool zellen = a.laufend && b.laufend;
+    const auto block = [&](const Spalte& s) {
+      return std::ranges::any_of(s.zeilen, [&](int i) { return zeilen[size_t(i)].block; });
+    };
+    if (zellen && block(a) && block(b)) continue;  // as in a folded leaflet
     if (zellen && !(gerade && anzahl >= MEISTE * double(daneben))) continue;
     if (reihen <= int(laufend) || !(gerade || reihen >= MEISTE * double(daneben))) continue;
     _a._tabellen.insert(paar);
@@ -1877,6 +1889,16 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
                                 (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
+    // An address or a title above the table is none of it.
+    for (size_t von = 0, bis = 0; von < s.zeilen.size(); von = bis) {
+      const auto dicht = [&](size_t k) {
+        const Zeile &oben = _a._zeilen[size_t(s.zeilen[k - 1])], &unten = _a._zeilen[size_t(s.zeilen[k])];
+        return oben.grundlinie - unten.grundlinie < ENG * std::max(oben.groesse, unten.groesse);
+      };
+      for (bis = von + 1; bis < s.zeilen.size() && dicht(bis);) ++bis;
+      const auto anfang = s.zeilen.begin() + long(von), ende = s.zeilen.begin() + long(bis);
+      if (std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); })) _ohneReihe.insert(anfang, ende);
+    }
   }
 }
 
@@ -1948,6 +1970,11 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
       if (zeilen[size_t(k)].traeger < 0 && _a.reihenweise(z.spalte, zeilen[size_t(k)].spalte)) aus.insert(k);
     }
   return aus;
+}
+
+// Where the cells of its column end.
+double Seitenaufbau::Leser::grenze(int zeile) const {
+  return _ohneReihe.contains(zeile) ? 1e9 : _a._spalten[size_t(_a._zeilen[size_t(zeile)].spalte)].grenze;
 }
 
 bool Seitenaufbau::Leser::inMittigen(int zeile) const {
@@ -2047,11 +2074,15 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
   const auto abstand = [&](int a, int b) {
     return _a._zeilen[size_t(a)].grundlinie - _a._zeilen[size_t(b)].grundlinie;
   };
+  const auto gleichGross = [&](int a, int b) {  // a title and what is said below it are one row
+    const double em = _a._zeilen[size_t(a)].groesse;
+    return std::fabs(em - _a._zeilen[size_t(b)].groesse) < GLEICH * em;
+  };
   const int spalte = _a._zeilen[size_t(unten)].spalte;
   const auto [ort, neu] = _reihenabstaende.try_emplace(spalte);
   const std::vector<int>& zeilen = _a._spalten[size_t(spalte)].zeilen;
   for (size_t i = 1; neu && i < zeilen.size(); ++i)
-    if (!reihe(zeilen[i - 1]).empty() && !reihe(zeilen[i]).empty())
+    if (!reihe(zeilen[i - 1]).empty() && !reihe(zeilen[i]).empty() && gleichGross(zeilen[i - 1], zeilen[i]))
       ort->second.push_back(abstand(zeilen[i - 1], zeilen[i]));
   const double hier = abstand(oben, unten);
   return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse) &&
@@ -2209,12 +2240,18 @@ void Seitenaufbau::Leser::absaetze() {
       }
       laeufe.push_back({std::exchange(zeilen, {}), abstand / _a._zeilen[size_t(offene[i])].groesse});
     }
-    // Two lines far apart are two paragraphs where others stand closer, and no third line follows at such a pitch.
-    double engster = 1e9;
-    for (const Lauf& l : laeufe)
-      if (l.zeilen.size() > 1) engster = std::min(engster, l.abstand);
+    // Two lines far apart are two paragraphs where others of their size stand closer, and no third line follows at such
+    // a pitch.
     const auto zwei = [&](const Lauf& l) {
-      return l.zeilen.size() == 2 && l.abstand > ABSATZ * engster && std::ranges::none_of(laeufe, [&](const Lauf& k) {
+      const double groesse = _a._zeilen[size_t(l.zeilen[0])].groesse;
+      return l.zeilen.size() == 2 &&
+             std::ranges::any_of(laeufe,
+                                 [&](const Lauf& k) {
+                                   return k.zeilen.size() > 1 && l.abstand > ABSATZ * k.abstand &&
+                                          std::fabs(_a._zeilen[size_t(k.zeilen[0])].groesse - groesse) <
+                                              GLEICH * groesse;
+                                 }) &&
+             std::ranges::none_of(laeufe, [&](const Lauf& k) {
                return k.zeilen.size() > 2 && std::fabs(l.abstand - k.abstand) < GLEICH * l.abstand;
              });
     };
@@ -2335,7 +2372,11 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
-    const double r = std::min({a.rechts, rand.value_or(1e9), adresse ? 1e9 : a.rand.value_or(1e9), spalte.grenze});
+    const double grenze = this->grenze(nummern[i]);
+    // In a column of running text smaller notes end where that does.
+    const bool imLauftext = !rand && !adresse && spalte.laufend && a.box.rechts < spalte.rand + BUENDIG;
+    const double r = std::min({a.rechts, rand.value_or(1e9), adresse ? 1e9 : a.rand.value_or(1e9), grenze,
+                               imLauftext ? spalte.rand + BUENDIG : 1e9});
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
     if (!vonRechts && !rand && wortlaut(a).offen) frei -= ZELLENRAND * a.groesse;
     if (!linksBuendig) {
@@ -2352,7 +2393,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
     if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
-    if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
+    if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
@@ -2425,6 +2466,11 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
   if (mitte >= std::max(links, rechts) && inRaum(z) && inDerMitte(z)) return TextAusrichtung::zentriert;
+  // What fills its frame begins on the left, whatever stands below it.
+  if (z.kasten >= 0) {
+    const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
+    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < z.groesse) return TextAusrichtung::links;
+  }
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
   const bool preis =
       !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text) && !inRaum(z);
@@ -2571,7 +2617,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
-  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, spalte.grenze));
+  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
   a.zeilen = std::move(nummern);
   _a._absaetze.push_back(std::move(a));
 }

@@ -113,6 +113,53 @@ const std::vector<Satz> RECHNUNG{
     {307, 328, "780,00"},      {50, 312, "Griffe"},     {200, 312, "9 St\\374ck"},  {312, 312, "12,90"},
     {50, 296, "Montage"},      {200, 296, "2 Stunden"}, {312, 296, "58,00"}};
 
+// In a programme the films stand in coloured boxes, lower than the time beside them.
+TEST(Seitenaufbau, ZeitenGehenMitIhrerReihe) {
+  const Bytes pdf = seite({{40, 341, "18.00"},
+                           {96, 336, "Mohn"},
+                           {96, 322, "Elena, 93 Minuten"},
+                           {246, 336, "Tage"},
+                           {246, 322, "Tom, 76 Minuten"},
+                           {40, 285, "20.15"},
+                           {96, 280, "Salz"},
+                           {96, 266, "Agnes, 98 Minuten"},
+                           {246, 280, "Izmir"},
+                           {246, 266, "Selma, 90 Minuten"}},
+                          ".9 g 90 310 140 40 re f 240 310 140 40 re f 90 254 140 40 re f 240 254 140 40 re f 0 g");
+  const Bytes neu =
+      mit(pdf, "Tom, 76 Minuten", "Tom, 76 Minuten, danach ein langes Gespr\u00e4ch mit ihm in der Bar").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  EXPECT_GT(weg("Salz"), 5);
+  EXPECT_NEAR(weg("20.15"), weg("Salz"), 0.1);
+  EXPECT_NEAR(weg("18.00"), 0, 0.1);
+}
+
+// Where columns end further down the page is nothing to them.
+TEST(Seitenaufbau, AnschriftenBrauchenKeineZelle) {
+  const Bytes pdf = seite({{50, 360, "Frau"},
+                           {50, 348, "Eva Kurz"},
+                           {50, 336, "Amselweg 1"},
+                           {50, 324, "04229 Leipzig"},
+                           {50, 280, "Nummer:"},
+                           {110, 280, "2027-003"},
+                           {50, 268, "Datum:"},
+                           {110, 268, "4. Januar"},
+                           {50, 256, "Termin:"},
+                           {110, 256, "28. Februar"},
+                           {50, 244, "Kasse:"},
+                           {110, 244, "privat"}});
+  EXPECT_GT(ort(mit(pdf, "Eva Kurz", "Katharina Richter").pdf, "Katharina Richter").breite(), 70);
+}
+
+// The width of the page has ended the first line, not its writer.
+TEST(Seitenaufbau, ZweiLangeZeilenLaufenWeiter) {
+  const Bytes pdf = seite({{50, 360, "Liebe Kunden, diese Woche haben wir viel Obst im Angebot. Schauen"},
+                           {50, 348, "Sie vorbei!"},
+                           {50, 300, "Der Laden ist am Montag geschlossen."}});
+  const Bytes neu = mit(pdf, "viel Obst", "viel Obst und Brot").pdf;
+  EXPECT_NEAR(ort(neu, "Schauen").unten, ort(neu, "Sie vorbei!").unten, 0.1);
+}
+
 TEST(Seitenaufbau, WasZusammengehoert) {
   EXPECT_EQ(alle(seite(BRIEF)),
             "Frau Meier|Ahornweg 12|80331 Berlin|vielen Dank für Ihre Anfrage und das freundliche Gespräch am "
@@ -203,7 +250,8 @@ TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
            {"Familie Anna und", "Karl Weber", "Gartenweg 3 b", "04277 Leipzig"},
            {"An die Eltern von", "Karl von der Heide", "Am Park 3", "04277 Leipzig"},
            {"Kita am Park", "z. H. Frau Weber", "Gartenweg 3 b", "04277 Leipzig"},
-           {"Anna Weber", "c/o Karl Meier", "Gartenweg 3 b", "04277 Leipzig"}}) {
+           {"Anna Weber", "c/o Karl Meier", "Gartenweg 3 b", "04277 Leipzig"},
+           {"Jan Nowak", "ul. Dluga 17", "70-100 Szczecin", "Polen"}}) {
     std::vector<Satz> saetze;
     for (const std::string& z : zeilen) saetze.push_back({50, 340 - 12 * int(saetze.size()), z});
     EXPECT_EQ(alle(seite(saetze)), verbunden(zeilen, "|"));

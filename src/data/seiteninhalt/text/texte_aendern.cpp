@@ -136,6 +136,7 @@ class Seitentext {
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
+  bool randvoll(const std::vector<Absatzzeile>& zeilen);
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
@@ -573,7 +574,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   }
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
   const Seitenaufbau::Zeile* letzte = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index);
-  const bool laufend = letzte && letzte->rand;
+  const bool laufend = letzte && (letzte->rand || randvoll(auftrag.zeilen));
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
@@ -764,6 +765,24 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
     if (f.rechts < text.links + 0.2 * em) aus.links = std::max(aus.links, std::min(text.links, f.rechts + 0.4 * em));
   }
   return aus;
+}
+
+// Whether each line but the last one is long and left no room for the next word: running text, however few they are.
+bool Seitentext::randvoll(const std::vector<Absatzzeile>& zeilen) {
+  constexpr size_t LANG = 35;  // characters
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  for (size_t i = 0; i + 1 < zeilen.size(); ++i) {
+    const Seitenaufbau::Zeile *z = seite.zeileVon(zeilen[i].stuecke[0].index),
+                              *danach = seite.zeileVon(zeilen[i + 1].stuecke[0].index);
+    if (!z || !danach || z->spalte < 0 || utf16Laenge(z->text) < LANG) return false;
+    const std::string naechste = getrimmt(danach->text);
+    const double wort = danach->box.breite() * double(utf16Laenge(naechste.substr(0, naechste.find(' ')))) /
+                        double(std::max<size_t>(1, utf16Laenge(naechste)));
+    const Seitenaufbau::Spalte& spalte = seite.spalten()[size_t(z->spalte)];
+    const bool imLauftext = spalte.laufend && z->box.rechts < spalte.rand + mass::BUENDIG;
+    if (std::min(z->rechts, imLauftext ? spalte.rand : 1e9) - z->box.rechts > wort) return false;
+  }
+  return true;
 }
 
 // Whether a line, such as a word that is wider than its cell, reaches over a text or a field beside it that was free

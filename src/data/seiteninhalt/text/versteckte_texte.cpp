@@ -100,14 +100,20 @@ struct Versteck {
 bool ragtHinaus(FPDF_PAGEOBJECT o, const PdfMatrix& zurSeite, const PdfRechteck& sichtbar, const PdfRechteck& blatt,
                 int tiefe) {
   constexpr int tiefste = 30;
-  constexpr double spiel = 2;  // points
+  constexpr double knapp = 2;  // points
   const int art = FPDFPageObj_GetType(o);
   if (art == FPDF_PAGEOBJ_TEXT || art == FPDF_PAGEOBJ_IMAGE) {
     FS_RECTF r;
     if (!FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) return false;
     const PdfRechteck hier = gemeinsam(zurSeite.rahmen(pdfRechteck(r)), blatt);
-    return hier.links < sichtbar.links - spiel || hier.rechts > sichtbar.rechts + spiel ||
-           hier.unten < sichtbar.unten - spiel || hier.oben > sichtbar.oben + spiel;
+    if (hier.leer()) return false;
+    // The letter through which the edge goes tells no more beyond it; a line cut lengthwise does.
+    const bool angeschnitten = art == FPDF_PAGEOBJ_TEXT && hier.schneidet(sichtbar),
+               liegt = hier.breite() >= hier.hoehe();
+    const double quer = angeschnitten && liegt ? std::max(knapp, hier.hoehe()) : knapp,
+                 hoch = angeschnitten && !liegt ? std::max(knapp, hier.breite()) : knapp;
+    return hier.links < sichtbar.links - quer || hier.rechts > sichtbar.rechts + quer ||
+           hier.unten < sichtbar.unten - hoch || hier.oben > sichtbar.oben + hoch;
   }
   if (art != FPDF_PAGEOBJ_FORM || tiefe > tiefste) return false;
   const PdfMatrix innen = matrixVon(o).dann(zurSeite);
