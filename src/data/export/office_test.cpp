@@ -651,6 +651,19 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 
+// Between two answers that stand apart a tick goes with the one behind it.
+TEST(WordExport, TicksStayWithTheirAnswers) {
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 56 700 Td (Woche) Tj 48 0 Td (29.03.) Tj 49 0 Td (05.04.) Tj ET",
+                          "/MediaBox [0 0 600 800]"}}));
+  for (const auto& [x, zeile] : {std::pair{95, "Woche\tX 29.03.\t05.04."}, std::pair{140, "Woche\t29.03.\tX 05.04."}}) {
+    tippen(dokument, x, 700, "X");
+    const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+    EXPECT_NE(word.find(zeile), word.npos) << word;
+    dokument->rueckgaengig();
+  }
+}
+
 // Fields of office programs stand half a line higher than their labels: each name was told below the label before.
 TEST(TextExport, RaisedFieldsStandBehindTheirLabels) {
   const auto dokument =
