@@ -415,17 +415,28 @@ GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
 }
 
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder) {
-  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand in a column behind their labels
-  constexpr double BERUEHRT = 1;                      // points
+  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand behind a column of labels
+  constexpr double BERUEHRT = 1, BUENDIG = 5;         // points
   const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  const auto beginntUeber = [&](const Textstelle& z, const PdfRechteck& feld, double hoehe) {
+    if (z.ort.unten < feld.oben - BERUEHRT || z.ort.unten > feld.oben + hoehe) return false;
+    for (size_t i = z.von; i < z.bis; ++i)
+      if (seite.fullText[i] != u' ' && (i == z.von || seite.fullText[i - 1] == u' ') &&
+          std::fabs(aufrecht(z.viertel).rahmen(seite.charRects[i]).links - feld.links) < BUENDIG)
+        return true;
+    return false;
+  };
   for (Getippt& g : getippt) {
     const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
     if (g.zeilen.size() > 1 && feld == hier) continue;
     const Textstelle* label = nullptr;
-    double naechstes = (feld.hoehe() > HOCH * hier.hoehe() ? SPALTE : NAH) * hier.hoehe();
-    bool hatReihe = false;
+    const bool gross = feld.hoehe() > HOCH * hier.hoehe();
+    double naechstes = (gross ? SPALTE : NAH) * hier.hoehe();
+    bool hatReihe = false, darueber = false;
     for (const Textstelle& z : zeilen) {
-      if (z.viertel != g.viertel || gemeinsam(z.ort.unten, z.ort.oben, feld.unten, feld.oben) <= 0) continue;
+      if (z.viertel != g.viertel) continue;
+      darueber = darueber || beginntUeber(z, feld, hier.hoehe());
+      if (gemeinsam(z.ort.unten, z.ort.oben, feld.unten, feld.oben) <= 0) continue;
       hatReihe = hatReihe || inEinerReihe(z.ort, hier);
       double weit = 1e9;
       bool darauf = false;
@@ -441,7 +452,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const
       };
       if (!darauf && weit < naechstes && std::ranges::none_of(getippt, dazwischen)) naechstes = weit, label = &z;
     }
-    if (!label || hatReihe) continue;
+    if (!label || hatReihe || (darueber && naechstes > NAH * hier.hoehe())) continue;
     for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, label->ort.mitte().y - hier.mitte().y);
   }
 }

@@ -651,11 +651,20 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 
+TEST(TextExport, LargeFieldsBelowTheirLabels) {
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 56 700 Td (Name) Tj 0 -40 Td (Ort) Tj 94 40 Td (Bemerkung) Tj ET", "/Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (b) /V (bitte\\nanrufen) /Rect [150 640 299 696] "
+       "/DA (/Helv 10 Tf 0 g) >>"},
+      "/AcroForm << /Fields [6 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  EXPECT_EQ(word.find("Ort\tbitte"), word.npos) << word;
+}
+
 // Between two answers that stand apart a tick goes with the one behind it.
 TEST(WordExport, TicksStayWithTheirAnswers) {
-  const auto dokument =
-      geoeffnet(testPdf({{"BT /F1 10 Tf 56 700 Td (Woche) Tj 48 0 Td (29.03.) Tj 49 0 Td (05.04.) Tj ET",
-                          "/MediaBox [0 0 600 800]"}}));
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 56 700 Td (Woche) Tj 48 0 Td (29.03.) Tj 49 0 Td (05.04.) Tj ET", "/MediaBox [0 0 600 800]"}}));
   for (const auto& [x, zeile] : {std::pair{95, "Woche\tX 29.03.\t05.04."}, std::pair{140, "Woche\t29.03.\tX 05.04."}}) {
     tippen(dokument, x, 700, "X");
     const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
@@ -742,15 +751,14 @@ TEST(TextExport, LargeFieldsWithTheirLabelsAtTheFoot) {
     return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
            "] /DA (/Helv 10 Tf 0 g) >>";
   };
-  const auto dokument = geoeffnet(
-      testPdf({{"BT /F1 10 Tf 56 700 Td (Name) Tj 0 -54 Td (Allergien) Tj 0 -54 Td (Medikamente) Tj ET",
-                "/Annots [6 0 R 7 0 R 8 0 R]"}},
-              {feld("a", "Ada", "125 700 299 718"), feld("b", "Nuss\\nPollen", "125 645 299 693"),
-               feld("c", "keine", "125 591 299 639")},
-              "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 56 700 Td (Name) Tj 0 -54 Td (Allergien) Tj 0 -54 Td (Medikamente) Tj ET",
+                          "/Annots [6 0 R 7 0 R 8 0 R]"}},
+                        {feld("a", "Ada", "125 700 299 718"), feld("b", "Nuss\\nPollen", "125 645 299 693"),
+                         feld("c", "keine", "125 591 299 639")},
+                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text :
-       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
     EXPECT_EQ(verbunden(woerter(text), " "), "Name Ada Allergien Nuss Pollen Medikamente keine");
 }
 
