@@ -661,6 +661,23 @@ TEST(TextExport, LargeFieldsBelowTheirLabels) {
   EXPECT_EQ(word.find("Ort\tbitte"), word.npos) << word;
 }
 
+// Forms of many programs draw their crosses: the answers were missing in each copy.
+TEST(TextExport, DrawnCrossesAreAnswers) {
+  const auto kaestchen = [](const std::string& name, const std::string& ort, bool an) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (" + name + ") /Rect [" + ort +
+           "] /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> " + (an ? "/V /Ja /AS /Ja >>" : "/V /Off /AS /Off >>");
+  };
+  const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 11 11]";
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Unfall) Tj 65 0 Td (ja) Tj 60 0 Td (nein) Tj ET", "/Annots [6 0 R 7 0 R]"}},
+              {kaestchen("ja", "100 698 111 709", false), kaestchen("nein", "160 698 171 709", true),
+               strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
+              "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  EXPECT_EQ(verbunden(woerter(abwarten(seitenTexte(pdf)).at(0)), " "), "Unfall ja X nein");
+  EXPECT_EQ(getrimmt(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)), "Unfall\tja\tX nein");
+}
+
 // Between two answers that stand apart a tick goes with the one behind it.
 TEST(WordExport, TicksStayWithTheirAnswers) {
   const auto dokument = geoeffnet(testPdf(

@@ -23,9 +23,12 @@
 namespace ostrel {
 namespace {
 
-// Dots and bars have no letters.
+// Dots and bars have no letters, nor have the crosses of many check boxes.
 bool nurGezeichnet(const FormFeld& f) {
-  return f.zuSehen() && !f.wert.empty() && (f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an()));
+  static const Muster schreibt("\\bT[jJ]\\b");
+  if (!f.zuSehen() || f.wert.empty()) return false;
+  if (f.typ == FeldTyp::kontrollkaestchen) return f.an() && f.bildAn && schreibt.teile(f.bildAn->inhalt).empty();
+  return f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an());
 }
 
 std::string gewaehltes(const FormFeld& f) {  // what a button stands for is written beside it
