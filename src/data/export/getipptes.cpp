@@ -280,10 +280,12 @@ class Zellenplan {
 
   void spalteSuchen(const Reihe& r, Neue& n) {
     const PdfRechteck& hier = n.text->ort();
-    double meiste = 0;
-    for (const auto& [c, s] : _spalten) {
-      const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts);
-      if (breit > meiste) meiste = breit, n.spalte = c, n.darin = true;
+    constexpr double GLEICH = 1;  // points
+    double meiste = 0, beginn = 1e9;
+    for (const auto& [c, s] : _spalten) {  // a long question reaches over the next columns: who begins there is in them
+      const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts), weg = std::fabs(s.first - hier.links);
+      if (breit <= 0 || breit < meiste - GLEICH || (breit < meiste + GLEICH && weg >= beginn)) continue;
+      meiste = breit, beginn = weg, n.spalte = c, n.darin = true;
     }
     double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
     if (!n.darin)
