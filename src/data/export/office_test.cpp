@@ -678,6 +678,20 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
   EXPECT_EQ(getrimmt(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)), "Unfall\tja\tX nein");
 }
 
+// The words no longer hold, and the copy would say them all the same.
+TEST(TextExport, StruckOutWordsAreTold) {
+  const auto dokument = geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}));
+  std::string hinweis;
+  abwarten(fuerTextExport(dokument, &hinweis));
+  EXPECT_EQ(hinweis, "");
+  dokument->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::durchstreichen, .punkte = {{80, 698}, {120, 710}}}));
+  abwarten(fuerTextExport(dokument, &hinweis));
+  EXPECT_NE(hinweis.find("Durchgestrichenes"), hinweis.npos) << hinweis;
+  abwarten(fuerTextExport(dokument, &hinweis, {.ohneKommentare = true}));
+  EXPECT_EQ(hinweis, "");
+}
+
 // Between two answers that stand apart a tick goes with the one behind it.
 TEST(WordExport, TicksStayWithTheirAnswers) {
   const auto dokument = geoeffnet(testPdf(

@@ -56,6 +56,21 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
   });
 }
 
+// Pages on which people have struck words out: only those lines tell that these no longer hold.
+std::set<int> durchgestrichenes(const PdfBearbeitung& dokument, const Sichtwahl& sicht) {
+  const auto strich = [&](const AnmerkungPtr& a) {
+    return (a->art == AnmerkungsArt::durchstreichen || a->art == AnmerkungsArt::ersetzen) &&
+           dokument.ebeneSichtbar(a->ebene) && (!sicht.zeigt || sicht.zeigt(*a));
+  };
+  const auto fremder = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_STRIKEOUT && !f->entfernt; };
+  std::set<int> aus;
+  for (int i = 0; i < dokument.seitenzahl() && !sicht.ohneKommentare; ++i)
+    if (const SeitenEintrag& e = *dokument.eintraege()[size_t(i)];
+        std::ranges::any_of(e.anmerkungen, strich) || std::ranges::any_of(e.fremde, fremder))
+      aus.insert(i);
+  return aus;
+}
+
 // Bars that hide a name, and boxes with other words in its place, would stand beside it in a text. Answers the pages on
 // which that cannot be helped: they would have become pictures, without any text.
 Aufgabe<std::set<int>> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie) {
@@ -82,6 +97,7 @@ Aufgabe<std::set<int>> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();
+  const std::set<int> gestrichen = durchgestrichenes(*dokument, sicht);
   const bool gewaehltes =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); });
   std::set<int> lesbar;
@@ -101,6 +117,9 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   std::vector<std::string> saetze;
   if (!nummern.empty())
     saetze.push_back(tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")}));
+  if (!gestrichen.empty())
+    saetze.push_back(
+        tr("Durchgestrichenes steht in der Kopie ohne den Strich: Seite {0}", {seitenNummern(gestrichen)}));
   if (!lesbar.empty()) saetze.push_back(verdecktesHinweis(lesbar));
   const std::set<int> beschnitten = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf), true); });
   if (!beschnitten.empty())
