@@ -398,29 +398,13 @@ class Beigaben {
   GetippteTexte _oben{};
 };
 
-// The answer behind a tick: "( ) Monday (x) Tuesday" must not become "Monday x", a tab, and "Tuesday".
-TextZeile* angekreuztes(std::vector<TextZeile>& zeile, const Getippt& g) {
-  constexpr double NAH = 1.5, DEUTLICH = 0.5;  // line heights; how much closer an answer before its box stands
-  if (!istKreuz(zuUtf16(g.text))) return nullptr;
-  double davor = 1e9, danach = NAH * g.ort().hoehe();
-  TextZeile* aus = nullptr;
-  for (TextZeile& z : zeile)
-    if (z.rechteck.mitte().x < g.ort().mitte().x)
-      davor = std::min(davor, g.ort().links - z.rechteck.rechts);
-    else if (const double weit = z.rechteck.links - g.ort().rechts; weit < danach)
-      danach = weit, aus = &z;
-  return davor < DEUTLICH * danach ? nullptr : aus;
-}
-
 // A line with what was typed beside it, or on its blanks.
 std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt) {
   for (const Getippt& g : getippt) {
     const auto linie = std::ranges::find_if(zeile, [&](const TextZeile& z) {
       return z.rechteck.enthaelt(g.ort().mitte()) && z.text.find("___") != std::string::npos;
     });
-    if (TextZeile* const antwort = angekreuztes(zeile, g))
-      antwort->text = g.text + " " + getrimmt(antwort->text);
-    else if (linie == zeile.end())
+    if (linie == zeile.end())
       zeile.push_back({g.ort(), g.einzeilig()});
     else
       eintragen(zeile, {g.ort(), g.einzeilig()});

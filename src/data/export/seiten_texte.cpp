@@ -43,9 +43,12 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
     if (f->berechnung) summen.emplace_back(seite, f);
     if (!nurGezeichnet(*f)) continue;
     gewaehlte.push_back(f);
-    const double groesse = f->typ == FeldTyp::liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
+    const bool liste = f->typ == FeldTyp::liste;
+    const double groesse = liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
+    // Between two answers a cross belongs to the one behind its button.
+    const double links = liste ? f->rechteck.links : std::max(f->rechteck.links, f->rechteck.rechts - 0.7 * groesse);
     kopie->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::text,
-                                                      .punkte = {{f->rechteck.links, f->rechteck.oben}},
+                                                      .punkte = {{links, f->rechteck.oben}},
                                                       .text = gewaehltes(*f),
                                                       .schriftgroesse = groesse}));
   }
