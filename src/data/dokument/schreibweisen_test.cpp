@@ -103,6 +103,7 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {anders, "12.03.2024", "2024-03-12T10:15:00", ""},
       {gleich, "12.03.1974", "geb. 12.3.1974 in Ulm", "12.3.1974"},
       {gleich, "12.03.1974", "am 12. März 1974", "12. März 1974"},
+      {gleich, "07.05.1959", "родилась 7 мая 1959 года", "7 мая 1959"},
       {gleich, "12.03.1847", "getauft 12.3.1847 zu Ulm", "12.3.1847"},
       {gleich, "5. Mai 1688", "* 05.05.1688", "05.05.1688"},
       {gleich, "12. März 1974", "geb.12.03.74", "12.03.74"},

@@ -97,6 +97,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027",
        "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
       {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
+      {datum, "родилась 7 мая 1959 года, \"07\" июня 2024 г., народився 12 березня 1988, în 3 martie 1990",
+       "7 мая 1959|07\" июня 2024|12 березня 1988|3 martie 1990"},
+      {datum, "ولد في 5 كانون الثاني 1980 في حلب", "5 كانون الثاني 1980"},
+      {telefon, "тел. 8 (342) 555-01-23, tel. 71 555 09 87", "8 (342) 555-01-23|71 555 09 87"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
        "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|(0212) 555 01 23"},
       {datum, "12th of March 2024, 12 March, 2024, 12-03-2024, 2024/03/12, 555-12-03-2024",
@@ -109,6 +113,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
        "ada(at)example.org|ada [at] post [dot] example [dot] org"},
       {email, "Fax 12 befund @praxis.example, 3 Stück @ 5.00 EUR", "befund @praxis.example"},
+      {email,
+       "an ada@post.ex\x02"
+       "ample. Ende",
+       "ada@post.ex\x02"
+       "ample"},  // a divided word
       {email, "an jörg@müller-söhne.example, danke", "jörg@müller-söhne.example"},
   };
   for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
@@ -340,6 +349,9 @@ TEST(SchwaerzMuster, NumbersInJustifiedLines) {
         "23 oder) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).treffer, 1);
+  const auto weit =  // before a long word that had no room
+      geoeffnet(testPdf({{"BT /F1 10 Tf 35 Tw 58 700 Td (ist Anwalt Ott, Tel. 71 555 09 87,) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(weit->seiten(), {.muster = {telefon}})).treffer, 1);
 }
 
 // Thin signs of typewriter fonts have much white beside them.
