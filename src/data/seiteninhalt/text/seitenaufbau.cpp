@@ -293,6 +293,7 @@ class Seitenaufbau::Leser {
   void ueberZeichen();
   void obenBuendige();
   void traeger();
+  bool leereZelle(size_t strich, const Zeile& danach) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
@@ -1187,6 +1188,28 @@ void Seitenaufbau::Leser::obenBuendige() {
       zeilen[i].grundlinie -= weg;
 }
 
+// A dash says that a cell is empty where something stands before it in its row, and what is above or below ends before
+// the next cell begins. Before an entry of a list there is nothing, and words around it reach over both.
+bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[strich];
+  const auto istStrich = [](const Zeile& dort) {
+    const std::string text = getrimmt(dort.text);
+    return text == "–" || text == "-" || text == "—";
+  };
+  const auto davor = [&](const Zeile& dort) {
+    return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
+  };
+  if (!istStrich(z) || std::ranges::none_of(zeilen, davor)) return false;
+  for (const int schritt : {-1, 1})
+    for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k])) continue;
+      if (zeilen[k].box.rechts < danach.box.links) return true;
+      break;
+    }
+  return false;
+}
+
 // They go where their entries go.
 void Seitenaufbau::Leser::listenzeichen() {
   constexpr double HOEHER = 0.3;  // font sizes: small signs stand in the middle of their line
@@ -1197,6 +1220,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
+      if (leereZelle(i, z[k])) break;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;

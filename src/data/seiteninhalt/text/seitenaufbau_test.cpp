@@ -1305,6 +1305,24 @@ TEST(Seitenaufbau, PunkteVorBetraegen) {
   EXPECT_NEAR(ort(neu, "1.395,00 EUR").unten, ort(pdf, "Grundbetrag").unten, 1);
 }
 
+// In a menu a dash says that there is no small portion: the price beside it is no entry of a list, which the one below
+// would go on with.
+TEST(Seitenaufbau, StricheInLeerenZellen) {
+  EXPECT_EQ(alle(seite({{50, 350, "Suppe"},
+                        {250, 350, "6,90"},
+                        {300, 350, "8,90"},
+                        {50, 336, "Linsen"},
+                        {264, 336, "-"},
+                        {295, 336, "11,50"},
+                        {50, 322, "Sp\\344tzle"},
+                        {245, 322, "10,80"},
+                        {295, 322, "13,90"},
+                        {50, 308, "Jause"},
+                        {245, 308, "12,50"},
+                        {295, 308, "16,00"}})),
+            "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);
