@@ -334,6 +334,7 @@ class Seitenaufbau::Leser {
   void bemerkungen();
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
+  bool imSatz(int oben, int unten, const Spalte& spalte) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
@@ -2223,6 +2224,15 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
 }
 
+// Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
+bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) const {
+  const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
+  if (!a.weiter && !(a.satz && b.mitten)) return false;
+  const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
+  return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
+         reihe(unten).empty();
+}
+
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
@@ -2252,13 +2262,15 @@ void Seitenaufbau::Leser::absaetze() {
         return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
                                                                                       : 1e9;
       };
+      // A word in italics or in another script can move its line down, or the next one, in the middle of a sentence.
+      const double gleich = i + 1 < offene.size() && imSatz(offene[i], offene[i + 1], s) ? ABSATZ : 1 + GLEICH;
       zeilen.push_back(offene[i]);
       // Behind lines that stand further apart, the first one of a paragraph goes with it.
-      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / (1 + GLEICH);
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / gleich;
       const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
-      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / (1 + GLEICH);
-      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < GLEICH * abstand)) {
+      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / gleich;
+      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < (gleich - 1) * abstand)) {
         abstand = d;
         continue;
       }

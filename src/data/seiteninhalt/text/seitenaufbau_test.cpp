@@ -1323,6 +1323,18 @@ TEST(Seitenaufbau, StricheInLeerenZellen) {
             "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
 }
 
+// A word in italics makes the first line higher than the others.
+TEST(Seitenaufbau, HoehereZeilenImSatz) {
+  EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
+                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im"},
+                        {50, 311, "Deutschen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
+                        {50, 297, "der ersten Stelle Kai zu schreiben."},
+                        {50, 275, "Viele Gr\\374\\337e"}})),
+            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im Deutschen "
+            "sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an der ersten Stelle Kai zu schreiben.|"
+            "Viele Grüße");
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);
