@@ -288,6 +288,7 @@ class Seitenaufbau::Leser {
   void ueberZeichen();
   void obenBuendige();
   void traeger();
+  bool leereZelle(size_t strich, const Zeile& danach) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
@@ -328,6 +329,7 @@ class Seitenaufbau::Leser {
   void bemerkungen();
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
+  bool imSatz(int oben, int unten, const Spalte& spalte) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
@@ -1245,6 +1247,28 @@ void Seitenaufbau::Leser::obenBuendige() {
       zeilen[i].grundlinie -= weg;
 }
 
+// A dash says that a cell is empty where something stands before it in its row, and what is above or below ends before
+// the next cell begins. Before an entry of a list there is nothing, and words around it reach over both.
+bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[strich];
+  const auto istStrich = [](const Zeile& dort) {
+    const std::string text = getrimmt(dort.text);
+    return text == "–" || text == "-" || text == "—";
+  };
+  const auto davor = [&](const Zeile& dort) {
+    return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
+  };
+  if (!istStrich(z) || std::ranges::none_of(zeilen, davor)) return false;
+  for (const int schritt : {-1, 1})
+    for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k])) continue;
+      if (zeilen[k].box.rechts < danach.box.links) return true;
+      break;
+    }
+  return false;
+}
+
 // They go where their entries go.
 void Seitenaufbau::Leser::listenzeichen() {
   constexpr double HOEHER = 0.3;  // font sizes: small signs stand in the middle of their line
@@ -1255,6 +1279,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
+      if (leereZelle(i, z[k])) break;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;
@@ -2370,6 +2395,15 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
 }
 
+// Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
+bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) const {
+  const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
+  if (!a.weiter && !(a.satz && b.mitten)) return false;
+  const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
+  return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
+         reihe(unten).empty();
+}
+
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
@@ -2399,13 +2433,15 @@ void Seitenaufbau::Leser::absaetze() {
         return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
                                                                                       : 1e9;
       };
+      // A word in italics or in another script can move its line down, or the next one, in the middle of a sentence.
+      const double gleich = i + 1 < offene.size() && imSatz(offene[i], offene[i + 1], s) ? ABSATZ : 1 + GLEICH;
       zeilen.push_back(offene[i]);
       // Behind lines that stand further apart, the first one of a paragraph goes with it.
-      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / (1 + GLEICH);
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / gleich;
       const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
-      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / (1 + GLEICH);
-      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < GLEICH * abstand)) {
+      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / gleich;
+      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < (gleich - 1) * abstand)) {
         abstand = d;
         continue;
       }

@@ -1329,6 +1329,36 @@ TEST(Seitenaufbau, PunkteVorBetraegen) {
   EXPECT_NEAR(ort(neu, "1.395,00 EUR").unten, ort(pdf, "Grundbetrag").unten, 1);
 }
 
+// In a menu a dash says that there is no small portion: the price beside it is no entry of a list, which the one below
+// would go on with.
+TEST(Seitenaufbau, StricheInLeerenZellen) {
+  EXPECT_EQ(alle(seite({{50, 350, "Suppe"},
+                        {250, 350, "6,90"},
+                        {300, 350, "8,90"},
+                        {50, 336, "Linsen"},
+                        {264, 336, "-"},
+                        {295, 336, "11,50"},
+                        {50, 322, "Sp\\344tzle"},
+                        {245, 322, "10,80"},
+                        {295, 322, "13,90"},
+                        {50, 308, "Jause"},
+                        {245, 308, "12,50"},
+                        {295, 308, "16,00"}})),
+            "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
+}
+
+// A word in italics makes the first line higher than the others.
+TEST(Seitenaufbau, HoehereZeilenImSatz) {
+  EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
+                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im"},
+                        {50, 311, "Deutschen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
+                        {50, 297, "der ersten Stelle Kai zu schreiben."},
+                        {50, 275, "Viele Gr\\374\\337e"}})),
+            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im Deutschen "
+            "sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an der ersten Stelle Kai zu schreiben.|"
+            "Viele Grüße");
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);
