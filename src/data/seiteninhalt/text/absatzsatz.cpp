@@ -292,16 +292,36 @@ double Absatzsatz::haengend() const {
   return luecke > mass::ZEICHENLUECKE * _alte[0].stuecke[0].groesse ? erste.x : links;
 }
 
+// Where all lines of a paragraph but the first one begin.
+double Absatzsatz::folgende() const { return _glyphen.zeilen.size() > 1 ? _glyphen.zeilen[1].links : haengend(); }
+
+// Who adds an entry to a list types its sign, too: that stands below those of the others. Nothing: this word begins
+// none.
+std::optional<double> Absatzsatz::eintragsanfang(size_t wort) const {
+  const Satzwort& w = _woerter[wort];
+  if (w.umbrueche == 0 || w.altzeile >= 0 || _linkslaeufig || !istListenzeichen(w.text)) return {};
+  if (_w.zeichen) return _w.zeichen;
+  const double links = _glyphen.zeilen[0].links;
+  return folgende() > links + SPIEL ? std::optional(links) : std::nullopt;
+}
+
+// … and its words below theirs.
+void Absatzsatz::eintraegeAusrichten() {
+  for (size_t i = 0; i + 1 < _woerter.size(); ++i)
+    if (const auto links = eintragsanfang(i); links && _woerter[i + 1].umbrueche == 0)
+      _woerter[i + 1].luecke = std::max(_woerter[i + 1].luecke, folgende() - *links - _woerter[i].breite);
+}
+
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
   if (!vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung) && !_a.mitEinzug())
     return _box.links;  // where the old lines began says nothing
   const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
-  const double folgende = z.size() > 1 ? z[1].links : haengend();
-  if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende) + _a.einzugLinks;
+  if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende()) + _a.einzugLinks;
   if (nummer == 0) return z[_ab].links;
+  if (const auto links = eintragsanfang(zeile.von)) return *links;
   const int alte = _woerter[zeile.von].altzeile;
-  return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende;
+  return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende();
 }
 
 // The right edge of a line; the first one is indented there when it reads from the right.
@@ -422,6 +442,7 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
 
 void Absatzsatz::umbrechen() {
   _geteilt = std::any_of(_woerter.begin() + 1, _woerter.end(), [](const Satzwort& w) { return w.umbrueche > 0; });
+  if (_geteilt) eintraegeAusrichten();
   for (size_t w = 0; w < _woerter.size();) {
     if (w > 0 && abHierAlt(w)) {
       _danach = size_t(_woerter[w].altzeile);

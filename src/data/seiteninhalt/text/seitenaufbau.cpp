@@ -13,10 +13,11 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
-#include "data/seiteninhalt/text/blattzellen.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/blattzellen.h"
+#include "engine/dateitabellen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -206,18 +207,6 @@ struct Malteile {
 
 }  // namespace
 
-// How the page was read before its first change.
-static std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
-  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
-    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
-    std::array<char16_t, 50> name{};
-    unsigned long bytes = 0;
-    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
-    if (const auto aus = Lesemarke::aus(zuUtf8(name.data()))) return aus;
-  }
-  return {};
-}
-
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
   return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
@@ -242,6 +231,7 @@ class Seitenaufbau::Leser {
         _orte[s.index] = {*tag};
       }
     }
+    if (_orte.empty() && struktur.leer()) blattLesen(seite);
     _begleiter = texte.begleiter(_eigene);
     if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
@@ -280,7 +270,7 @@ class Seitenaufbau::Leser {
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
-  void blattLesen();
+  void blattLesen(FPDF_PAGE seite);
   bool glaubhaft(const std::vector<int>& nummern) const;
   bool zerteilteSaetze() const;
   std::vector<std::vector<int>> ketten(const std::vector<int>& nummern) const;
@@ -317,6 +307,7 @@ class Seitenaufbau::Leser {
   void ueberZeichen();
   void obenBuendige();
   void traeger();
+  bool leereZelle(size_t strich, const Zeile& danach) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
@@ -358,6 +349,7 @@ class Seitenaufbau::Leser {
   void bemerkungen();
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
+  bool imSatz(int oben, int unten, const Spalte& spalte) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
@@ -451,39 +443,50 @@ bool Seitenaufbau::Leser::hinterPunkten(const Textstuecke& zeile, size_t von, si
   return istVerzeichniszeile(std::string_view(text).substr(text.find_last_not_of(". ") + 1));
 }
 
-// Where the file says nothing, spreadsheets tell it by how even they are.
-void Seitenaufbau::Leser::blattLesen() {
-  std::vector<Satzzeile> gesetzte;
-  std::vector<size_t> nummern;
-  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
-    const Zeile& z = _a._zeilen[i];
-    if (z.traeger >= 0) continue;
-    gesetzte.push_back({z.box, z.grundlinie, z.groesse});
-    nummern.push_back(i);
+// Where the file says nothing, spreadsheets tell it by the order in which they are written.
+void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
+  std::unordered_map<FPDF_PAGEOBJECT, bool> endenLeer;  // PDFium tells blanks that no file has
+  for (int i = 0, n = FPDFText_CountChars(_texte.seite()); i < n; ++i)
+    if (FPDFText_IsGenerated(_texte.seite(), i) != 1)
+      endenLeer[FPDFText_GetTextObject(_texte.seite(), i)] = FPDFText_GetUnicode(_texte.seite(), i) == U' ';
+  std::vector<Blatttext> blatt;
+  std::vector<const Textstueck*> stuecke;
+  for (const Textstueck& s : _eigene) {
+    if (FPDFPage_GetObject(seite, s.index) != s.objekt) return;  // no spreadsheet has forms
+    const std::u32string_view zeichen = _texte.zeichenVon(s.objekt);
+    const Textstueck* davor = stuecke.empty() ? nullptr : stuecke.back();
+    const bool daneben = davor && std::fabs(davor->lage.f - s.lage.f) < REIHE * s.groesse;
+    const size_t von = zeichen.find_first_not_of(U' '), bis = zeichen.find_last_not_of(U' ');
+    if (s.leer() || von == zeichen.npos) {
+      if (daneben) blatt.back().endetLeer = true;
+      continue;
+    }
+    blatt.push_back({.kasten = s.kasten,
+                     .grundlinie = s.lage.f,
+                     .groesse = s.groesse,
+                     .schliesstAn = daneben && _texte.schliesstAn(*davor, s),
+                     .text = zuUtf16(zuUtf8(zeichen.substr(von, bis - von + 1))),
+                     .endetLeer = endenLeer[s.objekt],
+                     .rahmen = Zeilensystem::von(s).hin.rahmen(rahmenVon(s.objekt))});
+    std::ranges::replace(blatt.back().text, u'\x02', u'-');  // as PDFium tells one at the end of a line
+    stuecke.push_back(&s);
   }
-  const std::vector<Blattzelle> zellen = blattzellen(gesetzte);
-  if (std::ranges::none_of(zellen, &Blattzelle::reihe)) return;
-  _zeilenorte.assign(_a._zeilen.size(), {});
-  std::map<std::pair<int, bool>, int> verbuende;  // a heading in a cell is a text of its own
-  for (size_t k = 0; k < zellen.size(); ++k) {
-    const Blattzelle& b = zellen[k];
-    if (!b.reihe) continue;
-    Zeile& z = _a._zeilen[nummern[k]];
-    z.verbund =
-        verbuende.try_emplace({b.zelle, durchweg(z, &SchriftStil::fett)}, int(verbuende.size()) + 1).first->second;
-    z.reihe = b.reihe;
-    Angabe& o = _zeilenorte[nummern[k]];
-    o.tabelle = 0;
-    o.reihe = b.reihe;
-    o.spalte = b.spalte;
+  std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
+  const std::vector<Blattzelle> zellen = blattzellen(blatt);
+  for (size_t i = 0; i < zellen.size(); ++i) {
+    if (zellen[i].tabelle == 0) continue;
+    const bool fett = schriftStil(FPDFTextObj_GetFont(stuecke[i]->objekt)).fett;
+    Angabe& o = _orte[stuecke[i]->index];
+    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, int(absaetze.size()) + 1).first->second;
+    o.tabelle = zellen[i].tabelle;
+    o.reihe = zellen[i].reihe;
+    o.spalte = zellen[i].spalte;
+    o.benannt = true;
   }
 }
 
 void Seitenaufbau::Leser::angabenLesen() {
-  if (_orte.empty()) {
-    blattLesen();
-    return;
-  }
+  if (_orte.empty()) return;
   std::vector<Zeile>& zeilen = _a._zeilen;
   _zeilenorte.assign(zeilen.size(), {});
   std::map<int, std::vector<int>> getaggte;
@@ -1330,6 +1333,28 @@ void Seitenaufbau::Leser::obenBuendige() {
       zeilen[i].grundlinie -= weg;
 }
 
+// A dash says that a cell is empty where something stands before it in its row, and what is above or below ends before
+// the next cell begins. Before an entry of a list there is nothing, and words around it reach over both.
+bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[strich];
+  const auto istStrich = [](const Zeile& dort) {
+    const std::string text = getrimmt(dort.text);
+    return text == "–" || text == "-" || text == "—";
+  };
+  const auto davor = [&](const Zeile& dort) {
+    return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
+  };
+  if (!istStrich(z) || std::ranges::none_of(zeilen, davor)) return false;
+  for (const int schritt : {-1, 1})
+    for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k])) continue;
+      if (zeilen[k].box.rechts < danach.box.links) return true;
+      break;
+    }
+  return false;
+}
+
 // They go where their entries go.
 void Seitenaufbau::Leser::listenzeichen() {
   constexpr double HOEHER = 0.3;  // font sizes: small signs stand in the middle of their line
@@ -1340,6 +1365,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
+      if (leereZelle(i, z[k])) break;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;
@@ -1704,6 +1730,9 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
             (!andereZeile || nebeneinander(zeilen[k].box, z.box) > UEBERLAPPT * em))
           hindernis(zeilen[k].box, VOR_TEXT * em);
       }
+    if (z.reihe)  // the next cell begins there, however high its text stands
+      for (const int k : _a._reihen.at(z.reihe))
+        if (zeilen[size_t(k)].verbund != z.verbund) hindernis(zeilen[size_t(k)].box, VOR_TEXT * em);
     for (const auto& [r, groesse] : fremde)
       if (groesse < WASSERZEICHEN * em && neben(r)) hindernis(r, VOR_TEXT * em);
     constexpr double VERSALHOEHE = 0.72;  // font sizes: above its letters a line is free
@@ -2182,15 +2211,21 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
                                 (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
-    // An address or a title above the table is none of it.
+    // An address or a title above the table is none of it, nor are headings in larger letters between its rows.
+    std::map<long, int> groessen;
+    for (const int k : s.zeilen) ++groessen[std::lround(_a._zeilen[size_t(k)].groesse)];
+    const long uebliche = std::ranges::max_element(groessen, {}, [](const auto& g) { return g.second; })->first;
     for (size_t von = 0, bis = 0; von < s.zeilen.size(); von = bis) {
       const auto dicht = [&](size_t k) {
         const Zeile &oben = _a._zeilen[size_t(s.zeilen[k - 1])], &unten = _a._zeilen[size_t(s.zeilen[k])];
-        return oben.grundlinie - unten.grundlinie < ENG * std::max(oben.groesse, unten.groesse);
+        return oben.grundlinie - unten.grundlinie < ENG * std::max(oben.groesse, unten.groesse) &&
+               std::fabs(oben.groesse - unten.groesse) < GLEICH * oben.groesse;
       };
       for (bis = von + 1; bis < s.zeilen.size() && dicht(bis);) ++bis;
       const auto anfang = s.zeilen.begin() + long(von), ende = s.zeilen.begin() + long(bis);
-      if (std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); })) _ohneReihe.insert(anfang, ende);
+      if (_a._zeilen[size_t(*anfang)].groesse > (1 + GLEICH) * double(uebliche) ||
+          std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); }))
+        _ohneReihe.insert(anfang, ende);
     }
   }
 }
@@ -2496,6 +2531,15 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
 }
 
+// Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
+bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) const {
+  const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
+  if (!a.weiter && !(a.satz && b.mitten)) return false;
+  const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
+  return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
+         reihe(unten).empty();
+}
+
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
@@ -2525,13 +2569,15 @@ void Seitenaufbau::Leser::absaetze() {
         return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
                                                                                       : 1e9;
       };
+      // A word in italics or in another script can move its line down, or the next one, in the middle of a sentence.
+      const double gleich = i + 1 < offene.size() && imSatz(offene[i], offene[i + 1], s) ? ABSATZ : 1 + GLEICH;
       zeilen.push_back(offene[i]);
       // Behind lines that stand further apart, the first one of a paragraph goes with it.
-      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / (1 + GLEICH);
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / gleich;
       const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
-      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / (1 + GLEICH);
-      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < GLEICH * abstand)) {
+      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / gleich;
+      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < (gleich - 1) * abstand)) {
         abstand = d;
         continue;
       }

@@ -225,6 +225,29 @@ TEST(Seitenaufbau, ZeitenGehenMitIhrerReihe) {
   EXPECT_NEAR(weg("18.00"), 0, 0.1);
 }
 
+// The letters of a heading reach out of the bar on which they stand: white on white they would be gone.
+TEST(Seitenaufbau, UeberschriftenBleibenAufIhremBalken) {
+  const Bytes pdf = seite({{40, 340, "Salzfrau mit Regie"},
+                           {40, 300, "Nordwind"},
+                           {200, 340, "Izmir"},
+                           {200, 315, "Kurzfilme"},
+                           {200, 303, "Matinee"}},
+                          "0 g 200 326 150 13 re f 1 g BT /F1 12 Tf 200 329 Td (Samstag) Tj ET 0 g");
+  const Bytes neu = mit(pdf, "Regie", "Regie und anschlie\u00dfendem Gespr\u00e4ch mit allen").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  EXPECT_GT(weg("Kurzfilme"), 5);
+  EXPECT_NEAR(weg("Samstag"), weg("Kurzfilme"), 0.1);
+}
+
+// Who adds an entry to a list types its sign as well.
+TEST(Seitenaufbau, NeueEintraegeStehenUnterDenAnderen) {
+  const Bytes pdf = seite({{50, 300, "-"}, {64, 300, "Brot"}, {50, 286, "-"}, {64, 286, "Milch"}, {50, 240, "Ende"}});
+  const InhaltErgebnis neu = mit(pdf, "Brot", "Brot\n- Eier und Butter");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_NEAR(ort(neu.pdf, "Eier").links, 50, 1);  // with its sign
+  EXPECT_NEAR(ort(neu.pdf, "Eier").rechts, 64 + 68, 3);
+}
+
 // Where columns end further down the page is nothing to them.
 TEST(Seitenaufbau, AnschriftenBrauchenKeineZelle) {
   const Bytes pdf = seite({{50, 360, "Frau"},
@@ -1394,6 +1417,36 @@ TEST(Seitenaufbau, PunkteVorBetraegen) {
   const Bytes neu = mit(pdf, "350,00", "1.395,00").pdf;
   EXPECT_NEAR(ort(neu, "Grundbetrag").rechts, ort(pdf, "Grundbetrag").rechts, 3);
   EXPECT_NEAR(ort(neu, "1.395,00 EUR").unten, ort(pdf, "Grundbetrag").unten, 1);
+}
+
+// In a menu a dash says that there is no small portion: the price beside it is no entry of a list, which the one below
+// would go on with.
+TEST(Seitenaufbau, StricheInLeerenZellen) {
+  EXPECT_EQ(alle(seite({{50, 350, "Suppe"},
+                        {250, 350, "6,90"},
+                        {300, 350, "8,90"},
+                        {50, 336, "Linsen"},
+                        {264, 336, "-"},
+                        {295, 336, "11,50"},
+                        {50, 322, "Sp\\344tzle"},
+                        {245, 322, "10,80"},
+                        {295, 322, "13,90"},
+                        {50, 308, "Jause"},
+                        {245, 308, "12,50"},
+                        {295, 308, "16,00"}})),
+            "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
+}
+
+// A word in italics makes the first line higher than the others.
+TEST(Seitenaufbau, HoehereZeilenImSatz) {
+  EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
+                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im"},
+                        {50, 311, "Deutschen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
+                        {50, 297, "der ersten Stelle Kai zu schreiben."},
+                        {50, 275, "Viele Gr\\374\\337e"}})),
+            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im Deutschen "
+            "sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an der ersten Stelle Kai zu schreiben.|"
+            "Viele Grüße");
 }
 
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {

@@ -576,11 +576,16 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
   const Seitenaufbau::Zeile* letzte = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index);
   const bool laufend = letzte && (letzte->rand || randvoll(auftrag.zeilen));
+  const Seitenaufbau::Zeile* erste = seite.zeileVon(auftrag.zeilen[0].stuecke[0].index);
+  std::optional<double> zeichen;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen())
+    if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
+      zeichen = z.box.links;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
-                                                             &*auftrag.wege, laufend, &_neuerText},
+                                                             &*auftrag.wege, laufend, &_neuerText, zeichen},
                                         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -797,6 +802,10 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
     for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
   }
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+  const Seitenaufbau& seite = _aufbau.at(richtung);
+  for (const Seitenaufbau::Zeile& z : seite.zeilen())  // the sign of the entry: one more may stand below it now
+    if (z.eintrag >= 0 && eigene.contains(seite.zeilen()[size_t(z.eintrag)].stuecke[0].index))
+      for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
   const auto darueber = [&](const PdfRechteck& k, double spiel) {
     if (k.mitte().y < alt.unten - std::max(0.0, satz.wachstum()) || k.mitte().y > alt.oben) return false;
     return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
