@@ -319,6 +319,18 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
         << drehung;
 }
 
+// People see a number as they dial it. By the rules its groups would be read from the right.
+TEST(Seitentext, RufnummernZwischenWortenVonRechts) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 6 beginbfchar <41> <05E9> <42> <05DC> <43> <05D5> "
+      "<44> <05DD> <45> <05D8> <46> <05D1> endbfchar endcmap";
+  EXPECT_EQ(gelesen(testPdf({{"BT /F2 20 Tf 280 50 Td [(A) 1333 (B) 1333 (C) 1333 (D)] TJ ET "
+                              "BT /F1 20 Tf 60 50 Td (+972 3 555 0123) Tj ET",
+                              "/MediaBox [0 0 300 200] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
+            u"שלום +972 3 555 0123");
+}
+
 // Both columns are written line by line; the rows of a table look alike, but stay rows.
 TEST(Seitentext, SpaltenZeileFuerZeile) {
   const auto seite = [](const std::string& links, const std::string& rechts) {

@@ -128,7 +128,7 @@ std::string datumsMuster(const Tag& t) {
        "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) + "\\.)" +
            zwei(t.tag) + "(?!\\d|t\\d)",
        "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
-       "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th)? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
+       "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th|\")? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
        "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
        eindeutig(t) ? m.mitSchraegstrichen() : ""});
 }

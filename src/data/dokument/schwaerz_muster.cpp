@@ -412,7 +412,8 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
       "Phone|"
       "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
       "GSM|"
-      "Cep|Faks|WhatsApp|тел|телефон|моб|факс)(?!\\p{L})(?:[-. ]{0,2}Nr| \\p{L}+(?=: ?\\d{3}[ .]?\\d{6}))?([.:][.: "
+      "Cep|Faks|WhatsApp|тел|телефон|моб|факс|هاتف|هاتفه|جوال|موبايل|تلفن|טלפון|טל|נייד)(?!\\p{L})(?:[-. ]{0,2}Nr|\\.? "
+      "\\p{L}+(?=: ?(?:\\d{3}[ .]?\\d{6}|\\d\\d \\d{3} \\d\\d \\d\\d|8 ?\\()))?([.:][.: "
       "\\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
       {.ohneGrossKlein = true});
@@ -547,7 +548,8 @@ Stellen daten(std::u16string_view text) {
     return {};
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
-                           NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
+                           NAME = "(?:" + ersetzt(verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|"), " ", LEER) +
+                                  ")(?!\\p{L})\\.?";
   static const std::array<Muster, 7> DATUM{
       Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4}) ?\\." + ENG + "\\d{4}(?!\\d)"),
       Muster("(?<!Wohnung )(?<!WE )(?<!Version )(?<!Nr\\. )(?<!Ziffer )(?<!§ )" + ANFANG + TAG + "\\.(?:(?:" + MONAT +
