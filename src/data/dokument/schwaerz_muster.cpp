@@ -412,7 +412,8 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
       "Phone|"
       "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
       "GSM|"
-      "Cep|Faks|WhatsApp|тел|телефон|моб|факс|هاتف|هاتفه|جوال|موبايل|تلفن|טלפון|טל|נייד)(?!\\p{L})(?:[-. ]{0,2}Nr|\\.? "
+      "Cep|Faks|WhatsApp|тел|телефон|моб|факс|τηλ|τηλέφωνο|κιν|κινητό|φαξ|telefonszám|هاتف|هاتفه|جوال|موبايل|تلفن|"
+      "טלפון|טל|נייד)(?!\\p{L})(?:[-. ]{0,2}Nr|\\.? "
       "\\p{L}+(?=: ?(?:\\d{3}[ .]?\\d{6}|\\d\\d \\d{3} \\d\\d \\d\\d|8 ?\\()))?([.:][.: "
       "\\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
@@ -549,8 +550,8 @@ Stellen daten(std::u16string_view text) {
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
                            NAME = "(?:" + ersetzt(verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|"), " ", LEER) +
-                                  ")(?!\\p{L})\\.?";
-  static const std::array<Muster, 7> DATUM{
+                                  "|marta|juna|jula)(?!\\p{L})\\.?";  // names of people, where no year follows
+  static const std::array<Muster, 9> DATUM{
       Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4}) ?\\." + ENG + "\\d{4}(?!\\d)"),
       Muster("(?<!Wohnung )(?<!WE )(?<!Version )(?<!Nr\\. )(?<!Ziffer )(?<!§ )" + ANFANG + TAG + "\\.(?:(?:" + MONAT +
              "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ]|[ ][1-9]\\.)\\d{2}(?!\\.?\\d)"),
@@ -560,8 +561,10 @@ Stellen daten(std::u16string_view text) {
       Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th|[»”\"])?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" +
                  ENG + "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
-      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
-             {.ohneGrossKlein = true})};
+      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)", {.ohneGrossKlein = true}),
+      Muster("(?<!\\d)(?:19|20)\\d\\d\\." + LEER + NAME + LEER + TAG + "(?!\\d)",
+             {.ohneGrossKlein = true}),  // Hungarian
+      Muster("(?:\\d{4} ?年 ?)?\\d{1,2} ?月 ?\\d{1,2} ?日")};
   Stellen aus = tageImJahr(text);
   for (const Muster& m : DATUM) std::ranges::copy(alle(m, text), std::back_inserter(aus));
   nachbartage(text, aus);
