@@ -1116,6 +1116,28 @@ TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
             "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
 }
 
+// Text recognition reads columns one by one, and lays each of their lines level.
+TEST(Seitentext, ReihenEinesSchiefenScans) {
+  for (const double neigung : {-0.012, 0.0, 0.016}) {
+    std::string spalten[3], soll;
+    const auto text = [&](int spalte, double x, double y, const std::string& was) {
+      spalten[spalte] += "1 0 0 1 " + std::to_string(x) + " " +
+                         std::to_string(y + neigung * (x + 2.5 * double(was.size()))) + " Tm (" + was + " ) Tj ";
+    };
+    for (int i = 0; i < 6; ++i) {
+      const std::string nr = std::to_string(i + 1);
+      const double y = 700 - 12 * i;
+      text(0, 60, y, "0" + nr + ".11.");
+      text(1, 120, y, "Gutschrift Ada Lovelace");
+      text(2, 500, y, "1" + nr + "8,30");
+      soll += (i > 0 ? "\n0" : "0") + nr + ".11.\tGutschrift Ada Lovelace\t1" + nr + "8,30";
+    }
+    const auto dokument = abwarten(
+        PdfDocument::openData(testPdf({{"BT 3 Tr /F1 10 Tf " + spalten[0] + spalten[1] + spalten[2] + "ET"}})));
+    EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll) << neigung;
+  }
+}
+
 // What a redaction took out of a cell moves no amount into another column or row.
 TEST(Seitentext, ZellenMitLoechern) {
   std::string inhalt;

@@ -1419,6 +1419,7 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
     }
     aus.drehung.resize(aus.fullText.size(), drehung);
   }
+  aus.erkannt = text.erkannt;
   const bool aufrecht = std::ranges::count(aus.drehung, 0) == std::ssize(aus.drehung);
   if (const double neigung = text.erkannt && aufrecht ? scanneigung(text) : 0; neigung != 0)
     for (const Scanzeile& z : scanzeilen(aus.fullText, aus.charRects))
