@@ -62,6 +62,7 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "1284,50", "1.284,50³ Euro", "1.284,50"},
       {anders, "20091", "wurde 2009¹ stillgelegt", ""},
       {gelesen, "Żółkiewski", "Herr Zolkiewski", "Zolkiewski"},
+      {gelesen, "Żółkiewski", "Herr Zötkiewski", "Zötkiewski"},
       {gelesen, "Öztürk-Çelik", "Frau Öztürk-Celiks Kinder", "Öztürk-Celik"},
       {aehnlich, "Schön", "Frau Schon", ""},
       {erkannt, "Ausgabe", "die Aufgabe", ""},
