@@ -372,7 +372,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
           "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|"
           "^(?:0\\d{4}-\\d\\d|0\\d{3}-0\\d{3}|0[2-9]-\\d{4,5}(?:-\\d\\d?)?)$|"
           "^0\\d(?: \\d\\d){5,}$|^0\\d{4}(?: 0\\d{4})+$|^0\\d\\d?(?:\\n0\\d\\d?){2,}$|"
-          "^\\d(?:\\n\\d){4,}$");                                           // a column of points
+          "^\\d(?:\\n\\d){4,}$");  // a column of points
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
   // In a column all have the name of the first.
