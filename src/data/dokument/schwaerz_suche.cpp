@@ -451,12 +451,12 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       }
       Stellen teile;
       if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
-        for (const Zellentreffer& t : inZellen(*hier.text, hier.spalten, [](std::u16string_view text) {
-               return finden(text, {.muster = {SchwaerzMuster::iban}});
-             }))
+        for (const Zellentreffer& t : inZellen(
+                 *hier.text, hier.spalten,
+                 [](std::u16string_view text) { return finden(text, {.muster = {SchwaerzMuster::iban}}); }, true))
           std::ranges::copy(t.teile, std::back_inserter(teile));  // its second line looks like a telephone number
-      for (const Zellentreffer& t :
-           inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
+      for (const Zellentreffer& t : inZellen(
+               *hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); }, true)) {
         bool da = false;
         for (const TextStelle& s : t.teile) da = dazu(i, *hier.text, s) || da;
         aus.treffer += da;
@@ -467,9 +467,11 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         for (const TextStelle& s : b.treffer) aus.treffer += dazu(i, *hier.text, s);
         teile.push_back(b.zelle);
       }
+      const auto da = [&](size_t ort) {
+        return std::ranges::any_of(teile, [&](const TextStelle& t) { return t.von <= ort && ort < t.bis; });
+      };
       for (const TextStelle& s : musterBereiche(hier.spalten, suche))
-        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
-          aus.treffer += dazu(i, *hier.text, s);
+        if (!da(s.von) || !da(s.bis - 1)) aus.treffer += dazu(i, *hier.text, s);
       // A number in the boxes of a form looks like a row of cells beside another field. The search finds it.
       if (!suche.regulaer)
         for (const auto& [von, bis] : finden(hier.text->fullText, {.begriff = suche.begriff, .erkannt = suche.erkannt}))

@@ -2,6 +2,7 @@
 // here.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <numeric>
 #include <set>
@@ -286,9 +287,13 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
 std::string verbundeneZellen(std::vector<TextZeile> reihe) {
   std::ranges::stable_sort(reihe, {}, [](const TextZeile& z) { return z.rechteck.links; });
   std::string aus;
+  const auto luecke = [&](size_t i) {
+    return i > 0 ? reihe[i].rechteck.links - reihe[i - 1].rechteck.rechts : std::numeric_limits<double>::infinity();
+  };
   for (size_t i = 0; i < reihe.size(); ++i) {
-    const PdfRechteck& hier = reihe[i].rechteck;
-    if (i > 0) aus += hier.links - reihe[i - 1].rechteck.rechts > 0.5 * hier.hoehe() ? "\t" : " ";
+    // A cross stays with the answer before which it stands.
+    const bool angekreuzt = i > 0 && istKreuz(zuUtf16(getrimmt(reihe[i - 1].text))) && luecke(i) < luecke(i - 1);
+    if (i > 0) aus += !angekreuzt && luecke(i) > 0.5 * reihe[i].rechteck.hoehe() ? "\t" : " ";
     aus += getrimmt(mitTrennstrichen(reihe[i].text));
   }
   return aus;
@@ -438,9 +443,24 @@ class Beigaben {
   GetippteTexte _oben{};
 };
 
+// "Distance: X full half": a cross in the gap of a line stands before its word.
+bool ankreuzen(std::vector<TextZeile>& zeile, const TextZeile& kreuz) {
+  const double x = kreuz.rechteck.mitte().x;
+  const auto z =
+      std::ranges::find_if(zeile, [&](const TextZeile& t) { return t.rechteck.links <= x && x <= t.rechteck.rechts; });
+  if (z == zeile.end() || !istKreuz(zuUtf16(kreuz.text)) || z->text.find("___") != std::string::npos) return false;
+  const double ort = double(z->text.size()) * (x - z->rechteck.links) / z->rechteck.breite();  // roughly
+  size_t wort = 0;
+  for (size_t i = z->text.find(' '); i != std::string::npos; i = z->text.find(' ', i + 1))
+    if (std::fabs(double(i) - ort) < std::fabs(double(wort) - ort)) wort = i;
+  z->text.insert(wort, wort > 0 ? " " + kreuz.text : kreuz.text + " ");
+  return true;
+}
+
 // A line with what was typed beside it, or on its blanks.
 std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt) {
   for (const Getippt& g : getippt) {
+    if (ankreuzen(zeile, {g.ort(), g.einzeilig()})) continue;
     const auto linie = std::ranges::find_if(zeile, [&](const TextZeile& z) {
       return z.rechteck.enthaelt(g.ort().mitte()) && z.text.find("___") != std::string::npos;
     });
