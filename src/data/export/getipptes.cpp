@@ -469,21 +469,6 @@ bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
   return gemeinsam(a.unten, a.oben, b.unten, b.oben) > 0.5 * std::min(a.hoehe(), b.hoehe());
 }
 
-void aufDieZeile(const PdfPageRawText& seite, GetippteTexte& getippt) {
-  if (getippt.empty()) return;
-  const std::vector<Textstelle> zeilen = zeilenVon(seite);
-  for (Getippt& g : getippt) {
-    if (g.zeilen.size() != 1) continue;
-    PdfRechteck& hier = g.zeilen.front().rechteck;
-    const Textstelle* naechste = nullptr;
-    const auto hoeher = [&](const Textstelle& z) { return hier.mitte().y - z.ort.mitte().y; };
-    for (const Textstelle& z : zeilen)
-      if (z.viertel == g.viertel && (!naechste || std::fabs(hoeher(z)) < std::fabs(hoeher(*naechste)))) naechste = &z;
-    if (!naechste || inEinerReihe(naechste->ort, hier) || naechste->ort.links > hier.links) continue;
-    if (const double weg = hoeher(*naechste); weg > 0 && weg < hier.hoehe()) hier = hier.verschoben(0, -weg);
-  }
-}
-
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
   std::vector<PdfRechteck> aus;
   std::erase_if(getippt, [&](const Getippt& g) {

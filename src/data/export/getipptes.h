@@ -32,10 +32,6 @@ std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
 
-// Forms of office programs have their fields half a line higher than the labels, and each value would stand below the
-// label before: it comes down to the line that begins to its left, unless it stands on one.
-void aufDieZeile(const PdfPageRawText& seite, GetippteTexte& getippt);
-
 // Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, and
 // answers where their boxes are on the page.
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt);

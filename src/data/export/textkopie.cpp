@@ -85,7 +85,6 @@ Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
     ankreuzen(roh, s.getippt);
-    aufDieZeile(roh, s.getippt);
     return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt);
   });
 }
