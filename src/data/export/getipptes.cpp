@@ -8,6 +8,7 @@
 
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/schrift_breiten.h"
+#include "engine/tabellenreihen.h"
 #include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -387,11 +388,6 @@ PdfRechteck feldVon(const Getippt& g, const std::vector<PdfRechteck>& felder) {
 constexpr char32_t ANGEKREUZT = U'☒';
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
-bool istKreuz(const std::string& text) {
-  const std::u32string t = zuUtf32(text);
-  return t.size() == 1 && (t[0] == U'x' || t[0] == U'X' || t[0] > 0x2000);
-}
-
 }  // namespace
 
 PdfMatrix aufrecht(int viertel) {
@@ -472,7 +468,7 @@ bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
   std::vector<PdfRechteck> aus;
   std::erase_if(getippt, [&](const Getippt& g) {
-    if (!istKreuz(g.text)) return false;
+    if (!istKreuz(zuUtf16(g.text))) return false;
     for (size_t i = 0; i < seite.fullText.size(); ++i)
       if (istKaestchen(seite.fullText[i]) &&
           aufrecht(g.viertel).rahmen(seite.charRects[i]).erweitert(1).enthaelt(g.ort().mitte())) {

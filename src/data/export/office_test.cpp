@@ -222,6 +222,28 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// An index of names: the pages of one must not come to stand beside another, and the last entry of a column, lower than
+// all others, is none of what follows.
+TEST(WordExport, RegisterInSpalten) {
+  std::string inhalt, soll;
+  const auto text = [&](double x, double y, const std::string& t) {
+    inhalt += "BT /F1 8 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+    soll += t + " ";
+  };
+  for (int c = 0; c < 3; ++c) {
+    double y = 750;
+    for (int i = 0; i < 10; ++i) {
+      text(50 + c * 170, y, "Ott, Anna " + std::to_string(10 * c + i) + " born 3.4.1850, 12,");
+      text(50 + c * 170, y - 10, std::to_string(20 + i) + ", 148, 203");
+      y -= 24;
+    }
+    if (c == 1) text(50 + c * 170, y, "Zander, Karl 7, 95");
+  }
+  std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
+  std::ranges::replace(word, '\n', ' ');
+  EXPECT_EQ(verbunden(woerter(word), " ") + " ", soll);
+}
+
 // A paper: the abstract stands across the page, right above the left column, and a table beside the running text.
 TEST(WordExport, TabelleNebenLaufendemText) {
   std::string inhalt;
@@ -649,6 +671,9 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
   for (const char* zeile :
        {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n", "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  for (const char* teil : {"X Abschlussarbeit", "✔ Zeugnis", "✔ Gutachten"})
+    EXPECT_NE(word.find(teil), std::string::npos) << word;
 }
 
 TEST(TextExport, LargeFieldsBelowTheirLabels) {

@@ -7,6 +7,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
+#include "engine/dateitabellen.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/textlesung.h"
@@ -85,7 +86,7 @@ Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
     ankreuzen(roh, s.getippt);
-    return mitGetipptem(reihenOrdnen(roh).value_or(roh), s.getippt);
+    return mitGetipptem(roh.zellen.empty() ? reihenOrdnen(roh).value_or(roh) : reihenInEinerZeile(roh), s.getippt);
   });
 }
 
