@@ -86,6 +86,7 @@ class Blatt {
       z.kasten = z.kasten.vereint(t.kasten);
       z.endetLeer = t.endetLeer;
     }
+    letterEinreihen();
     // Whole pages have frames, too.
     constexpr double BREITESTE = 0.6;  // of the page's text
     PdfRechteck alles = _zeilen.front().kasten;
@@ -120,6 +121,18 @@ class Blatt {
   }
 
  private:
+  // A letter that the font lacks comes from another one, into the gap that the others leave for it.
+  void letterEinreihen() {
+    std::vector<Zeile> aus;
+    for (const Zeile& z : _zeilen)
+      if (!aus.empty() && std::fabs(aus.back().grundlinie - z.grundlinie) < GENAU * z.groesse &&
+          aus.back().kasten.links < z.kasten.links && aus.back().kasten.rechts > z.kasten.rechts)
+        aus.back().bis = z.bis;
+      else
+        aus.push_back(z);
+    _zeilen = std::move(aus);
+  }
+
   // A changed text is written otherwise, but all of them tell which cell they were.
   std::vector<Blattzelle> gemerkte() {
     const auto reihe = [&](const Zeile& z) { return _texte[z.von].reihe; };
