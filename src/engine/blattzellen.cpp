@@ -86,7 +86,6 @@ class Blatt {
       z.kasten = z.kasten.vereint(t.kasten);
       z.endetLeer = t.endetLeer;
     }
-    letterEinreihen();
     // Whole pages have frames, too.
     constexpr double BREITESTE = 0.6;  // of the page's text
     PdfRechteck alles = _zeilen.front().kasten;
@@ -121,18 +120,6 @@ class Blatt {
   }
 
  private:
-  // A letter that the font lacks comes from another one, into the gap that the others leave for it.
-  void letterEinreihen() {
-    std::vector<Zeile> aus;
-    for (const Zeile& z : _zeilen)
-      if (!aus.empty() && std::fabs(aus.back().grundlinie - z.grundlinie) < GENAU * z.groesse &&
-          aus.back().kasten.links < z.kasten.links && aus.back().kasten.rechts > z.kasten.rechts)
-        aus.back().bis = z.bis;
-      else
-        aus.push_back(z);
-    _zeilen = std::move(aus);
-  }
-
   // A changed text is written otherwise, but all of them tell which cell they were.
   std::vector<Blattzelle> gemerkte() {
     const auto reihe = [&](const Zeile& z) { return _texte[z.von].reihe; };
@@ -521,6 +508,16 @@ class Blatt {
 };
 
 }  // namespace
+
+bool inLuecke(const std::vector<Blatttext>& davor, const PdfRechteck& letter, double grundlinie) {
+  for (size_t i = davor.size(); i-- > 0;) {
+    const Blatttext& t = davor[i];
+    if (std::fabs(t.grundlinie - grundlinie) > GENAU * t.groesse) return false;
+    if (t.kasten.links < letter.links && t.kasten.rechts > letter.rechts) return true;
+    if (!t.schliesstAn) return false;
+  }
+  return false;
+}
 
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
   constexpr size_t WENIGSTE = 9, MEISTE = 5000;  // a plan has more

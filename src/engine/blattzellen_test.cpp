@@ -102,6 +102,7 @@ TEST(Blattzellen, LetterAusEinerAnderenSchrift) {
   Blatttext letter = texte[1];
   letter.kasten = {letter.kasten.rechts - 11, letter.kasten.unten, letter.kasten.rechts - 6, letter.kasten.oben};
   letter.text = u"e";
+  letter.schliesstAn = inLuecke({texte[0], texte[1]}, letter.kasten, letter.grundlinie);
   texte.insert(texte.begin() + 2, letter);
   EXPECT_EQ(gelesen(texte), "1|Thi Nguy n e|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof");
 }
