@@ -509,6 +509,16 @@ class Blatt {
 
 }  // namespace
 
+bool inLuecke(const std::vector<Blatttext>& davor, const PdfRechteck& letter, double grundlinie) {
+  for (size_t i = davor.size(); i-- > 0;) {
+    const Blatttext& t = davor[i];
+    if (std::fabs(t.grundlinie - grundlinie) > GENAU * t.groesse) return false;
+    if (t.kasten.links < letter.links && t.kasten.rechts > letter.rechts) return true;
+    if (!t.schliesstAn) return false;
+  }
+  return false;
+}
+
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
   constexpr size_t WENIGSTE = 9, MEISTE = 5000;  // a plan has more
   if (texte.size() < WENIGSTE || texte.size() > MEISTE) return std::vector<Blattzelle>(texte.size());

@@ -699,9 +699,16 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
                strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
               "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text :
-       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
     EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ja X nein");
+}
+
+// A spreadsheet had nothing of the second page, and nobody was told.
+TEST(ExcelExport, ScansWithoutTextAreTold) {
+  const std::string bild = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}, {bild}});
+  EXPECT_NE(abwarten(gescanntesHinweis(pdf)).find(" 2"), std::string::npos);
+  EXPECT_EQ(abwarten(gescanntesHinweis(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}))), "");
 }
 
 // The words no longer hold, and the copy would say them all the same.

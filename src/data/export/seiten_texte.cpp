@@ -7,6 +7,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/verdecktes.h"
 #include "data/export/textkopie.h"
+#include "data/export/word_export.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -130,6 +131,19 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
         tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)}));
   *hinweis = verbunden(saetze, ". ");
   co_return pdf;
+}
+
+Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
+  Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
+  std::set<int> aus;
+  for (size_t i = 0; i < kopie.seiten().size(); ++i) {
+    if (!(co_await bilddeckung(kopie.seiten()[i])).scan) continue;
+    const SichtbareZeilen z = co_await kopie.zeilen(i);
+    if (z.gerade.empty() && z.andere.empty() && z.erkannt.empty()) aus.insert(int(i));
+  }
+  co_await kopie.schliessen();
+  co_return aus.empty() ? ""
+                        : tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(aus)});
 }
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {

@@ -144,6 +144,8 @@ class Seitentext {
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
   std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
+  std::optional<double> reihenhoehe(const std::vector<Absatzzeile>& zeilen);
+  double gesenkt(const std::vector<Absatzzeile>& zeilen);
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
@@ -581,11 +583,14 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   for (const Seitenaufbau::Zeile& z : seite.zeilen())
     if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
       zeichen = z.box.links;
+  const std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
+  const double gesenktUm = reihe ? gesenkt(auftrag.zeilen) : 0;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
-                                                             &*auftrag.wege, laufend, &_neuerText, zeichen},
+                                                             &*auftrag.wege, laufend, &_neuerText, zeichen, reihe,
+                                                             gesenktUm},
                                         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -894,6 +899,34 @@ double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
       tiefer = std::max(tiefer, hier);
     }
   return -tiefer;
+}
+
+// Where the cells beside this one have their baseline, if the file tells its row: those of one line say it.
+std::optional<double> Seitentext::reihenhoehe(const std::vector<Absatzzeile>& zeilen) {
+  const Textstueck& erstes = zeilen[0].stuecke[0];
+  const Seitenaufbau& seite = aufbau(erstes.richtung);
+  const Seitenaufbau::Zeile* hier = seite.zeileVon(erstes.index);
+  if (!hier || hier->reihe == 0) return {};
+  std::optional<double> aus;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    if (z.reihe != hier->reihe || z.traeger >= 0 || z.absatz < 0 || z.absatz == hier->absatz ||
+        seite.absaetze()[size_t(z.absatz)].zeilen.size() > 1)
+      continue;
+    if (std::fabs(aus.value_or(z.grundlinie) - z.grundlinie) > mass::REIHE * z.groesse) return {};
+    aus = z.grundlinie;
+  }
+  return aus;
+}
+
+// How much lower than at first the text begins since it was shortened, if the room above it is still free.
+double Seitentext::gesenkt(const std::vector<Absatzzeile>& zeilen) {
+  const Textstueck& erstes = zeilen[0].stuecke[0];
+  double aus = 0;
+  for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
+    if (m.nummer == 0 && m.richtung == erstes.richtung) aus += m.naht;
+  const PdfRechteck k = kasten(zeilen[0].stuecke);
+  const double oben = k.oben + mass::SPIEL * erstes.groesse;
+  return aus > 0 && aufbau(erstes.richtung).frei({k.links, oben, k.rechts, oben + aus}) ? aus : 0;
 }
 
 // Answers whether the page has room for all of it.
