@@ -197,7 +197,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   const MusterFunde teile = abwarten(musterSuchen(enge->pages(), {.begriff = "Ada Lovelace"}));
   ASSERT_EQ(teile.flaechen.size(), 1u);
   EXPECT_GT(teile.flaechen.at(0).at(0).links, 25) << "without \"Frau\"";
-  EXPECT_EQ(teile.andereAkzente, std::set<int>{1});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(enge->pages(), "Ada Lovelace", teile.flaechen)), std::set<int>{1});
   const std::string ganzes = "DE89 3704 0044 0532 0130 00";
   EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), ganzes)), std::set<int>{});
   EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.begriff = ganzes})).flaechen.size(), 1u);
@@ -310,7 +310,7 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
 TEST(SchwaerzMuster, AreaCodesInBoxesOfTheirOwnAreTold) {
   const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td [(COBADEFFXXX)-1500(0171)-2361(5550142)] TJ ET"},
                                     {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0217)-2361(10455)-2000(1.250,00)] TJ ET"}}));
-  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).andereAkzente, std::set<int>{0});
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).fastNummern, std::set<int>{0});
 }
 
 TEST(SchwaerzMuster, NumbersInJustifiedLines) {
@@ -486,7 +486,7 @@ TEST(SchwaerzMuster, NamesUnderTheLabelsOfAForm) {
     EXPECT_EQ(funde.treffer, 1) << zeilen;
     ASSERT_TRUE(funde.flaechen.contains(0)) << zeilen;
     EXPECT_EQ(funde.flaechen.at(0).size(), 2u) << "not the labels";
-    EXPECT_TRUE(funde.andereAkzente.empty());
+    EXPECT_TRUE(abwarten(mitAnderenAkzenten(b->seiten(), "Ada Lovelace", funde.flaechen)).empty()) << zeilen;
   }
 }
 

@@ -249,13 +249,27 @@ Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten) {
   co_return aus;
 }
 
-Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff,
+                                          std::map<int, std::vector<PdfRechteck>> vorgemerkt) {
   const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)), true);
   std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadStructuredText())
-      if (co_await imHintergrund([&] { return andersGeschrieben(*text, mitSpalten(*text), andere); }))
-        aus.insert(int(i));
+  if (andere.genau().leer()) co_return aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto text = co_await seiten[i]->loadStructuredText();
+    if (!text) continue;
+    const bool anders = co_await imHintergrund([&, &flaechen = vorgemerkt[int(i)]] {
+      std::u16string spalten = mitSpalten(*text);
+      PdfPageText offen = *text;
+      for (size_t k = 0; k < offen.tinte.size(); ++k) {
+        const auto darueber = [&](const PdfRechteck& r) { return r.enthaelt(offen.tinte[k].mitte()); };
+        if (offen.fullText[k] <= u' ' || std::ranges::none_of(flaechen, darueber)) continue;
+        verdecken(offen.fullText, k, k + 1);
+        verdecken(spalten, k, k + 1);
+      }
+      return andersGeschrieben(offen, spalten, andere);
+    });
+    if (anders) aus.insert(int(i));
+  }
   co_return aus;
 }
 
@@ -418,15 +432,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
       suche.erkannt = hier.text->erkannt;
       if (suche.erkannt) aus.erkannt.insert(int(i));
-      const Stellen abgeschnitten = abgeschnitteneNamen(*hier.text, hier.spalten, andere);
-      PdfPageText uebrig = *hier.text;
-      std::u16string uebrigeSpalten = hier.spalten;
-      for (const TextStelle& s : abgeschnitten) {
-        aus.treffer += dazu(i, *hier.text, s);
-        verdecken(uebrig.fullText, s.von, s.bis);
-        verdecken(uebrigeSpalten, s.von, s.bis);
-      }
-      if (andersGeschrieben(uebrig, uebrigeSpalten, andere)) aus.andereAkzente.insert(int(i));
+      for (const TextStelle& s : abgeschnitteneNamen(*hier.text, hier.spalten, andere)) aus.treffer += dazu(i, *hier.text, s);
       if (vorige.text)
         for (const Seitenwechsel& w :
              geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
@@ -471,7 +477,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         for (const auto& [von, bis] : finden(hier.text->fullText, {.begriff = suche.begriff, .erkannt = suche.erkannt}))
           if (std::ranges::none_of(orte, [&](const TextStelle& o) { return int(o.von) <= von && bis <= int(o.bis); }))
             aus.treffer += dazu(i, *hier.text, {size_t(von), size_t(bis)});
-      if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.andereAkzente.insert(int(i));
+      if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.fastNummern.insert(int(i));
     });
     if (const auto gerahmt = orte.empty() ? hier.text : co_await wieGerahmt(seiten[i], hier.text);
         gerahmt != hier.text) {

@@ -429,6 +429,25 @@ TEST_F(Schutz, OtherSpellingsAreThoseOfTheTypedName) {
   EXPECT_NE(t->text("meldung_text").find("vorgemerkt: Seite 2"), std::string::npos) << t->text("meldung_text");
 }
 
+// "h.mueller@…" is marked as an address: nobody has to look for it.
+TEST_F(Schutz, WhatIsMarkedIsNoOtherSpelling) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau M\\374ller, h.mueller@example.org) Tj 0 -50 Td (MUELLER) Tj ET"}}));
+  const auto gesagt = [&] {
+    befehl("muster_schwaerzen");
+    t->tippe("muster_begriff");
+    t->schreibe("Müller");
+    t->tippe("muster_ok");
+    fertig();
+    return t->text("meldung_text").find("hnlich geschrieben") != std::string::npos;
+  };
+  EXPECT_TRUE(gesagt());
+  e->aendern([&] {  // by hand
+    const auto flaeche = neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 640}, {200, 665}}});
+    e->bearbeitung->anmerkungenHinzufuegen({{0, {flaeche}}});
+  });
+  EXPECT_FALSE(gesagt()) << t->text("meldung_text");
+}
+
 TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
   const auto feld = [](const char* name, double x, double y, const char* wert) {
     return neuesFeld({.name = name, .rechteck = {x, y, x + 90, y + 20}, .wert = wert});
