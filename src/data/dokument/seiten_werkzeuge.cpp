@@ -5,6 +5,7 @@
 #include <cmath>
 #include <set>
 
+#include "data/bilder/codesuche.h"
 #include "data/bilder/leeres_blatt.h"
 #include "data/pdfium/bildpunkte_aus.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -144,6 +145,26 @@ Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
     const Bildpunkte punkte = bildpunkteAus(*bild);
     return gescannt ? ohneSchrift(punkte) : einfarbig(punkte);
   });
+}
+
+Aufgabe<bool> seiteMitCode(PdfPagePtr seite) {
+  constexpr double FEIN = 200.0 / 72, GROESSTES = 4000;  // pixels
+  const auto gezeichnetes = [](FPDF_PAGE s) {
+    constexpr int STRICHE = 40;  // the smallest codes have more
+    int striche = 0;
+    for (int i = 0, n = FPDFPage_CountObjects(s); i < n && striche < STRICHE; ++i) {
+      const FPDF_PAGEOBJECT o = FPDFPage_GetObject(s, i);
+      const int art = FPDFPageObj_GetType(o);
+      if (art == FPDF_PAGEOBJ_PATH) striche += FPDFPath_CountSegments(o) / 4;
+      if (art != FPDF_PAGEOBJ_PATH && art != FPDF_PAGEOBJ_TEXT) return true;
+    }
+    return striche >= STRICHE || FPDFPage_GetAnnotCount(s) > 0;
+  };
+  if (!co_await aufSeite(seite, gezeichnetes)) co_return false;
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  const auto bild = co_await ungedrehtesBild(seite, std::min(FEIN, GROESSTES / std::max({m.breite, m.hoehe, 1.0})));
+  if (!bild) co_return false;
+  co_return co_await imHintergrund([&] { return zeigtCode(bildpunkteAus(*bild)); });
 }
 
 }  // namespace ostrel

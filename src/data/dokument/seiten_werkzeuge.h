@@ -39,5 +39,6 @@ std::vector<PdfRechteck> aussenFlaechen(Seitenmasse ungedreht, const PdfRechteck
 Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k, bool mitAnmerkungen = true);
 Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand = 8);
 Aufgabe<bool> seiteLeer(PdfPagePtr seite);
+Aufgabe<bool> seiteMitCode(PdfPagePtr seite);  // a QR code or another one that holds text
 
 }  // namespace ostrel

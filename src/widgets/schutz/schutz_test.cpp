@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "betrachter/textsuche.h"
+#include "data/bilder/barcode_bild.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/datei.h"
@@ -94,7 +95,13 @@ struct Schutz : AufSeiten {
 
 TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   const auto blatt = [](const std::string& text) { return Testseite{"BT /F1 12 Tf 72 700 Td (" + text + ") Tj ET"}; };
-  oeffnen(testPdf({blatt("Quastenberg"), blatt("Konto"), blatt("Anlage zu QUASTENBERG")}));
+  std::string code;
+  for (const Balken& k : codeBalken("Fritz", "qr", 120, 120))
+    for (const double zahl : {300 + k.x, 400 - k.y, k.b, -k.h})
+      code += std::to_string(zahl) + (zahl < 0 ? " re " : " ");
+  Testseite mitCode = blatt("Fritz");
+  mitCode.inhalt += " " + code + "f";
+  oeffnen(testPdf({blatt("Quastenberg"), blatt("Konto"), blatt("Anlage zu QUASTENBERG"), mitCode}));
   const auto schwaerzen = [&](int seite, double rechts) {
     e->aendern([&] {
       e->bearbeitung->anmerkungHinzufuegen(
@@ -107,6 +114,7 @@ TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   };
   EXPECT_TRUE(schwaerzen(0, 200).ends_with(": Seite 3"));
   EXPECT_TRUE(schwaerzen(2, 300).ends_with("geschwärzt"));
+  EXPECT_TRUE(schwaerzen(3, 300).ends_with("QR- oder Barcode kann den Text noch enthalten: Seite 4"));
 }
 
 TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {

@@ -163,7 +163,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     std::ranges::copy(_nebenSeiten, std::back_inserter(texte));  // they stay for the next try should this one fail
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
-    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
+    co_await schwaerzungMelden(e, anzahl, seiten, texte);
     e->geschwaerzt = std::move(texte);
   });
   if (gut && e->gezeigt()) co_await bereinigen(true);
@@ -259,8 +259,8 @@ std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const F
     const auto da = vorgemerkt.find(seite);
     const auto offen = [&](const PdfRechteck& r) {
       return da == vorgemerkt.end() || std::ranges::none_of(da->second, [&](const PdfRechteck& f) {
-        return f.enthaelt({r.links, r.unten}) && f.enthaelt({r.rechts, r.oben});
-      });
+               return f.enthaelt({r.links, r.unten}) && f.enthaelt({r.rechts, r.oben});
+             });
     };
     if (std::ranges::any_of(hier, offen)) aus.insert(seite);
   }
