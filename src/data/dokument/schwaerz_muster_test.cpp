@@ -478,6 +478,19 @@ TEST(SchwaerzMuster, NamesAsProgramsWriteThem) {
   }
 }
 
+TEST(SchwaerzMuster, NamesAlongTheStreetsOfAPlan) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 0.94 -0.342 0.342 0.94 100 500 Tm (Zeuge Ada Quastenberg wartet) Tj "
+                          "0 -14 Td (Blickrichtung nach Norden) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Quastenberg"}));
+  ASSERT_TRUE(funde.flaechen.contains(0));
+  const auto text = abwarten(b->seiten()[0]->loadStructuredText());
+  const size_t zweite = text->fullText.find(u"Blick");
+  ASSERT_NE(zweite, text->fullText.npos);
+  for (const PdfRechteck& r : funde.flaechen.at(0))
+    for (size_t i = zweite; i < text->tinte.size(); ++i) EXPECT_FALSE(r.enthaelt(text->tinte[i].mitte())) << i - zweite;
+}
+
 TEST(SchwaerzMuster, NamesUnderTheLabelsOfAForm) {
   for (const char* zeilen : {"(Name: Lovelace   Vorname: Ada) Tj", "(Vorname: Ada   Nachname: Lovelace) Tj",
                              "(Name) Tj T* (Lovelace) Tj T* (Vorname) Tj T* (Ada) Tj T* (Ort) Tj"}) {

@@ -86,6 +86,30 @@ std::vector<PdfRechteck> wieDaneben(const PdfPageText& text, const TextStelle& s
   return aus;
 }
 
+// Along the streets of a plan, names climb: one area around all of it would take the names beside it along.
+std::vector<PdfRechteck> inStufen(const PdfRechteck& zeile, const SeitenZeichen& zeichen) {
+  constexpr double SCHRAEG = 1.6, STUFE = 1.3;  // letters, in both directions
+  std::vector<PdfRechteck> hier;
+  double breit = 0, hoch = 0;
+  for (size_t i = 0; i < zeichen.rechtecke.size(); ++i) {
+    const PdfRechteck& r = zeichen.rechtecke[i];
+    if (zeichen.text[i] <= u' ' || r.leer() || !zeile.enthaelt(r.mitte())) continue;
+    hier.push_back(r);
+    breit = std::max(breit, r.breite());
+    hoch = std::max(hoch, r.hoehe());
+  }
+  if (zeile.breite() < SCHRAEG * breit || zeile.hoehe() < SCHRAEG * hoch) return {zeile};
+  std::vector<PdfRechteck> aus;
+  for (const PdfRechteck& r : hier) {
+    const PdfRechteck beide = aus.empty() ? r : aus.back().vereint(r);
+    if (!aus.empty() && (beide.hoehe() < STUFE * hoch || beide.breite() < STUFE * breit))
+      aus.back() = beide;
+    else
+      aus.push_back(r);
+  }
+  return aus;
+}
+
 }  // namespace
 
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
@@ -99,8 +123,10 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
       zeilenhoch({text.fullText.substr(s.von, s.bis - s.von),
                   text.erkannt ? wieDaneben(text, s)
                                : std::vector(text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis))});
-  std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
-  for (PdfRechteck& r : aus) r = mitRand(r, text, s);
+  std::vector<PdfRechteck> aus;
+  for (const PdfRechteck& zeile : bereichRechtecke(zeichen, 0, zeichen.text.size()))
+    for (const PdfRechteck& r : text.erkannt ? std::vector{zeile} : inStufen(zeile, zeichen))
+      aus.push_back(mitRand(r, text, s));
   return aus;
 }
 
@@ -432,7 +458,8 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
       suche.erkannt = hier.text->erkannt;
       if (suche.erkannt) aus.erkannt.insert(int(i));
-      for (const TextStelle& s : abgeschnitteneNamen(*hier.text, hier.spalten, andere)) aus.treffer += dazu(i, *hier.text, s);
+      for (const TextStelle& s : abgeschnitteneNamen(*hier.text, hier.spalten, andere))
+        aus.treffer += dazu(i, *hier.text, s);
       if (vorige.text)
         for (const Seitenwechsel& w :
              geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
