@@ -147,7 +147,7 @@ Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   });
 }
 
-Aufgabe<bool> seiteMitCode(PdfPagePtr seite) {
+Aufgabe<bool> seiteMitCode(PdfPagePtr seite, std::vector<PdfRechteck> bekannte) {
   constexpr double FEIN = 200.0 / 72, GROESSTES = 4000;  // pixels
   const auto gezeichnetes = [](FPDF_PAGE s) {
     constexpr int STRICHE = 40;  // the smallest codes have more
@@ -162,9 +162,20 @@ Aufgabe<bool> seiteMitCode(PdfPagePtr seite) {
   };
   if (!co_await aufSeite(seite, gezeichnetes)) co_return false;
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto bild = co_await ungedrehtesBild(seite, std::min(FEIN, GROESSTES / std::max({m.breite, m.hoehe, 1.0})));
+  const double k = std::min(FEIN, GROESSTES / std::max({m.breite, m.hoehe, 1.0}));
+  const auto bild = co_await ungedrehtesBild(seite, k);
   if (!bild) co_return false;
-  co_return co_await imHintergrund([&] { return zeigtCode(bildpunkteAus(*bild)); });
+  co_return co_await imHintergrund([&] {
+    Bildpunkte punkte = bildpunkteAus(*bild);
+    const auto pixel = [k](double wert, int ende) { return std::clamp(int(std::lround(wert * k)), 0, ende); };
+    for (const PdfRechteck& r : bekannte) {
+      const int von = pixel(r.links, punkte.breite), bis = std::max(von, pixel(r.rechts, punkte.breite));
+      for (int y = pixel(m.hoehe - r.oben, punkte.hoehe); y < pixel(m.hoehe - r.unten, punkte.hoehe); ++y)
+        std::fill(punkte.zeile(y) + ptrdiff_t(von) * punkte.kanaele, punkte.zeile(y) + ptrdiff_t(bis) * punkte.kanaele,
+                  uint8_t(255));
+    }
+    return zeigtCode(punkte);
+  });
 }
 
 }  // namespace ostrel

@@ -244,7 +244,11 @@ Aufgabe<std::set<int>> mitCodes(EditorPtr e, std::vector<int> seiten) {
   const auto dokument = co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt({.seiten = seiten}));
   const int anzahl = int(std::min(seiten.size(), dokument->pages().size()));
   co_await nebeneinander(anzahl, 4, [&](int i) -> Aufgabe<> {
-    if (co_await seiteMitCode(dokument->pages()[size_t(i)])) aus.insert(seiten[size_t(i)]);
+    const int seite = seiten[size_t(i)];
+    std::vector<PdfRechteck> felder;  // their codes are drawn anew, without what has gone
+    for (const FormFeldPtr& f : e->eintrag(seite)->felder)
+      if (f->typ == FeldTyp::barcode) felder.push_back(f->rechteck);
+    if (co_await seiteMitCode(dokument->pages()[size_t(i)], std::move(felder))) aus.insert(seite);
   });
   co_return aus;
 }
