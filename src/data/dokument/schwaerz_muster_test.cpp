@@ -232,7 +232,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   const MusterFunde teile = abwarten(musterSuchen(enge->pages(), {.begriff = "Ada Lovelace"}));
   ASSERT_EQ(teile.flaechen.size(), 1u);
   EXPECT_GT(teile.flaechen.at(0).at(0).links, 25) << "without \"Frau\"";
-  EXPECT_EQ(teile.andereAkzente, std::set<int>{1});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(enge->pages(), "Ada Lovelace", teile.flaechen)), std::set<int>{1});
   const std::string ganzes = "DE89 3704 0044 0532 0130 00";
   EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), ganzes)), std::set<int>{});
   EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.begriff = ganzes})).flaechen.size(), 1u);
@@ -345,7 +345,7 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
 TEST(SchwaerzMuster, AreaCodesInBoxesOfTheirOwnAreTold) {
   const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td [(COBADEFFXXX)-1500(0171)-2361(5550142)] TJ ET"},
                                     {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0217)-2361(10455)-2000(1.250,00)] TJ ET"}}));
-  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).andereAkzente, std::set<int>{0});
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).fastNummern, std::set<int>{0});
 }
 
 TEST(SchwaerzMuster, NumbersInJustifiedLines) {
@@ -516,6 +516,19 @@ TEST(SchwaerzMuster, NamesAsProgramsWriteThem) {
   }
 }
 
+TEST(SchwaerzMuster, NamesAlongTheStreetsOfAPlan) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 0.94 -0.342 0.342 0.94 100 500 Tm (Zeuge Ada Quastenberg wartet) Tj "
+                          "0 -14 Td (Blickrichtung nach Norden) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Quastenberg"}));
+  ASSERT_TRUE(funde.flaechen.contains(0));
+  const auto text = abwarten(b->seiten()[0]->loadStructuredText());
+  const size_t zweite = text->fullText.find(u"Blick");
+  ASSERT_NE(zweite, text->fullText.npos);
+  for (const PdfRechteck& r : funde.flaechen.at(0))
+    for (size_t i = zweite; i < text->tinte.size(); ++i) EXPECT_FALSE(r.enthaelt(text->tinte[i].mitte())) << i - zweite;
+}
+
 TEST(SchwaerzMuster, NamesUnderTheLabelsOfAForm) {
   for (const char* zeilen : {"(Name: Lovelace   Vorname: Ada) Tj", "(Vorname: Ada   Nachname: Lovelace) Tj",
                              "(Name) Tj T* (Lovelace) Tj T* (Vorname) Tj T* (Ada) Tj T* (Ort) Tj"}) {
@@ -524,7 +537,7 @@ TEST(SchwaerzMuster, NamesUnderTheLabelsOfAForm) {
     EXPECT_EQ(funde.treffer, 1) << zeilen;
     ASSERT_TRUE(funde.flaechen.contains(0)) << zeilen;
     EXPECT_EQ(funde.flaechen.at(0).size(), 2u) << "not the labels";
-    EXPECT_TRUE(funde.andereAkzente.empty());
+    EXPECT_TRUE(abwarten(mitAnderenAkzenten(b->seiten(), "Ada Lovelace", funde.flaechen)).empty()) << zeilen;
   }
 }
 

@@ -37,6 +37,7 @@ class SchwaerzBefehle : public EditorTeil {
   // First and last name, area code and number may be fields of their own: what `trifft` finds in none of them alone.
   void geteilteFelderVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                const std::function<bool(const std::string&)>& trifft) const;
+  Aufgabe<std::set<int>> anders(std::string begriff, std::map<int, std::vector<PdfRechteck>> vorgemerkt) const;
   std::set<int> danebenAnders(const std::string& begriff,
                               const std::map<int, std::vector<PdfRechteck>>& vorgemerkt) const;
   // What a search finds where links lead and in bookmarks, with its own term.
