@@ -279,6 +279,20 @@ class Zellenplan {
     return *_reihen.insert(danach, std::move(neu));
   }
 
+  // Behind the value of one column, at the left edge of the next one: its heading stands farther right.
+  size_t freieDanach(const Reihe& r, const Neue& n) const {
+    const auto hat = [&](size_t c) { return c < r.zellen.size() && !r.zellen[c].empty(); };
+    const auto davor = [&](const Neue& m) { return &m < &n && m.spalte == n.spalte; };
+    const auto danach = _spalten.upper_bound(n.spalte);
+    const bool besetzt = hat(n.spalte) || std::ranges::any_of(r.neue, davor);
+    if (!besetzt || danach == _spalten.end() || hat(danach->first)) return n.spalte;
+    const auto [links, rechts] = danach->second;
+    const bool frei = n.text->ort().links < links && std::ranges::none_of(r.neue, [&](const Neue& m) {
+                        return gemeinsam(links, rechts, m.text->ort().links, m.text->ort().rechts) > 0;
+                      });
+    return frei ? danach->first : n.spalte;
+  }
+
   void spalteSuchen(const Reihe& r, Neue& n) {
     const PdfRechteck& hier = n.text->ort();
     double meiste = 0;
@@ -291,6 +305,7 @@ class Zellenplan {
       for (const auto& [c, s] : _spalten)
         if (const double weit = std::max(s.first - hier.rechts, hier.links - s.second); weit < naechste)
           naechste = weit, n.spalte = c;
+    if (!n.darin) n.spalte = freieDanach(r, n);
     for (size_t c = 0; c < r.orte.size(); ++c) {  // it stays between the words of its row
       if (r.orte[c].leer()) continue;
       const bool links = r.orte[c].mitte().x < hier.mitte().x;
