@@ -26,6 +26,10 @@ std::optional<int> stellen(const FormFeld& feld) {
 }
 
 bool istZahlenfeld(const FormFeld& feld) { return feld.typ == FeldTyp::text && stellen(feld).has_value(); }
+// Limits alone say nothing of how a number is written.
+bool schreibtFrei(const FormFeld& feld) {
+  return feld.typ == FeldTyp::text && !feld.nachkomma && feld.formatArt.empty();
+}
 char dezimalzeichen(const FormFeld& feld) {
   if (!istZahlenfeld(feld)) return Sprache::dezimalzeichen()[0];
   return feld.trenner == 2 || feld.trenner == 3 ? ',' : '.';
@@ -275,7 +279,7 @@ void gruppenEntfernen(const Rechenblatt& blatt, const std::vector<FormFeldPtr>& 
     if (!ziel->berechnung) continue;
     for (const std::string& name : blatt.quellen(ziel->name)) {
       const FormFeld& f = blatt.feld(name);
-      if (f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || !quellen.insert(name).second) continue;
+      if (!schreibtFrei(f) || f.berechnung || !quellen.insert(name).second) continue;
       if (const auto betrag = betragIn(f, stand.at(name))) betraege.push_back(*betrag);
     }
   }
@@ -551,8 +555,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
   const FormFeld& f = *feld;
   const bool gezaehlt = summe.berechnung && std::ranges::count(summe.berechnung->felder, f.name) > 0;
-  if (!gezaehlt || f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || f.fremdeRechnung || f.mehrzeilig ||
-      f.kennwort || f.kamm)
+  if (!gezaehlt || !schreibtFrei(f) || f.berechnung || f.fremdeRechnung || f.mehrzeilig || f.kennwort || f.kamm)
     return feld;
   // Pieces are no euros, and a mark is no mean: they stay as they are typed.
   if (!istZahlenfeld(summe) || summe.berechnung->art == "PRD" || summe.berechnung->art == "AVG")

@@ -232,6 +232,8 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
   EXPECT_EQ(gezeigterWert(*neu), "1045,20 €");
   EXPECT_EQ(alsSummand(neu, summe("SUM")), neu);
   for (const char* art : {"PRD", "AVG"}) {  // hours, pieces and marks stay as they are typed
+    const FormFeldPtr begrenzt = textfeld("Miete", "7,5")->kopie([](FeldDaten& f) { f.maximum = 24; });
+    EXPECT_EQ(dateiWert(*alsSummand(begrenzt, summe(art)), "7,5"), "7.5");
     const FormFeldPtr stunden = alsSummand(textfeld("Miete", "7,5"), summe(art));
     EXPECT_EQ(gezeigterWert(*stunden), "7,5");
     EXPECT_EQ(dateiWert(*stunden, "7,5"), "7.5");
