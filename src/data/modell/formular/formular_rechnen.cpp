@@ -469,6 +469,8 @@ FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const
     if (wert && !folgt) eigene.insert(name);
     if (folgt || (wert && !wert->empty())) gesagt.insert(name);
   }
+  Stand stand = standVon(felder, zeile);
+  gruppenEntfernen(blatt, felder, standVon(felder, {}), stand, zeile);
   for (FormFeldPtr& f : felder)
     if (eigene.contains(f->name)) f = f->kopie([](FeldDaten& d) { d.berechnung.reset(); });
   return neuBerechnen(felder, std::move(zeile), folge);

@@ -264,6 +264,7 @@ TEST(Rechnen, CountedNumbersGoWithoutTheirGroups) {
   EXPECT_EQ(getippt("1.250"), "1250 1262");
   EXPECT_EQ(getippt("1 250 000"), "1250000 1250012");
   EXPECT_EQ(getippt("12,5"), "12,5 24,5");
+  EXPECT_EQ(*zeileBerechnen(blatt("", ""), {{"Miete", "1.045,20"}}, {}).finden("Miete"), "1045,20") << "from a table";
   Sprache::einstellen("en");
   EXPECT_EQ(getippt("1,250.50"), "1250.50 1262.5");
   EXPECT_EQ(getippt("1.250"), "1.250 13.25");
