@@ -432,6 +432,19 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
   return verbundeneZellen(std::move(zeile));
 }
 
+// Takes what was typed on the blanks of this line.
+GetippteTexte aufLinien(const std::vector<TextZeile>& zeile, GetippteTexte& getippt) {
+  GetippteTexte aus;
+  std::erase_if(getippt, [&](const Getippt& g) {
+    const bool da = std::ranges::any_of(zeile, [&](const TextZeile& z) {
+      return z.text.find("___") != std::string::npos && inEinerReihe(z.rechteck, g.ort());
+    });
+    if (da) aus.push_back(g);
+    return da;
+  });
+  return aus;
+}
+
 struct Tabellensuche {
   size_t ende;     // the block behind the table; `von` itself when none begins there
   size_t gelesen;  // none begins before that either
@@ -622,9 +635,20 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       dahinter(beigaben.bei(i).darunter);
       continue;
     }
-    bool neu = true;
+    const Beigaben::Von& bei = beigaben.bei(i);
+    GetippteTexte daneben = bei.daneben;
+    bool neu = true, ausgefuellt = false;
     for (const int nummer : block.zeilen) {
       const Seitenaufbau::Zeile& z = zeilen[size_t(nummer)];
+      // Labels of one size look like running text: a name would stand behind the last of them.
+      const bool davor = std::exchange(ausgefuellt, false);
+      if (block.zeilen.size() > 1)
+        if (const GetippteTexte hier = aufLinien(stuecke[size_t(nummer)], daneben); !hier.empty()) {
+          aus.push_back({zeileMit(stuecke[size_t(nummer)], hier)});
+          ausgefuellt = true;
+          neu = false;
+          continue;
+        }
       const std::string text = verbunden(woerter(verbundeneStuecke(stuecke[size_t(nummer)])), " ");
       // A sentence may go on in the next column.
       const bool weiter = neu && davorige && davorige->laufend && block.laufend && davorige->spalte != block.spalte &&
@@ -634,16 +658,15 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       const bool eigene =
           !neu && !z.rand &&
           (!adresse.teile(text).empty() || istPunkt(text) || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
-      if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
+      if ((neu && !weiter) || eigene || davor) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
     }
     davorige = &block;
-    const Beigaben::Von& bei = beigaben.bei(i);
-    if (block.zeilen.size() == 1 && !block.laufend && !aus.back().ueberschrift && !bei.daneben.empty())
-      aus.back().text = zeileMit(zellenVon(block, stuecke), bei.daneben);
+    if (block.zeilen.size() == 1 && !block.laufend && !aus.back().ueberschrift && !daneben.empty())
+      aus.back().text = zeileMit(zellenVon(block, stuecke), daneben);
     else
-      dahinter(bei.daneben);
+      dahinter(daneben);
     dahinter(bei.darunter);
   }
   for (auto d = dazwischen.rbegin(); d != dazwischen.rend(); ++d)

@@ -776,6 +776,29 @@ TEST(WordExport, FilledInRowsBelongToTheTable) {
   EXPECT_EQ(absaetze[1].text, "Name\tHaddad\tOrt\tMainz");
 }
 
+// A report whose table has rules, and rows still to be filled in: hours stood below "Note", the name behind "Klasse".
+TEST(WordExport, ValuesStandInTheRuledCellsOfAForm) {
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zeugnis_writer.pdf"));
+  dokument->feldWerteSetzen({{"Vorname und Name", "Ines Haddad"},
+                             {"Englisch", "3"},
+                             {"Fachtheorie", "2"},
+                             {"Fachtheorie Fehlstunden", "12"}});
+  const Textkopie kopie = abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument))));
+  std::string text;
+  ZellenTabelle tabelle;
+  for (const WordAbsatz& a : abwarten(kopie.zeilen(0)).absaetze) {
+    text += a.text + "\n";
+    if (!a.tabelle.empty()) tabelle = a.tabelle;
+  }
+  EXPECT_NE(text.find("Vorname und Name: ______________________________________________ Ines Haddad\ngeboren am"),
+            std::string::npos)
+      << text;
+  ASSERT_EQ(tabelle.size(), 7u);
+  EXPECT_EQ(tabelle[0], (std::vector<std::string>{"Fach", "Note", "Fehlstunden"}));
+  EXPECT_EQ(tabelle[2], (std::vector<std::string>{"Englisch", "3"}));
+  EXPECT_EQ(tabelle[5], (std::vector<std::string>{"Fachtheorie", "2", "12"}));
+}
+
 // One typed line, and the columns were read across, without the table that the file has tagged.
 TEST(TextExport, TypedWordsLeaveColumnsAndTablesAsTheyAre) {
   const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/spalten_und_tabelle.pdf"));
