@@ -496,6 +496,7 @@ std::string gezeigterWert(const FormFeld& feld) {
 }
 
 std::string dateiWert(const FormFeld& feld, std::string wert) {
+  if (feld.kommazahl && !istZahlenfeld(feld)) wert = ohneGruppen(wert, ',');
   std::string aus = mitMarke(feld, wert, ',', '.');
   const auto betrag = aus != wert && stellen(feld).value_or(0) < 3 ? betragLesen(aus) : std::nullopt;
   return betrag && betrag->gruppiert ? aus + "0" : aus;  // "1.125" is a thousand to people, "1.1250" has one reading

@@ -237,6 +237,7 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
     const FormFeldPtr stunden = alsSummand(textfeld("Miete", "7,5"), summe(art));
     EXPECT_EQ(gezeigterWert(*stunden), "7,5");
     EXPECT_EQ(dateiWert(*stunden, "7,5"), "7.5");
+    EXPECT_EQ(dateiWert(*stunden, "1.007,5"), "1007.5");
     EXPECT_EQ(feldWertPruefen(*stunden, "entfällt").meldung, "");
     FeldDaten gelesen;
     for (const auto& [ereignis, skript] : formatSkripte(*stunden))
