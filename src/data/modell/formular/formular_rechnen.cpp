@@ -505,7 +505,10 @@ std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_vie
   const bool betragsfeld = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
   const auto betrag = betragsfeld || feld.kommazahl ? betragLesen(wert) : std::nullopt;
   if (!betrag || !betrag->gruppiert) return mitMarke(feld, std::move(wert), '.', ',');
-  if (!betragsfeld) return wert;  // typed in a program without scripts
+  if (!betragsfeld) {  // "1,250" there, or "1.250" in a program without scripts
+    std::string mitKomma = mitMarke(feld, wert, '.', ',');
+    return getrimmt(gezeigt) == mitKomma ? mitKomma : wert;
+  }
   const auto seite = betragLesen(gezeigt);
   const bool getippt = *stellen(feld) == 0 && !feld.berechnung && !feld.fremdeRechnung;
   if (seite ? seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert : getippt)

@@ -244,6 +244,7 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
       if (ereignis == "/F") formatLesen(skript, gelesen);
     EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "7.5"), "7,5");
     EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "1.250"), "1.250") << "typed in a program without scripts";
+    EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "1.250", "1,250"), "1,250") << "kilograms";
   }
   for (const FormFeldPtr& f : {textfeld("Miete", "nach Absprache"), textfeld("Strom", "12")})
     EXPECT_EQ(alsSummand(f, summe("SUM")), f);
