@@ -645,7 +645,7 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0);
   std::erase(text, ' ');
-  EXPECT_EQ(text, "XBahn31");
+  EXPECT_EQ(text, "☒Bahn31");
 }
 
 // As people get it; what word processors leave room with does not count.
@@ -686,7 +686,7 @@ TEST(TextExport, LargeFieldsBelowTheirLabels) {
   EXPECT_EQ(word.find("Ort\tbitte"), word.npos) << word;
 }
 
-// Forms of many programs draw their crosses: the answers were missing in each copy.
+// Forms of many programs draw their crosses: the answers were missing in each copy, or read "ja X nein".
 TEST(TextExport, DrawnCrossesAreAnswers) {
   const auto kaestchen = [](const std::string& name, const std::string& ort, bool an) {
     return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (" + name + ") /Rect [" + ort +
@@ -699,9 +699,8 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
                strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
               "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text :
-       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
-    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ja X nein");
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ ja ☒ nein");
 }
 
 // The words no longer hold, and the copy would say them all the same.
@@ -831,10 +830,46 @@ TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
   EXPECT_EQ(mit({{"Fahrzeug", "ab", "an", "km"}, {"LF 10"}, {"MTW"}}, {{76, 190, 284, 475}, {58}, {58}},
                 {{{161, 670}, "14:12"}, {{254, 670}, "14:19"}, {{460, 670}, "12"}, {{161, 640}, "14:15"}}),
             (ZellenTabelle{{"Fahrzeug", "ab", "an", "km"}, {"LF 10", "14:12", "14:19", "12"}, {"MTW", "14:15"}}));
+  // One person has no wage, and the other one no rent: their columns are told by all that stands there.
+  EXPECT_EQ(mit({{"Miete"}, {"Lohn"}}, {{50}, {50}}, {{{100, 700}, "980"}, {{200, 700}, "120"}, {{205, 670}, "50"}}),
+            (ZellenTabelle{{"Miete", "980", "120"}, {"Lohn", "", "50"}}));
+  EXPECT_EQ(mit({{"Antrag auf ein Darlehen der Bausparkasse fuer Haus und Hof", "", "", "Blatt 2"},
+                 {"", "1. Person", "2. Person"},
+                 {"Lohn"},
+                 {"Rente"}},
+                {{40, 0, 0, 500}, {0, 221, 330}, {40}, {40}},
+                {{{261, 640}, "2.845,60"}, {{378, 640}, "2.010,00"}, {{398, 610}, "0,00"}}),
+            (ZellenTabelle{{"Antrag auf ein Darlehen der Bausparkasse fuer Haus und Hof", "", "", "Blatt 2"},
+                           {"", "1. Person", "2. Person"},
+                           {"Lohn", "2.845,60", "2.010,00"},
+                           {"Rente", "", "0,00"}}));
   EXPECT_EQ(mit({{"Name:", "Vorname:"}, {"Ich zahle den Beitrag fuer diesen Kurs von", "Euro"}}, {{57, 250}, {57, 300}},
                 {{{100, 700}, "Becker"}, {{295, 700}, "Emma"}}),
             (ZellenTabelle{{"Name:", "Becker", "Vorname:", "Emma"},
                            {"Ich zahle den Beitrag fuer diesen Kurs von", "", "Euro"}}));
+}
+
+// The title reaches over the headings of the columns, of which one begins with a number: the pension of the second
+// person stood below the first one.
+TEST(ExcelExport, FormsKeepTheirColumnsBelowATitle) {
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 13 Tf 40 800 Td (Bausparkasse Nordheide - Antrag auf ein Bauspardarlehen) Tj /F1 9 Tf 460 0 Td (Blatt "
+        "2) "
+        "Tj -280 -55 Td (1. Person) Tj 110 0 Td (2. Person) Tj 110 0 Td (zusammen) Tj -400 -21 Td (Lohn) Tj 0 -24 Td "
+        "(Rente) Tj 0 -24 Td (Miete) Tj ET",
+        "/MediaBox [0 0 595 842]"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple{261, 724, "2.845,60"}, {371, 724, "2.010,00"}, {390, 700, "800,00"}, {269, 676, "250,00"}})
+    tippen(dokument, x, y, text);
+  const std::string blatt = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
+  const auto spalte = [&](const std::string& zelle) {  // of what holds this
+    const size_t ort = blatt.rfind("r=\"", blatt.find(zelle));
+    return ort < blatt.size() ? blatt.substr(ort + 3, 1) : "";
+  };
+  EXPECT_EQ(spalte(">1. Person<"), spalte(">2845.6<")) << blatt;
+  EXPECT_EQ(spalte(">1. Person<"), spalte(">250<"));
+  EXPECT_EQ(spalte(">2. Person<"), spalte(">2010<"));
+  EXPECT_EQ(spalte(">2. Person<"), spalte(">800<"));
 }
 
 // A word processor's order form, of whose table only the headings are printed: what was filled in stood below others.
