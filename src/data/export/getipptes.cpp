@@ -316,9 +316,9 @@ class Zellenplan {
     }
     double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
     if (!n.darin) {
-      const auto [links, rechts] = mitDenenDarunter(hier);
+      const double links = anfang(hier);
       for (const auto& [c, s] : _spalten)
-        if (const double weit = std::max(s.first - rechts, links - s.second); weit < naechste)
+        if (const double weit = std::max(s.first - hier.rechts, links - s.second); weit < naechste)
           naechste = weit, n.spalte = c;
     }
     if (!n.darin) n.spalte = freieDanach(r, n);
@@ -343,13 +343,12 @@ class Zellenplan {
     return buendig(a, b) || 2 * gemeinsam(a.links, a.rechts, b.links, b.rechts) > std::max(a.breite(), b.breite());
   }
 
-  // A narrow number may stand far from the heading of its column: the widest ones there tell.
-  std::pair<double, double> mitDenenDarunter(const PdfRechteck& hier) const {
-    std::pair<double, double> aus{hier.links, hier.rechts};
+  // A narrow number may stand far from the heading of its column: the widest one there tells.
+  double anfang(const PdfRechteck& hier) const {
+    double aus = hier.links;
     for (const Reihe& r : _reihen)
       for (const Neue& n : r.neue)
-        if (const PdfRechteck& o = n.text->ort(); untereinander(o, hier))
-          aus = {std::min(aus.first, o.links), std::max(aus.second, o.rechts)};
+        if (const PdfRechteck& o = n.text->ort(); untereinander(o, hier)) aus = std::min(aus, o.links);
     return aus;
   }
 
