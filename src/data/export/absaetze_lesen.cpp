@@ -377,7 +377,7 @@ class Beigaben {
     for (const Getippt& g : getippt)
       if (const auto block = daneben(g.ort()))
         _von[*block].daneben.push_back(g);
-      else if (const auto ueber = blockUeber(g.ort()))
+      else if (const auto ueber = blockUeber(reihenanfang(g.ort(), getippt)))
         _von[*ueber].darunter.push_back(g);
       else
         _oben.push_back(g);
@@ -422,6 +422,21 @@ class Beigaben {
         if (weit < naechster) naechster = weit, aus = b;
       }
     return aus;
+  }
+
+  // Day, month and year have fields of their own below one label: all of them belong to it.
+  PdfRechteck reihenanfang(const PdfRechteck& ort, const GetippteTexte& getippt) const {
+    constexpr double NAH = 4, DARUEBER = 2;  // line heights
+    const bool eigenes = std::ranges::any_of(_bloecke, [&](const Leseblock& b) {
+      return std::ranges::any_of(zellenVon(b, _stuecke), [&](const TextZeile& z) {
+        const double weit = z.rechteck.unten - ort.oben;
+        return untereinander(z.rechteck, ort) && weit > -ort.hoehe() && weit < DARUEBER * ort.hoehe();
+      });
+    });
+    const auto davor = std::ranges::find_if(getippt, [&](const Getippt& g) {
+      return inEinerReihe(g.ort(), ort) && g.ort().rechts < ort.links && ort.links - g.ort().rechts < NAH * ort.hoehe();
+    });
+    return eigenes || davor == getippt.end() ? ort : reihenanfang(davor->ort(), getippt);
   }
 
   std::optional<size_t> blockUeber(const PdfRechteck& ort) const {

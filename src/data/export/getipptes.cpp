@@ -45,8 +45,7 @@ std::vector<Textstelle> zeilenVon(const PdfPageRawText& t) {
 
 // The letters of a field with boxes stand far apart, but one behind the other: no blanks part them.
 PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
-  constexpr size_t WENIGSTE = 3;
-  constexpr double WEIT = 1.3, GLEICH = 0.05;  // of the size, of a box
+  constexpr double WEIT = 1.3, GLEICH = 0.1;  // of the size, of a box: a "1" stands beside its middle
   std::vector<size_t> orte;
   std::vector<double> mitten;
   for (size_t i = 0; i < t.fullText.size(); ++i) {
@@ -55,9 +54,10 @@ PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
     orte.push_back(i);
     mitten.push_back(aufrecht(t.drehung.empty() ? 0 : t.drehung[i]).rahmen(t.charRects[i]).mitte().x);
   }
-  if (orte.size() < WENIGSTE) return t;
+  if (orte.size() < 2) return t;
   const PdfRechteck& r = t.charRects[orte[0]];
-  const double kasten = mitten[1] - mitten[0], groesse = std::max(r.breite(), r.hoehe());
+  const double kasten = (mitten.back() - mitten.front()) / double(mitten.size() - 1);
+  const double groesse = std::max(r.breite(), r.hoehe());
   for (size_t i = 1; i < mitten.size(); ++i)
     if (kasten < WEIT * groesse || std::fabs(mitten[i] - mitten[i - 1] - kasten) > GLEICH * kasten) return t;
   PdfPageRawText aus;

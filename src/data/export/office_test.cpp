@@ -806,6 +806,27 @@ TEST(TextExport, LargeFieldsWithTheirLabelsAtTheFoot) {
     EXPECT_EQ(verbunden(woerter(text), " "), "Name Ada Allergien Nuss Pollen Medikamente keine");
 }
 
+// Day, month and year have boxes of their own: they read "0 3", and two of them stood beside the title in Word.
+TEST(TextExport, DatesInBoxesStayTogether) {
+  const auto kamm = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 16777216 /MaxLen " + std::to_string(wert.size()) +
+           " /T (" + name + ") /V (" + wert + ") /Rect [" + ort + "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 13 Tf 40 800 Td (Antrag auf Wohnungsbaupraemie 2026) Tj /F1 8 Tf 420 0 Td (Vordruck 12) Tj "
+                "-420 -50 Td (Steuernummer) Tj 260 0 Td (Geburtsdatum) Tj ET",
+                "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+              {kamm("n", "12345678901", "40 730 260 745"), kamm("t", "03", "300 730 340 745"),
+               kamm("m", "11", "345 730 385 745"), kamm("j", "1985", "390 730 470 745")},
+              "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(pdf)).zeilen(0)).absaetze;
+  ASSERT_FALSE(absaetze.empty());
+  EXPECT_EQ(absaetze[0].text, "Antrag auf Wohnungsbaupraemie 2026\tVordruck 12");
+  const std::string text = verbunden(woerter(abwarten(seitenTexte(pdf)).at(0)), " ");
+  EXPECT_NE(text.find("Geburtsdatum 12345678901 03 11 1985"), text.npos) << text;
+}
+
 // Headings in the middle of their columns, values at the left: these came below the heading before, or a label behind.
 TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
   const auto mit = [](const ZellenTabelle& tabelle, const std::vector<std::vector<double>>& links,
