@@ -392,8 +392,10 @@ class Beigaben {
       std::ranges::move(std::exchange(_von[i].daneben, {}), std::back_inserter(aus));
       if (i + 1 < bis) std::ranges::move(std::exchange(_von[i].darunter, {}), std::back_inserter(aus));
     }
-    GetippteTexte einzelne;
-    for (const Getippt& g : _von[bis - 1].darunter) (nebenAnderen(bis - 1, g) ? aus : einzelne).push_back(g);
+    GetippteTexte einzelne, darunter = _von[bis - 1].darunter;
+    std::ranges::stable_sort(darunter, std::greater(), [](const Getippt& g) { return g.ort().oben; });
+    for (const Getippt& g : darunter)
+      (nebenAnderen(bis - 1, g) || inNaechsterReihe(g, aus) ? aus : einzelne).push_back(g);
     _von[bis - 1].darunter = std::move(einzelne);
     return aus;
   }
@@ -407,6 +409,15 @@ class Beigaben {
   bool nebenAnderen(size_t block, const Getippt& g) const {
     return std::ranges::count_if(_von[block].darunter,
                                  [&](const Getippt& a) { return inEinerReihe(a.ort(), g.ort()); }) > 1;
+  }
+
+  // Alone in its row of fields that are as high as those above.
+  static bool inNaechsterReihe(const Getippt& g, const GetippteTexte& darueber) {
+    const double hoehe = g.feld.hoehe();
+    return !g.feld.leer() && std::ranges::any_of(darueber, [&](const Getippt& a) {
+      const double weit = a.feld.unten - g.feld.oben;
+      return !a.feld.leer() && std::fabs(a.feld.hoehe() - hoehe) < 1 && weit > -hoehe / 2 && weit < hoehe / 2;
+    });
   }
 
   std::optional<size_t> daneben(const PdfRechteck& ort) const {

@@ -305,13 +305,28 @@ class Zellenplan {
     return frei ? danach->first : n.spalte;
   }
 
+  // The heading of a field stands at its left, at its right or in its middle, however far a narrow number in it is.
+  std::optional<size_t> kopfUeber(const Reihe& r, const PdfRechteck& feld) const {
+    constexpr double BUENDIG = 4;  // points
+    const auto gleich = [](double a, double b) { return std::fabs(a - b) < BUENDIG; };
+    for (const Reihe* ueber = &r; !feld.leer() && ueber-- != _reihen.data();)
+      for (size_t c = 0; c < ueber->orte.size(); ++c)
+        if (const PdfRechteck& o = ueber->orte[c];
+            !o.leer() && gemeinsam(o.links, o.rechts, feld.links, feld.rechts) > 0 &&
+            (gleich(o.links, feld.links) || gleich(o.rechts, feld.rechts) || gleich(o.mitte().x, feld.mitte().x)))
+          return c;
+    return {};
+  }
+
   void spalteSuchen(const Reihe& r, Neue& n) {
     const PdfRechteck& hier = n.text->ort();
     constexpr double GLEICH = 1;  // points
     double meiste = 0, beginn = 1e9;
+    const std::optional<size_t> kopf = kopfUeber(r, n.text->feld);
+    if (kopf) n.spalte = *kopf, n.darin = true;
     for (const auto& [c, s] : _spalten) {  // a long question reaches over the next columns: who begins there is in them
       const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts), weg = std::fabs(s.first - hier.links);
-      if (breit <= 0 || breit < meiste - GLEICH || (breit < meiste + GLEICH && weg >= beginn)) continue;
+      if (kopf || breit <= 0 || breit < meiste - GLEICH || (breit < meiste + GLEICH && weg >= beginn)) continue;
       meiste = breit, beginn = weg, n.spalte = c, n.darin = true;
     }
     double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
@@ -491,6 +506,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const
   };
   for (Getippt& g : getippt) {
     const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
+    if (feld != hier) g.feld = feld;
     if (g.zeilen.size() > 1 && feld == hier) continue;
     const Textstelle* label = nullptr;
     const bool gross = feld.hoehe() > HOCH * hier.hoehe();

@@ -19,6 +19,7 @@ struct Getippt {  // one field, or one text
   std::vector<TextZeile> zeilen{};
   std::string text{};  // with its line breaks
   int viertel = 0;     // as one reads it, in quarter turns to the left
+  PdfRechteck feld{};  // in which it stands; empty: on the page
   const PdfRechteck& ort() const { return zeilen.front().rechteck; }
   std::string einzeilig() const;
 };
@@ -27,7 +28,7 @@ using GetippteTexte = std::vector<Getippt>;
 constexpr std::string_view ANGEKREUZTES = "[x]", FREIES = "[ ]";
 GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
-// stands in them comes to the height of its label. `felder`: where fields clip their texts.
+// stands in them comes to the height of its label, and remembers its field. `felder`: where these clip their texts.
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 

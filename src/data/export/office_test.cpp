@@ -893,6 +893,25 @@ TEST(ExcelExport, FormsKeepTheirColumnsBelowATitle) {
   EXPECT_EQ(spalte(">2. Person<"), spalte(">800<"));
 }
 
+// Headings stand at the left of their fields, and numbers at the right, close before the next heading: the price of a
+// lamp was claimed.
+TEST(ExcelExport, NumbersStayInTheColumnOfTheirField) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Q 2 /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 7 Tf 42 700 Td (Gegenstand) Tj 315 0 Td (Neupreis) Tj 100 0 Td (Forderung) Tj ET",
+                          "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                        {feld("s", "Lampe", "41 677 254 693"), feld("n", "99,00", "356 677 454 693"),
+                         feld("f", "80,50", "456 659 554 675")},
+                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument)))).zeilen(0)).absaetze;
+  ASSERT_EQ(absaetze.size(), 1u);
+  EXPECT_EQ(absaetze[0].tabelle,
+            (ZellenTabelle{{"Gegenstand", "Neupreis", "Forderung"}, {"Lampe", "99,00"}, {"", "", "80,50"}}));
+}
+
 // A word processor's order form, of whose table only the headings are printed: what was filled in stood below others.
 TEST(WordExport, FilledInRowsBelongToTheTable) {
   const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/auftrag_writer.pdf"));
