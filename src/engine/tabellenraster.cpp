@@ -259,7 +259,7 @@ class Zeilenlagen {
     if (unten.empty()) return;
     std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
     z.hoehe = unten[unten.size() / 2];
-    z.zahl = zahlAb(z.von);
+    if (!istOrdnungszahl(z.von, z.groesse)) z.zahl = zahlAb(z.von);
     const std::u16string_view zeile = std::u16string_view(_text.fullText).substr(z.von, z.bis - z.von);
     const bool vonRechts = std::ranges::any_of(zeile, buchstabeVonRechts);
     // Where two directions meet, what follows stands anywhere.
@@ -330,6 +330,16 @@ class Zeilenlagen {
       bis = danach;
     }
     return lage(bis - 1).rechts;
+  }
+
+  // "1. Person", "2. Halbjahr" are headings, no values.
+  bool istOrdnungszahl(size_t i, double groesse) const {
+    constexpr double BLANK = 0.6;  // font sizes, with the white beside the letters
+    const std::u16string_view wort = wortAb(i);
+    const size_t ende = i + wort.size();
+    return wort.size() > 1 && wort.ends_with(u'.') && std::ranges::all_of(wort.substr(0, wort.size() - 1), istZiffer) &&
+           ende + 1 < _text.fullText.size() && _text.fullText[ende] == u' ' && u_isupper(_text.fullText[ende + 1]) &&
+           lage(ende + 1).links - lage(ende - 1).rechts < BLANK * groesse;
   }
 
   // No gap between two cells.
@@ -473,7 +483,7 @@ class Zeilenlagen {
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     if (!eigenes && (_leerzeichen || luecke > 0)) f.spiel = 0.6 * g;
-    f.zahl = zahlAb(i + 1);
+    if (!istOrdnungszahl(i + 1, g)) f.zahl = zahlAb(i + 1);
     f.nachStrich = istMinus(davor);
     z.fugen.push_back(f);
   }

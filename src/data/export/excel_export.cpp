@@ -684,8 +684,11 @@ class Spalten {
       if (reihen[r].size() < 2 || (!nurListen && istListeneintrag(reihen[r]))) continue;
       const auto istWert = [](const TextZeile& z) { return mengeIn(z) || istDatum(getrimmt(z.text)); };
       const bool werte = std::ranges::any_of(reihen[r], istWert);
-      for (const TextZeile& z : reihen[r])
-        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, istWert(z), tabelle, werte);
+      for (const TextZeile& z : reihen[r]) {
+        PdfRechteck ort = z.rechteck;
+        if (ueberMehreren(reihen, ort)) ort.rechts = ort.links;  // a title is as wide as no column
+        roh[anfang(_zahlen.anfang(z))].dazu(ort, r, istWert(z), tabelle, werte);
+      }
     }
     for (size_t i = 0; i < roh.size(); ++i) {
       if (_lagen.empty() || !gehoert(_lagen.back(), roh, i)) {
@@ -740,6 +743,12 @@ class Spalten {
       return zahlen == 0 && !nebenWerten && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
     }
   };
+
+  static bool ueberMehreren(const Reihen& reihen, const PdfRechteck& ort) {
+    return std::ranges::any_of(reihen, [&](const Reihe& r) {
+      return std::ranges::count_if(r, [&](const TextZeile& z) { return untereinander(z.rechteck, ort); }) > 1;
+    });
+  }
 
   // Whether the column `i` of `roh` is the one before.
   static bool gehoert(const Spalte& davor, const std::vector<Spalte>& roh, size_t i) {

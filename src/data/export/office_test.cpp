@@ -645,7 +645,7 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0);
   std::erase(text, ' ');
-  EXPECT_EQ(text, "XBahn31");
+  EXPECT_EQ(text, "☒Bahn31");
 }
 
 // As people get it; what word processors leave room with does not count.
@@ -686,7 +686,7 @@ TEST(TextExport, LargeFieldsBelowTheirLabels) {
   EXPECT_EQ(word.find("Ort\tbitte"), word.npos) << word;
 }
 
-// Forms of many programs draw their crosses: the answers were missing in each copy.
+// Forms of many programs draw their crosses: the answers were missing in each copy, or read "ja X nein".
 TEST(TextExport, DrawnCrossesAreAnswers) {
   const auto kaestchen = [](const std::string& name, const std::string& ort, bool an) {
     return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (" + name + ") /Rect [" + ort +
@@ -700,7 +700,7 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
               "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
   for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
-    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ja X nein");
+    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ ja ☒ nein");
 }
 
 // A spreadsheet had nothing of the second page, and nobody was told.
@@ -814,6 +814,27 @@ TEST(TextExport, LargeFieldsWithTheirLabelsAtTheFoot) {
     EXPECT_EQ(verbunden(woerter(text), " "), "Name Ada Allergien Nuss Pollen Medikamente keine");
 }
 
+// Day, month and year have boxes of their own: they read "0 3", and two of them stood beside the title in Word.
+TEST(TextExport, DatesInBoxesStayTogether) {
+  const auto kamm = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 16777216 /MaxLen " + std::to_string(wert.size()) +
+           " /T (" + name + ") /V (" + wert + ") /Rect [" + ort + "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 13 Tf 40 800 Td (Antrag auf Wohnungsbaupraemie 2026) Tj /F1 8 Tf 420 0 Td (Vordruck 12) Tj "
+                "-420 -50 Td (Steuernummer) Tj 260 0 Td (Geburtsdatum) Tj ET",
+                "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+              {kamm("n", "12345678901", "40 730 260 745"), kamm("t", "03", "300 730 340 745"),
+               kamm("m", "11", "345 730 385 745"), kamm("j", "1985", "390 730 470 745")},
+              "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(pdf)).zeilen(0)).absaetze;
+  ASSERT_FALSE(absaetze.empty());
+  EXPECT_EQ(absaetze[0].text, "Antrag auf Wohnungsbaupraemie 2026\tVordruck 12");
+  const std::string text = verbunden(woerter(abwarten(seitenTexte(pdf)).at(0)), " ");
+  EXPECT_NE(text.find("Geburtsdatum 12345678901 03 11 1985"), text.npos) << text;
+}
+
 // Headings in the middle of their columns, values at the left: these came below the heading before, or a label behind.
 TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
   const auto mit = [](const ZellenTabelle& tabelle, const std::vector<std::vector<double>>& links,
@@ -838,10 +859,65 @@ TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
   EXPECT_EQ(mit({{"Fahrzeug", "ab", "an", "km"}, {"LF 10"}, {"MTW"}}, {{76, 190, 284, 475}, {58}, {58}},
                 {{{161, 670}, "14:12"}, {{254, 670}, "14:19"}, {{460, 670}, "12"}, {{161, 640}, "14:15"}}),
             (ZellenTabelle{{"Fahrzeug", "ab", "an", "km"}, {"LF 10", "14:12", "14:19", "12"}, {"MTW", "14:15"}}));
+  // One person has no wage, and the other one no rent: their columns are told by all that stands there.
+  EXPECT_EQ(mit({{"Miete"}, {"Lohn"}}, {{50}, {50}}, {{{100, 700}, "980"}, {{200, 700}, "120"}, {{205, 670}, "50"}}),
+            (ZellenTabelle{{"Miete", "980", "120"}, {"Lohn", "", "50"}}));
+  EXPECT_EQ(mit({{"Antrag auf ein Darlehen der Bausparkasse fuer Haus und Hof", "", "", "Blatt 2"},
+                 {"", "1. Person", "2. Person"},
+                 {"Lohn"},
+                 {"Rente"}},
+                {{40, 0, 0, 500}, {0, 221, 330}, {40}, {40}},
+                {{{261, 640}, "2.845,60"}, {{378, 640}, "2.010,00"}, {{398, 610}, "0,00"}}),
+            (ZellenTabelle{{"Antrag auf ein Darlehen der Bausparkasse fuer Haus und Hof", "", "", "Blatt 2"},
+                           {"", "1. Person", "2. Person"},
+                           {"Lohn", "2.845,60", "2.010,00"},
+                           {"Rente", "", "0,00"}}));
   EXPECT_EQ(mit({{"Name:", "Vorname:"}, {"Ich zahle den Beitrag fuer diesen Kurs von", "Euro"}}, {{57, 250}, {57, 300}},
                 {{{100, 700}, "Becker"}, {{295, 700}, "Emma"}}),
             (ZellenTabelle{{"Name:", "Becker", "Vorname:", "Emma"},
                            {"Ich zahle den Beitrag fuer diesen Kurs von", "", "Euro"}}));
+}
+
+// The title reaches over the headings of the columns, of which one begins with a number: the pension of the second
+// person stood below the first one.
+TEST(ExcelExport, FormsKeepTheirColumnsBelowATitle) {
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 13 Tf 40 800 Td (Bausparkasse Nordheide - Antrag auf ein Bauspardarlehen) Tj /F1 9 Tf 460 0 Td (Blatt "
+        "2) "
+        "Tj -280 -55 Td (1. Person) Tj 110 0 Td (2. Person) Tj 110 0 Td (zusammen) Tj -400 -21 Td (Lohn) Tj 0 -24 Td "
+        "(Rente) Tj 0 -24 Td (Miete) Tj ET",
+        "/MediaBox [0 0 595 842]"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple{261, 724, "2.845,60"}, {371, 724, "2.010,00"}, {390, 700, "800,00"}, {269, 676, "250,00"}})
+    tippen(dokument, x, y, text);
+  const std::string blatt = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
+  const auto spalte = [&](const std::string& zelle) {  // of what holds this
+    const size_t ort = blatt.rfind("r=\"", blatt.find(zelle));
+    return ort < blatt.size() ? blatt.substr(ort + 3, 1) : "";
+  };
+  EXPECT_EQ(spalte(">1. Person<"), spalte(">2845.6<")) << blatt;
+  EXPECT_EQ(spalte(">1. Person<"), spalte(">250<"));
+  EXPECT_EQ(spalte(">2. Person<"), spalte(">2010<"));
+  EXPECT_EQ(spalte(">2. Person<"), spalte(">800<"));
+}
+
+// Headings stand at the left of their fields, and numbers at the right, close before the next heading: the price of a
+// lamp was claimed.
+TEST(ExcelExport, NumbersStayInTheColumnOfTheirField) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Q 2 /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 7 Tf 42 700 Td (Gegenstand) Tj 315 0 Td (Neupreis) Tj 100 0 Td (Forderung) Tj ET",
+                          "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                        {feld("s", "Lampe", "41 677 254 693"), feld("n", "99,00", "356 677 454 693"),
+                         feld("f", "80,50", "456 659 554 675")},
+                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument)))).zeilen(0)).absaetze;
+  ASSERT_EQ(absaetze.size(), 1u);
+  EXPECT_EQ(absaetze[0].tabelle,
+            (ZellenTabelle{{"Gegenstand", "Neupreis", "Forderung"}, {"Lampe", "99,00"}, {"", "", "80,50"}}));
 }
 
 // A word processor's order form, of whose table only the headings are printed: what was filled in stood below others.
@@ -862,6 +938,29 @@ TEST(WordExport, FilledInRowsBelongToTheTable) {
                                                 {"Zylinder 35/40 getauscht", "2", "129,80"},
                                                 {"Anfahrt", "1", "25,00"}}));
   EXPECT_EQ(absaetze[1].text, "Name\tHaddad\tOrt\tMainz");
+}
+
+// A report whose table has rules, and rows still to be filled in: hours stood below "Note", the name behind "Klasse".
+TEST(WordExport, ValuesStandInTheRuledCellsOfAForm) {
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zeugnis_writer.pdf"));
+  dokument->feldWerteSetzen({{"Vorname und Name", "Ines Haddad"},
+                             {"Englisch", "3"},
+                             {"Fachtheorie", "2"},
+                             {"Fachtheorie Fehlstunden", "12"}});
+  const Textkopie kopie = abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument))));
+  std::string text;
+  ZellenTabelle tabelle;
+  for (const WordAbsatz& a : abwarten(kopie.zeilen(0)).absaetze) {
+    text += a.text + "\n";
+    if (!a.tabelle.empty()) tabelle = a.tabelle;
+  }
+  EXPECT_NE(text.find("Vorname und Name: ______________________________________________ Ines Haddad\ngeboren am"),
+            std::string::npos)
+      << text;
+  ASSERT_EQ(tabelle.size(), 7u);
+  EXPECT_EQ(tabelle[0], (std::vector<std::string>{"Fach", "Note", "Fehlstunden"}));
+  EXPECT_EQ(tabelle[2], (std::vector<std::string>{"Englisch", "3"}));
+  EXPECT_EQ(tabelle[5], (std::vector<std::string>{"Fachtheorie", "2", "12"}));
 }
 
 // One typed line, and the columns were read across, without the table that the file has tagged.

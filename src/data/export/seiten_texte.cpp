@@ -15,7 +15,6 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
-#include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "l10n/lesbar.h"
@@ -24,16 +23,24 @@
 namespace ostrel {
 namespace {
 
-// Dots and bars have no letters, nor have the crosses of many check boxes.
+// Dots and bars have no letters, and beside boxes that say nothing nobody knows whose the cross is: "yes X no".
 bool nurGezeichnet(const FormFeld& f) {
-  static const Muster schreibt("\\bT[jJ]\\b");
-  if (!f.zuSehen() || f.wert.empty()) return false;
-  if (f.typ == FeldTyp::kontrollkaestchen) return f.an() && f.bildAn && schreibt.teile(f.bildAn->inhalt).empty();
-  return f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an());
+  return f.zuSehen() && (f.istAuswahl() || (f.typ == FeldTyp::liste && !f.wert.empty()));
 }
 
-std::string gewaehltes(const FormFeld& f) {  // what a button stands for is written beside it
-  return f.typ == FeldTyp::liste ? ersetzt(f.auswahlText(f.wert), "\n", ", ") : "X";
+AnmerkungPtr alsText(const FormFeld& f) {
+  const PdfRechteck& r = f.rechteck;
+  if (f.typ == FeldTyp::liste)
+    return neueAnmerkung({.art = AnmerkungsArt::text,
+                          .punkte = {{r.links, r.oben}},
+                          .text = ersetzt(f.auswahlText(f.wert), "\n", ", "),
+                          .schriftgroesse = f.schriftgroesse > 0 ? f.schriftgroesse : 10});
+  constexpr double GROESSTE = 10, KLEINSTE = 3, BREIT = 1.1, MITTE = 0.4;  // the last ones: of the size
+  const double groesse = std::clamp(std::min(r.breite() / BREIT, r.hoehe()), KLEINSTE, GROESSTE);
+  return neueAnmerkung({.art = AnmerkungsArt::text,
+                        .punkte = {{r.rechts - BREIT * groesse, r.mitte().y + MITTE * groesse}},
+                        .text = std::string(f.an() ? ANGEKREUZTES : FREIES),
+                        .schriftgroesse = groesse});
 }
 
 // What was chosen by such a field stands there as text.
@@ -44,14 +51,7 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
     if (f->berechnung) summen.emplace_back(seite, f);
     if (!nurGezeichnet(*f)) continue;
     gewaehlte.push_back(f);
-    const bool liste = f->typ == FeldTyp::liste;
-    const double groesse = liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
-    // Between two answers a cross belongs to the one behind its button.
-    const double links = liste ? f->rechteck.links : std::max(f->rechteck.links, f->rechteck.rechts - 0.7 * groesse);
-    kopie->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::text,
-                                                      .punkte = {{links, f->rechteck.oben}},
-                                                      .text = gewaehltes(*f),
-                                                      .schriftgroesse = groesse}));
+    kopie->anmerkungHinzufuegen(seite, alsText(*f));
   }
   kopie->schrittSofort([&] {
     for (const auto& [seite, f] : summen)  // they say what they said
