@@ -103,9 +103,10 @@ class Seitenaufbau::Verschieber {
     bool feld = false;
     bool kasten = false;  // a frame or picture that lines belong to, as those of a product do
     int eintrag = -1;     // the line whose sign it is
-    double schrift = 0;   // of a text in another direction
+    PdfRechteck ganz{};   // of a text in another direction: all of it
     std::vector<int> objekte{};
   };
+  static bool quer(const Teil& t) { return !t.ganz.leer(); }
   using Folgeort = std::vector<int>::const_iterator;
   using Gitterort = std::array<long, 3>;  // of a row: the rules below and above it, the column of the page
 
@@ -507,11 +508,11 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
-      if (darunter(g.box, _kante, 0) || farben.contains(int(i)))
+      if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, 0) || farben.contains(int(i)))
         _teile.push_back({.box = g.box,
                           .kasten = kaesten.contains(int(i)),
                           .eintrag = g.eintrag,
-                          .schrift = g.schrift,
+                          .ganz = g.ganz,
                           .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
@@ -672,7 +673,7 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _teile.size(); ++i)
       if (const auto eintrag = _teilVon.find(_teile[i].eintrag); eintrag != _teilVon.end())
         verbinden(int(i), eintrag->second);
-      else if (_teile[i].zeile < 0 && _teile[i].schrift <= 0)
+      else if (_teile[i].zeile < 0 && !quer(_teile[i]))
         anhaengen(int(i));
     queresVerbinden();
     kaestenReihen();
@@ -685,15 +686,10 @@ class Seitenaufbau::Verschieber {
 
   // The words and lines of a text in another direction.
   void queresVerbinden() {
-    constexpr size_t MEISTE = 500;  // a plan has more
-    std::vector<int> quere;
+    std::map<std::pair<double, double>, int> erste;
     for (size_t i = 0; i < _teile.size(); ++i)
-      if (_teile[i].schrift > 0) quere.push_back(int(i));
-    if (quere.size() > MEISTE) return;
-    for (const int a : quere)
-      for (const int b : quere)
-        if (a < b && _teile[size_t(a)].box.erweitert(_teile[size_t(a)].schrift).schneidet(_teile[size_t(b)].box))
-          verbinden(a, b);
+      if (const PdfRechteck& r = _teile[i].ganz; quer(_teile[i]))
+        verbinden(int(i), erste.try_emplace({r.links, r.oben}, int(i)).first->second);
   }
 
   void zusammenhalten() {
@@ -761,7 +757,7 @@ class Seitenaufbau::Verschieber {
     std::map<int, Gitter> gitter;
     for (size_t i = 0; i < _teile.size(); ++i) {
       const PdfRechteck& r = _teile[i].box;
-      if (_teile[i].zeile >= 0 || _teile[i].feld || _teile[i].schrift > 0 || std::min(r.breite(), r.hoehe()) >= DUENN)
+      if (_teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i]) || std::min(r.breite(), r.hoehe()) >= DUENN)
         continue;
       const auto [ort, neu] = gitter.try_emplace(gruppe(int(i)), Gitter{r});
       ort->second.box = ort->second.box.vereint(r);
@@ -770,7 +766,7 @@ class Seitenaufbau::Verschieber {
     for (const auto& [g, t] : gitter) {
       if (t.senkrechte < 2 || t.waagrechte < 2) continue;
       for (size_t i = 0; i < _teile.size(); ++i)
-        if ((_teile[i].zeile >= 0 || _teile[i].feld || _teile[i].schrift > 0) && t.box.enthaelt(_teile[i].box.mitte()))
+        if ((_teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i])) && t.box.enthaelt(_teile[i].box.mitte()))
           verbinden(int(i), g);
     }
   }

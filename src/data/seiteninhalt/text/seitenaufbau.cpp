@@ -2554,7 +2554,7 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
-  constexpr size_t LANG = 60;                     // characters
+  constexpr size_t LANG = 45;                     // characters
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   // The street of an address and its town are lines of their own, however narrow a label is.
@@ -2864,8 +2864,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
-  // Its column ends where the next one begins, whatever that leaves free in this row.
-  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
+  // Its column ends where the next one begins, whatever that leaves free in this row. What reaches further stands in no
+  // cell of it, but below or above the table.
+  const double zelle = grenze(nummern[0]);
+  if (!_a._zeilen[size_t(nummern[0])].luecken && box.rechts < zelle + BUENDIG)
+    a.rechts = std::min(a.rechts, std::max(box.rechts, zelle));
   a.zeilen = std::move(nummern);
   _a._absaetze.push_back(std::move(a));
 }
@@ -2901,6 +2904,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
 // Headings on their side, the words on a badge: they go where the things around them go. A watermark, with other texts
 // on it, stays.
 void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system) {
+  constexpr size_t MEISTE = 500;  // a plan has more
   std::map<int, double> laengen;  // by direction
   const auto unterText = [&](const Textstueck& s) {
     const PdfMatrix hin = Zeilensystem::von(s).hin;
@@ -2909,13 +2913,27 @@ void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeile
       return s.kasten.enthaelt(hin.punkt(p.x, p.y));
     });
   };
+  std::vector<Grafik> quere;
   for (const Textstueck& s : alle) {
     if (s.leer() || s.groesse <= 0) continue;
     laengen[s.richtung] += s.kasten.breite() / s.groesse;
-    if (s.richtung != richtung && !unterText(s))
-      _grafiken.push_back({.index = s.index, .box = system.hin.rahmen(s.grenzen), .imWeg = true, .schrift = s.groesse});
+    if (s.richtung == richtung || unterText(s)) continue;
+    const PdfRechteck box = system.hin.rahmen(s.grenzen);
+    quere.push_back({.index = s.index, .box = box, .imWeg = true, .schrift = s.groesse, .ganz = box});
   }
   _nebenbei = std::ranges::any_of(laengen, [&](const auto& l) { return l.second > laengen[richtung]; });
+  const auto zusammen = [](const Grafik& a, const Grafik& b) {
+    return a.ganz.erweitert(NAECHSTE * a.schrift).schneidet(b.ganz) ||
+           std::fabs(a.ganz.unten - b.ganz.unten) < BUENDIG || std::fabs(a.ganz.oben - b.ganz.oben) < BUENDIG;
+  };
+  for (bool mehr = quere.size() <= MEISTE; std::exchange(mehr, false);)
+    for (Grafik& a : quere)
+      for (Grafik& b : quere)
+        if (a.ganz != b.ganz && zusammen(a, b)) {
+          a.ganz = b.ganz = a.ganz.vereint(b.ganz);
+          mehr = true;
+        }
+  std::ranges::move(quere, std::back_inserter(_grafiken));
 }
 
 static std::vector<Seitenaufbau> gelesen(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,

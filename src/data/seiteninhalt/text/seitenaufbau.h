@@ -123,7 +123,8 @@ class Seitenaufbau {
     double rundung = 0;   // how high its corners are
     double strich = 0;    // how far its line reaches below its lowest corner
     int eintrag = -1;     // the dot before an entry of a list: its line
-    double schrift = 0;   // the size of a text that runs in another direction
+    double schrift = 0;   // the size of a text that runs in another direction …
+    PdfRechteck ganz{};   // … and what it is a piece of: all its lines, and the headings in its row
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;
