@@ -2914,11 +2914,16 @@ void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeile
     });
   };
   std::vector<Grafik> quere;
+  bool wasserzeichen = false;  // its blanks, too, which have no box
   for (const Textstueck& s : alle) {
-    if (s.leer() || s.groesse <= 0) continue;
-    laengen[s.richtung] += s.kasten.breite() / s.groesse;
-    if (s.richtung == richtung || unterText(s)) continue;
-    const PdfRechteck box = system.hin.rahmen(s.grenzen);
+    if (s.groesse <= 0) continue;
+    laengen[s.richtung] += s.leer() ? 0 : s.kasten.breite() / s.groesse;
+    if (s.richtung == richtung) continue;
+    if (!s.leer()) wasserzeichen = unterText(s);
+    if (wasserzeichen) continue;
+    const PdfPunkt ort{s.matrix.e, s.matrix.f};
+    const PdfRechteck box =
+        system.hin.rahmen(s.leer() ? PdfRechteck::ausPunkten({ort}).erweitert(SPIEL * s.groesse) : s.grenzen);
     quere.push_back({.index = s.index, .box = box, .imWeg = true, .schrift = s.groesse, .ganz = box});
   }
   _nebenbei = std::ranges::any_of(laengen, [&](const auto& l) { return l.second > laengen[richtung]; });

@@ -1987,6 +1987,17 @@ TEST(Seitenaufbau, WorteBleibenAufIhremStoerer) {
   const Bild b = gemalt(neu).at(0);
   EXPECT_EQ(b.pixel(100, b.hoehe - 260 + 35 + int(weg))[1], 0) << "the badge has not moved as far";
 
+  // Browsers write each letter and each blank for itself.
+  std::string buchstaben = "BT /F1 10 Tf";
+  double oben = 200;
+  for (const char c : std::string("Stuhl am Tor")) {
+    buchstaben += " 0 1 -1 0 60 " + std::to_string(oben) + " Tm (" + c + ") Tj";
+    oben += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
+  }
+  const Bytes einzeln = seite(saetze, buchstaben + " ET");
+  EXPECT_NE(alle(mit(einzeln, "Tal", "Tal\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher").pdf).find("Stuhl am Tor"),
+            std::string::npos);
+
   // One that begins beside the text stays, and so do its words.
   const Bytes hoch =
       seite({{40, 340, "Frische Milch aus dem Tal"}},
