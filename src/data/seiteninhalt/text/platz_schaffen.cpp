@@ -73,6 +73,8 @@ class Seitenaufbau::Verschieber {
       if (wegeFinden(text, zeilenweise ? DICHT : WEIT)) break;
       aus.voll = zeilenweise;
     }
+    // A heading on its side would push the columns of its table away from their names.
+    if (_a._nebenbei && schiebtFremdes()) return {.voll = true};
     for (const auto& [gruppe, mitglieder] : _mitglieder) {
       if (!_bewegt[size_t(gruppe)]) continue;
       Umzug::Gruppe& g = aus.gruppen.emplace_back();
@@ -101,10 +103,19 @@ class Seitenaufbau::Verschieber {
     bool feld = false;
     bool kasten = false;  // a frame or picture that lines belong to, as those of a product do
     int eintrag = -1;     // the line whose sign it is
+    PdfRechteck ganz{};   // of a text in another direction: all of it
     std::vector<int> objekte{};
   };
+  static bool quer(const Teil& t) { return !t.ganz.leer(); }
   using Folgeort = std::vector<int>::const_iterator;
   using Gitterort = std::array<long, 3>;  // of a row: the rules below and above it, the column of the page
+
+  bool schiebtFremdes() {
+    if (!_dehnung.empty()) return true;
+    for (size_t i = 0; i < _teile.size(); ++i)
+      if (_teile[i].zeile < 0 && _bewegt[size_t(gruppe(int(i)))]) return true;
+    return false;
+  }
 
   // ---- rows
 
@@ -478,7 +489,8 @@ class Seitenaufbau::Verschieber {
     const auto [gefaerbte, farben] = farbigeZeilen();
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[i];
-      if (!(darunter(z.box, _unten, em) || gefaerbte.contains(int(i))) || eigenes(z) || z.box.oben <= _fusszeilen)
+      if (!(darunter(z.box, _unten, em) || gefaerbte.contains(int(i))) || eigenes(z) || z.box.oben <= _fusszeilen ||
+          aufBleibendem(z))
         continue;
       _teilVon[int(i)] = int(_teile.size());
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
@@ -496,9 +508,12 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
-      if (darunter(g.box, _kante, 0) || farben.contains(int(i)))
-        _teile.push_back(
-            {.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
+      if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, 0) || farben.contains(int(i)))
+        _teile.push_back({.box = g.box,
+                          .kasten = kaesten.contains(int(i)),
+                          .eintrag = g.eintrag,
+                          .ganz = g.ganz,
+                          .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
@@ -512,6 +527,16 @@ class Seitenaufbau::Verschieber {
       const auto [von, bis] = streifen(_teile[size_t(_folge[i])].box);
       for (size_t s = von; s <= bis; ++s) _streifen[s].push_back(int(i));
     }
+  }
+
+  // Words on a picture or a round badge that begins higher, and so stays: without it white ones would be lost.
+  bool aufBleibendem(const Zeile& z) const {
+    constexpr double BREIT = 0.8;  // of the page: what is wider lies behind all of it
+    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+      return !g.gerade && g.schrift <= 0 && g.box.hoehe() > HOCH * z.groesse && g.box.enthaelt(z.box.mitte()) &&
+             g.box.breite() < BREIT * _a._seite.breite() && !darunter(g.box, _kante, 0) &&
+             !g.box.enthaelt(_letzte.box.mitte());
+    });
   }
 
   // White words on a dark bar are lost without it, and letters reach out of such a bar: where one of both stands below
@@ -652,8 +677,9 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _teile.size(); ++i)
       if (const auto eintrag = _teilVon.find(_teile[i].eintrag); eintrag != _teilVon.end())
         verbinden(int(i), eintrag->second);
-      else if (_teile[i].zeile < 0)
+      else if (_teile[i].zeile < 0 && !quer(_teile[i]))
         anhaengen(int(i));
+    queresVerbinden();
     kaestenReihen();
     if (!zeilenweise) unterschriftAnhaengen();
     randworteAnhaengen();
@@ -661,6 +687,14 @@ class Seitenaufbau::Verschieber {
     if (!zeilenweise) zusammenhalten();
     _mitglieder.clear();
     for (size_t i = 0; i < _teile.size(); ++i) _mitglieder[gruppe(int(i))].push_back(int(i));
+  }
+
+  // The words and lines of a text in another direction.
+  void queresVerbinden() {
+    std::map<std::pair<double, double>, int> erste;
+    for (size_t i = 0; i < _teile.size(); ++i)
+      if (const PdfRechteck& r = _teile[i].ganz; quer(_teile[i]))
+        verbinden(int(i), erste.try_emplace({r.links, r.oben}, int(i)).first->second);
   }
 
   void zusammenhalten() {
@@ -753,7 +787,8 @@ class Seitenaufbau::Verschieber {
     std::map<int, Gitter> gitter;
     for (size_t i = 0; i < _teile.size(); ++i) {
       const PdfRechteck& r = _teile[i].box;
-      if (_teile[i].zeile >= 0 || _teile[i].feld || std::min(r.breite(), r.hoehe()) >= DUENN) continue;
+      if (_teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i]) || std::min(r.breite(), r.hoehe()) >= DUENN)
+        continue;
       const auto [ort, neu] = gitter.try_emplace(gruppe(int(i)), Gitter{r});
       ort->second.box = ort->second.box.vereint(r);
       ++(r.breite() < r.hoehe() ? ort->second.senkrechte : ort->second.waagrechte);
@@ -761,7 +796,8 @@ class Seitenaufbau::Verschieber {
     for (const auto& [g, t] : gitter) {
       if (t.senkrechte < 2 || t.waagrechte < 2) continue;
       for (size_t i = 0; i < _teile.size(); ++i)
-        if ((_teile[i].zeile >= 0 || _teile[i].feld) && t.box.enthaelt(_teile[i].box.mitte())) verbinden(int(i), g);
+        if ((_teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i])) && t.box.enthaelt(_teile[i].box.mitte()))
+          verbinden(int(i), g);
     }
   }
 
@@ -869,7 +905,7 @@ class Seitenaufbau::Verschieber {
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
         const bool voll = beruehrt && r.unten - _wachstum <= boden + TINTE * _letzte.groesse;
         if (!voll && !wieGedehnte(*g)) return false;
-        const double ende = f.unten + std::max(NAHE, g->rundung);
+        const double ende = f.unten + std::max(NAHE + g->strich, g->rundung);
         _dehnung[g->index] = voll ? std::max(r.unten, ende) : ende;
         if (!g->gitter) gedehnte.push_back(f);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)

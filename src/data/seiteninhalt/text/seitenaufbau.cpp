@@ -361,6 +361,7 @@ class Seitenaufbau::Leser {
   const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
   bool inRaum(const Zeile& z) const;
+  bool mitAnderenMittig(const Zeile& z) const;
   bool unterMittigen(const Zeile& z) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
@@ -1505,12 +1506,14 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem&
   };
   const PdfMatrix matrix = matrixVon(o).dann(system.hin);
   bool gerade = true;
+  double tiefster = box.oben;
   PdfPunkt anfang, davor;
   for (int k = 0, teile = std::min(2000, FPDFPath_CountSegments(o)); k < teile; ++k) {
     const FPDF_PATHSEGMENT s = FPDFPath_GetPathSegment(o, k);
     float x = 0, y = 0;
     FPDFPathSegment_GetPoint(s, &x, &y);
     const PdfPunkt hier = matrix.punkt(x, y);
+    tiefster = std::min(tiefster, hier.y);
     const int art = FPDFPathSegment_GetType(s);
     if (art == FPDF_SEGMENT_MOVETO) anfang = hier;
     if (art == FPDF_SEGMENT_LINETO) gerade = kante(davor, hier) && gerade;
@@ -1518,6 +1521,7 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem&
     if (FPDFPathSegment_GetClose(s)) gerade = kante(hier, anfang) && gerade;
     davor = hier;
   }
+  g.strich = std::max(0.0, tiefster - box.unten);
   return gerade;
 }
 
@@ -1708,9 +1712,10 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
       if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
     }
-    // A cell keeps as much white on one side as on the other.
+    // A cell keeps as much white on one side as on the other. What is wider is left over beside the large letters of a
+    // poster.
     const auto frei = [em](double gegenueber) {
-      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
+      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, std::min(gegenueber, POLSTER)));
     };
     // In a frame the margin of the page does not count.
     const bool gerahmt =
@@ -2685,6 +2690,7 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
+  constexpr size_t LANG = 45;                     // characters
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   // The street of an address and its town are lines of their own, however narrow a label is.
@@ -2737,8 +2743,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
     if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
+    // "… am Wettbewerb. Versäumte Tage:" is no label: a long line had no room for the number.
+    const bool voll = wortlaut(a).laenge > LANG && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
-    if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
+    if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
@@ -2755,7 +2763,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
-    if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
+    if (!rand &&
+        (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe && !voll)))
       ende = true;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
@@ -2803,6 +2812,15 @@ bool Seitenaufbau::Leser::unterMittigen(const Zeile& z) const {
   });
 }
 
+// Whether it stands in the middle of its frame, and a longer or shorter line there does, too: the price on a poster.
+bool Seitenaufbau::Leser::mitAnderenMittig(const Zeile& z) const {
+  const PdfRechteck& rahmen = rahmenUm(z);
+  const auto mittig = [&](const Zeile& k) { return std::fabs(k.box.mitte().x - rahmen.mitte().x) < kantenspiel(k); };
+  return &rahmen != &_a._seite && mittig(z) && std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
+    return rahmen.enthaelt(k.box.mitte()) && mittig(k) && std::fabs(k.box.links - z.box.links) > 2 * BUENDIG;
+  });
+}
+
 // "4.13" within the walls of its room is no price: it has white on all sides.
 bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
   constexpr double WEIT = 2, HOCH = 4;  // font sizes
@@ -2836,10 +2854,12 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
       reihe(nummer).empty() && inDerMitte(z))
     return TextAusrichtung::zentriert;
   if (mitte >= std::max(links, rechts) && inRaum(z) && inDerMitte(z)) return TextAusrichtung::zentriert;
+  if (mitAnderenMittig(z)) return TextAusrichtung::zentriert;
   // What fills its frame begins on the left, whatever stands below it.
   if (z.kasten >= 0) {
     const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
-    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < z.groesse) return TextAusrichtung::links;
+    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < std::min(z.groesse, POLSTER))
+      return TextAusrichtung::links;
   }
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
   const bool preis =
@@ -2993,8 +3013,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
-  // Its column ends where the next one begins, whatever that leaves free in this row.
-  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
+  // Its column ends where the next one begins, whatever that leaves free in this row. What reaches further stands in no
+  // cell of it, but below or above the table.
+  const double zelle = grenze(nummern[0]);
+  if (!_a._zeilen[size_t(nummern[0])].luecken && box.rechts < zelle + BUENDIG)
+    a.rechts = std::min(a.rechts, std::max(box.rechts, zelle));
   absatzDazu(std::move(a), std::move(nummern), box);
 }
 
@@ -3023,6 +3046,47 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.gleicheNummern();
   leser.spaltenVergleichen();
   leser.absaetze();
+  queresDazu(alle, richtung, system);
+}
+
+// Headings on their side, the words on a badge: they go where the things around them go. A watermark, with other texts
+// on it, stays.
+void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system) {
+  constexpr size_t MEISTE = 500;  // a plan has more
+  std::map<int, double> laengen;  // by direction
+  const auto unterText = [&](const Textstueck& s) {
+    const PdfMatrix hin = Zeilensystem::von(s).hin;
+    return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
+      const PdfPunkt p = system.zurueck.punkt(z.box.mitte().x, z.box.mitte().y);
+      return s.kasten.enthaelt(hin.punkt(p.x, p.y));
+    });
+  };
+  std::vector<Grafik> quere;
+  bool wasserzeichen = false;  // its blanks, too, which have no box
+  for (const Textstueck& s : alle) {
+    if (s.groesse <= 0) continue;
+    laengen[s.richtung] += s.leer() ? 0 : s.kasten.breite() / s.groesse;
+    if (s.richtung == richtung) continue;
+    if (!s.leer()) wasserzeichen = unterText(s);
+    if (wasserzeichen) continue;
+    const PdfPunkt ort{s.matrix.e, s.matrix.f};
+    const PdfRechteck box =
+        system.hin.rahmen(s.leer() ? PdfRechteck::ausPunkten({ort}).erweitert(SPIEL * s.groesse) : s.grenzen);
+    quere.push_back({.index = s.index, .box = box, .imWeg = true, .schrift = s.groesse, .ganz = box});
+  }
+  _nebenbei = std::ranges::any_of(laengen, [&](const auto& l) { return l.second > laengen[richtung]; });
+  const auto zusammen = [](const Grafik& a, const Grafik& b) {
+    return a.ganz.erweitert(NAECHSTE * a.schrift).schneidet(b.ganz) ||
+           std::fabs(a.ganz.unten - b.ganz.unten) < BUENDIG || std::fabs(a.ganz.oben - b.ganz.oben) < BUENDIG;
+  };
+  for (bool mehr = quere.size() <= MEISTE; std::exchange(mehr, false);)
+    for (Grafik& a : quere)
+      for (Grafik& b : quere)
+        if (a.ganz != b.ganz && zusammen(a, b)) {
+          a.ganz = b.ganz = a.ganz.vereint(b.ganz);
+          mehr = true;
+        }
+  std::ranges::move(quere, std::back_inserter(_grafiken));
 }
 
 static std::vector<Seitenaufbau> gelesen(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,

@@ -2004,11 +2004,11 @@ TEST(Seitenaufbau, ZahlenAmRandGehoerenZuKeinerBemerkung) {
 TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   std::vector<Satz> saetze;
   int oben = 380;
-  for (const char* zeile : {"Der Mieter zahlt die Miete bis zum dritten Werktag des Monats und",
-                            "kommt f\\374r alle Kosten auf, die seine Freunde verursachen, auch wenn",
-                            "ihn daran keine Schuld trifft, und h\\344lt die Wohnung in sauberem und",
-                            "gutem Zustand, der dem bei seinem Einzug entspricht, bis der Vertrag",
-                            "nach seinem Willen endet."})
+  for (const char* zeile :
+       {"Der Mieter zahlt die Miete bis zum dritten Werktag des Monats und",
+        "kommt f\\374r alle Kosten auf, die seine Freunde verursachen, auch wenn",
+        "ihn daran keine Schuld trifft, und h\\344lt die Wohnung in sauberem und",
+        "gutem Zustand, der dem bei seinem Einzug entspricht, bis der Vertrag", "nach seinem Willen endet."})
     saetze.push_back({40, std::exchange(oben, oben - 19), zeile});
   for (int y = 283; y > 9; y -= 10) saetze.push_back({40, y, "Posten " + std::to_string(y) + " bleibt stehen"});
   const Bytes pdf = seite(saetze);
@@ -2025,6 +2025,101 @@ TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_EQ(ort(e.pdf, "Posten 283"), ort(pdf, "Posten 283"));
   EXPECT_GT(ort(e.pdf, "endet").unten, ort(pdf, "Posten 283").oben - 3);
+}
+
+std::string gedreht(int x, int y, const std::string& text) {
+  return " BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj ET";
+}
+
+std::string kreis(int x, int y, int r) {
+  const auto p = [](int a, int b) { return " " + std::to_string(a) + " " + std::to_string(b); };
+  const int k = r * 55 / 100;
+  return p(x + r, y) + " m" + p(x + r, y + k) + p(x + k, y + r) + p(x, y + r) + " c" + p(x - k, y + r) +
+         p(x - r, y + k) + p(x - r, y) + " c" + p(x - r, y - k) + p(x - k, y - r) + p(x, y - r) + " c" +
+         p(x + k, y - r) + p(x + r, y - k) + p(x + r, y) + " c f";
+}
+
+// The marks of a class below the names of their subjects, which stand on their side.
+TEST(Seitenaufbau, KoepfeAufDerSeiteBleibenUeberIhrenNoten) {
+  std::string linien = "0.5 w";
+  for (const int x : {40, 160, 180, 200, 220, 240})
+    linien += " " + std::to_string(x) + " 250 m " + std::to_string(x) + " 360 l S";
+  for (const int y : {250, 265, 280, 360})
+    linien += " 40 " + std::to_string(y) + " m 240 " + std::to_string(y) + " l S";
+  int x = 174;
+  for (const char* fach : {"Deutsch", "Mathematik", "Englisch", "Sport"})
+    linien += gedreht(std::exchange(x, x + 20), 284, fach);
+  std::vector<Satz> saetze{{40, 368, "Stand nach der Konferenz"}, {44, 284, "Name"}};
+  for (const int y : {269, 254}) {
+    saetze.push_back({44, y, "Kind " + std::to_string(y)});
+    for (int i = 0; i < 4; ++i) saetze.push_back({167 + 20 * i, y, std::to_string(1 + i)});
+  }
+  const Bytes pdf = seite(saetze, linien);
+  const Bytes tiefer = mit(pdf, "Konferenz", "Konferenz\nund der R\u00fcckmeldung").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(tiefer, text).unten; };
+  EXPECT_GT(weg("Kind 269"), 5);
+  for (const char* fach : {"Deutsch", "Mathematik", "Sport"}) EXPECT_NEAR(weg(fach), weg("Kind 269"), 0.1) << fach;
+
+  const InhaltErgebnis laenger = mit(pdf, "Mathematik", "Mathematik und alle Naturwissenschaften");
+  EXPECT_EQ(laenger.hinweise.size(), 1U);
+  for (const char* fach : {"Deutsch", "Englisch", "Sport"}) EXPECT_EQ(ort(laenger.pdf, fach), ort(pdf, fach)) << fach;
+}
+
+// White words are lost without the colour below them.
+TEST(Seitenaufbau, WorteBleibenAufIhremStoerer) {
+  const std::vector<Satz> saetze{{40, 340, "Frische Milch"}, {40, 328, "aus dem Tal"}};
+  const std::string schraeg = "0.7 0 0 rg" + kreis(100, 260, 40) +
+                              " 1 g BT /F1 10 Tf 0.97 0.26 -0.26 0.97 75 255 Tm"
+                              " (Neu im Glas) Tj ET 0 g";
+  const Bytes pdf = seite(saetze, schraeg), neu = mit(pdf, "Tal", "Tal\nund\nvon\nder\nAlm").pdf;
+  const double weg = ort(pdf, "Neu im").unten - ort(neu, "Neu im").unten;
+  EXPECT_GT(weg, 10);
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_EQ(b.pixel(100, b.hoehe - 260 + 35 + int(weg))[1], 0) << "the badge has not moved as far";
+
+  // Browsers write each letter and each blank for itself.
+  std::string buchstaben = "BT /F1 10 Tf";
+  double oben = 200;
+  for (const char c : std::string("Stuhl am Tor")) {
+    buchstaben += " 0 1 -1 0 60 " + std::to_string(oben) + " Tm (" + c + ") Tj";
+    oben += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
+  }
+  const Bytes einzeln = seite(saetze, buchstaben + " ET");
+  EXPECT_NE(alle(mit(einzeln, "Tal", "Tal\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher").pdf).find("Stuhl am Tor"),
+            std::string::npos);
+
+  // One that begins beside the text stays, and so do its words.
+  const Bytes hoch =
+      seite({{40, 340, "Frische Milch aus dem Tal"}},
+            "0.7 0 0 rg" + kreis(175, 305, 45) + " 1 g BT /F1 10 Tf 140 290 Td (Eintritt frei) Tj ET 0 g");
+  const Bytes danach = mit(hoch, "Tal", "Tal\nund\nvon\nder\nAlm").pdf;
+  EXPECT_EQ(ort(danach, "Eintritt"), ort(hoch, "Eintritt"));
+}
+
+// On posters the white beside a price is what it leaves over, no margin.
+TEST(Seitenaufbau, GrossePreiseBleibenInDerMitte) {
+  const auto mittig = [](double mitte, int y, int em, const std::string& text) {
+    const double x = mitte - standardTextBreite(text, false, "helvetica") * em / 2;
+    return " BT /F1 " + std::to_string(em) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text +
+           ") Tj ET";
+  };
+  std::string inhalt = "3 w 1 1 0.8 rg 20 200 170 150 re B 210 200 170 150 re B 0 g";
+  for (const double mitte : {105.0, 295.0})
+    inhalt += mittig(mitte, 315, 20, mitte < 200 ? "Bergk\\344se" : "Ziege") + mittig(mitte, 295, 10, "100 g") +
+              mittig(mitte, 225, 50, mitte < 200 ? "2,99" : "4,65");
+  const Bytes pdf = seite({}, inhalt);
+  const PdfRechteck neu = ort(mit(pdf, "2,99", "12,99").pdf, "12,99");
+  EXPECT_NEAR(neu.mitte().x, 105, 3);
+  const Bild b = gemalt(mit(pdf, "Ziege", "Ziege aus\ndem Tal").pdf).at(0);  // both frames get longer
+  for (const int x : {40, 230}) EXPECT_LT(b.pixel(x, b.hoehe - 200 + 10)[2], 230) << x;
+}
+
+TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
+  const std::string text =
+      alle(seite({{40, 340, "Bemerkungen: Teilnahme an der Sch\\374lerfirma und am Sanit\\344tsdienst. Tage:"},
+                  {40, 328, "4, davon unentschuldigt: 0."},
+                  {40, 290, "Kassel, den 2. Juli 2027"}}));
+  EXPECT_NE(text.find("Tage: 4, davon"), std::string::npos) << text;
 }
 
 }  // namespace
