@@ -66,6 +66,12 @@ bool istPreis(std::string_view text) {
   return t.find_first_not_of("0123456789") != t.npos && betragLesen(t).has_value();
 }
 
+// Alone it begins an entry of a list, or says that a cell is empty.
+bool istStrich(std::string_view text) {
+  const std::string t = getrimmt(text);
+  return t == "–" || t == "-" || t == "—";
+}
+
 // What belongs to the words beside it: a price, an article's number. Not those that count the lines.
 bool istNummer(std::string_view text) {
   const std::string t = getrimmt(text);
@@ -1194,17 +1200,13 @@ void Seitenaufbau::Leser::obenBuendige() {
 bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[strich];
-  const auto istStrich = [](const Zeile& dort) {
-    const std::string text = getrimmt(dort.text);
-    return text == "–" || text == "-" || text == "—";
-  };
   const auto davor = [&](const Zeile& dort) {
     return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
   };
-  if (!istStrich(z) || std::ranges::none_of(zeilen, davor)) return false;
+  if (!istStrich(z.text) || std::ranges::none_of(zeilen, davor)) return false;
   for (const int schritt : {-1, 1})
     for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
-      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k])) continue;
+      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k].text)) continue;
       if (zeilen[k].box.rechts < danach.box.links) return true;
       break;
     }
@@ -1877,7 +1879,9 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     for (size_t i = 0; i < s.zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[size_t(s.zeilen[i])];
       links.back() = std::min(links.back(), z.box.links);
-      gleiche.back() += i > 0 && sorte(z) == sorte(_a._zeilen[size_t(s.zeilen[i - 1])]);
+      if (i == 0) continue;
+      const Zeile& davor = _a._zeilen[size_t(s.zeilen[i - 1])];
+      gleiche.back() += istStrich(z.text) || istStrich(davor.text) || sorte(z) == sorte(davor);
     }
   }
   std::set<int> inTabellen;

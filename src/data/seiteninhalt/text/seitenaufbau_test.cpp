@@ -1323,6 +1323,27 @@ TEST(Seitenaufbau, StricheInLeerenZellen) {
             "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
 }
 
+// They do not make its column one whose lines tell nothing of rows.
+TEST(Seitenaufbau, StricheZwischenWorten) {
+  EXPECT_EQ(alle(seite({{10, 350, "Zeitraum"},
+                        {150, 350, "Bewirtschaftung"},
+                        {330, 350, "Winterraum"},
+                        {10, 334, "10. Juni bis 3. Oktober"},
+                        {150, 334, "t\\344glich"},
+                        {330, 334, "\\226"},
+                        {10, 318, "4. Oktober bis Weihnachten"},
+                        {150, 318, "\\226"},
+                        {330, 318, "offen"},
+                        {10, 302, "Weihnachten bis Dreik\\366nig"},
+                        {150, 302, "nur nach Anmeldung beim H\\374ttenwirt"},
+                        {330, 302, "offen"},
+                        {10, 286, "danach"},
+                        {150, 286, "\\226"},
+                        {330, 286, "offen, Schl\\374ssel"}})),
+            "Zeitraum|Bewirtschaftung|Winterraum|10. Juni bis 3. Oktober|täglich|–|4. Oktober bis Weihnachten|–|offen|"
+            "Weihnachten bis Dreikönig|nur nach Anmeldung beim Hüttenwirt|offen|danach|–|offen, Schlüssel");
+}
+
 // A word in italics makes the first line higher than the others.
 TEST(Seitenaufbau, HoehereZeilenImSatz) {
   EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
