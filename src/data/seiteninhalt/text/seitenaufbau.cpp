@@ -277,7 +277,7 @@ class Seitenaufbau::Leser {
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
-  bool anSpaltenkante(const Textstueck& s) const;
+  bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
@@ -708,15 +708,14 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
 }
 
 // Whether texts above and below begin exactly there: words do so by chance at most now and then.
-bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s) const {
+bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s, size_t zeugen) const {
   constexpr double GENAU = 0.02, UMKREIS = 10;  // font sizes
-  constexpr size_t ZEUGEN = 3;
   std::set<long> hoehen;
   for (const Textstueck& t : _eigene)
     if (std::fabs(t.lage.e - s.lage.e) < GENAU * s.groesse && std::fabs(t.lage.f - s.lage.f) < UMKREIS * s.groesse &&
         std::fabs(t.lage.f - s.lage.f) > NAECHSTE * s.groesse && !t.leer())
       hoehen.insert(std::lround(t.lage.f));
-  return hoehen.size() >= ZEUGEN;
+  return hoehen.size() >= zeugen;
 }
 
 // Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
@@ -809,7 +808,7 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
-         anSpaltenkante(s);
+         anSpaltenkante(s, 2);
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
@@ -2216,7 +2215,9 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt)) {
+  const auto schriftVon = [](const Textstueck& s) { return FPDFTextObj_GetFont(s.objekt); };
+  const FPDF_FONT schrift = schriftVon(b.stuecke[0]);  // a line can end in that of the words that stand out
+  if (schrift != schriftVon(a.stuecke[0]) && schrift != schriftVon(a.stuecke.back())) {
     const auto anders = [&](bool SchriftStil::*stil) { return durchweg(a, stil) != durchweg(b, stil); };
     if (anders(&SchriftStil::fett)) return false;                     // one is a heading
     if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there

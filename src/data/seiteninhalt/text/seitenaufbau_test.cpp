@@ -1344,6 +1344,18 @@ TEST(Seitenaufbau, StricheZwischenWorten) {
             "Weihnachten bis Dreikönig|nur nach Anmeldung beim Hüttenwirt|offen|danach|–|offen, Schlüssel");
 }
 
+// Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
+TEST(Seitenaufbau, AnzeigenNebeneinander) {
+  const std::string texte = alle(seite({{10, 350, "Biete"},
+                                        {251, 350, "Suche"},
+                                        {10, 336, "M\\374nzschrank, Nussbaum, 24 Schuber, nur Abholung."},
+                                        {251, 336, "5 Mark 1876 A, besser als"},
+                                        {10, 324, "Dazu gebe ich zwei Lupen und das Buch von Sch\\366n."},
+                                        {251, 324, "sehr gut erhalten."}}));
+  EXPECT_EQ(texte.find("Abholung. 5 Mark"), texte.npos) << texte;
+  EXPECT_EQ(texte.find("Schön. sehr"), texte.npos) << texte;
+}
+
 // A word in italics makes the first line higher than the others.
 TEST(Seitenaufbau, HoehereZeilenImSatz) {
   EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
