@@ -120,7 +120,9 @@ struct Wortlaut {
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
-    listenzeichen = istListenzeichen(erstes);
+    const auto abkuerzung = [](const std::string& wort) { return wort.size() == 2 && wort.back() == '.'; };
+    const bool abgekuerzt = alle.size() > 1 && abkuerzung(alle[0]) && abkuerzung(alle[1]);  // "k. A.", "J. S. Bach"
+    listenzeichen = istListenzeichen(erstes) && !abgekuerzt;
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
     constexpr std::array VOR_NAMEN{
         "z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. ",
@@ -299,7 +301,7 @@ class Seitenaufbau::Leser {
   void ueberZeichen();
   void obenBuendige();
   void traeger();
-  bool leereZelle(size_t strich, const Zeile& danach) const;
+  bool leereZelle(size_t strich, size_t danach) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
@@ -1194,19 +1196,19 @@ void Seitenaufbau::Leser::obenBuendige() {
       zeilen[i].grundlinie -= weg;
 }
 
-// A dash says that a cell is empty where something stands before it in its row, and what is above or below ends before
-// the next cell begins. Before an entry of a list there is nothing, and words around it reach over both.
-bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
+// A dash says that a cell is empty where its row has other cells, too, and what is above or below ends before the next
+// one begins. Before and behind an entry of a list there is nothing, and words around it reach over both.
+bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[strich];
-  const auto davor = [&](const Zeile& dort) {
-    return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
+  const auto weitere = [&](const Zeile& dort) {
+    return &dort != &z && &dort != &zeilen[danach] && std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse;
   };
-  if (!istStrich(z.text) || std::ranges::none_of(zeilen, davor)) return false;
+  if (!istStrich(z.text) || std::ranges::none_of(zeilen, weitere)) return false;
   for (const int schritt : {-1, 1})
     for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
       if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k].text)) continue;
-      if (zeilen[k].box.rechts < danach.box.links) return true;
+      if (zeilen[k].box.rechts < zeilen[danach].box.links) return true;
       break;
     }
   return false;
@@ -1222,7 +1224,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
-      if (leereZelle(i, z[k])) break;
+      if (leereZelle(i, k)) break;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;
@@ -1673,7 +1675,11 @@ bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
 
 void Seitenaufbau::Leser::seitenspaltenFinden() {
   std::vector<Satzzeile> zeilen;
-  for (const Zeile& z : _a._zeilen) zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang});
+  const auto hatWorte = [&](const Zeile& z) {
+    return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
+  };
+  for (const Zeile& z : _a._zeilen)
+    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z)});
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
