@@ -72,6 +72,12 @@ bool istStrich(std::string_view text) {
   return t == "–" || t == "-" || t == "—";
 }
 
+// What people write where a cell has nothing to say, or the same as the one above.
+bool sagtNichts(std::string_view text) {
+  constexpr std::array NICHTS{"k. A.", "k.A.", "n. a.", "n/a", "./.", "/", "″", "\"", "〃"};
+  return istStrich(text) || std::ranges::find(NICHTS, getrimmt(text)) != NICHTS.end();
+}
+
 // What belongs to the words beside it: a price, an article's number. Not those that count the lines.
 bool istNummer(std::string_view text) {
   const std::string t = getrimmt(text);
@@ -1886,7 +1892,7 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
       links.back() = std::min(links.back(), z.box.links);
       if (i == 0) continue;
       const Zeile& davor = _a._zeilen[size_t(s.zeilen[i - 1])];
-      gleiche.back() += istStrich(z.text) || istStrich(davor.text) || sorte(z) == sorte(davor);
+      gleiche.back() += sagtNichts(z.text) || sagtNichts(davor.text) || sorte(z) == sorte(davor);
     }
   }
   std::set<int> inTabellen;
