@@ -2244,7 +2244,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
 // Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
 bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) const {
   const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
-  if (!a.weiter && !(a.satz && b.mitten)) return false;
+  if (!a.satz || ((a.satzende || a.frage) && !b.mitten)) return false;
   const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
   return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
          reihe(unten).empty();

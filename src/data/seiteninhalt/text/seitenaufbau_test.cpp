@@ -1443,11 +1443,11 @@ TEST(Seitenaufbau, AnzeigenNebeneinander) {
 // A word in italics makes the first line higher than the others.
 TEST(Seitenaufbau, HoehereZeilenImSatz) {
   EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
-                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im"},
-                        {50, 311, "Deutschen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
+                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das Frau"},
+                        {50, 311, "Boysen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
                         {50, 297, "der ersten Stelle Kai zu schreiben."},
                         {50, 275, "Viele Gr\\374\\337e"}})),
-            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im Deutschen "
+            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das Frau Boysen "
             "sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an der ersten Stelle Kai zu schreiben.|"
             "Viele Grüße");
 }
