@@ -1,20 +1,25 @@
 #include "engine/dateitabellen.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 #include <tuple>
 #include <unordered_map>
 #include <utility>
 
 #include "data/modell/text/trennstriche.h"
+#include "engine/blattzellen.h"
 #include "engine/linientabellen.h"
 #include "engine/seitenstruktur.h"
 #include "engine/tabellenreihen.h"
 #include "engine/textlesung.h"
 #include "engine/zeilenmasse.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -235,6 +240,8 @@ class Zuordnung {
     }
   }
 
+  bool schweigt() const { return _struktur.leer(); }
+
   std::vector<Dateizelle> zellen() {
     if (!messen()) return {};
     std::map<int, Tabelle> tabellen;
@@ -311,15 +318,81 @@ class Zuordnung {
   std::vector<Dateizelle> _zellen{};
 };
 
+// The texts of the page as a spreadsheet writes them, each with its letters.
+class Blattleser {
+ public:
+  explicit Blattleser(std::vector<Buchstabe>& b) : _b(b) {
+    std::array<size_t, 4> gezaehlt{};
+    for (const Buchstabe& x : b) {
+      if (buchstabeVonRechts(x.text[0])) return;
+      if (const auto r = x.lauf()) ++gezaehlt.at(size_t(*r));
+    }
+    const auto dorthin = PdfTextDirection(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
+    for (size_t i = 0; i < b.size(); ++i)
+      if (b[i].zelle == 0 && b[i].lauf() == dorthin) dazu(i, dorthin);
+  }
+
+  void zuordnen(std::vector<Dateizelle>& zellen) {
+    const int davor = zellen.empty() ? 0 : std::ranges::max(zellen, {}, &Dateizelle::tabelle).tabelle + 1;
+    const std::vector<Blattzelle> orte = blattzellen(_texte);
+    for (size_t t = 0; t < orte.size(); ++t) {
+      const Blattzelle& o = orte[t];
+      if (o.tabelle == 0) continue;
+      const Dateizelle zelle{davor + o.tabelle, o.reihe, o.spalte - 1, o.absatz, o.imWort};
+      if (t == 0 || !_texte[t].schliesstAn) zellen.push_back(zelle);  // each line has its own
+      for (size_t i = _orte[t].first; i < _orte[t].second; ++i) {
+        _b[i].zelle = int(zellen.size());
+        _b[i].imBlatt = true;
+      }
+    }
+  }
+
+ private:
+  void dazu(size_t i, PdfTextDirection dorthin) {
+    constexpr double NAH = 0.1, HOCH = 0.05;  // font sizes
+    const Buchstabe& x = _b[i];
+    const PdfRechteck r = gelesen(x.platz(), dorthin);
+    const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt;
+    const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
+                      std::fabs(r.links - _ende) < NAH * x.groesse && _b[_orte.back().first].rahmen == x.rahmen;
+    _ende = r.rechts;
+    if (x.leer()) {
+      if (eins || dort) _texte.back().endetLeer = true;
+      return;
+    }
+    if (!eins) {
+      _texte.push_back({.kasten = r,
+                        .grundlinie = r.unten,
+                        .groesse = x.groesse,
+                        .schliesstAn = dort,
+                        .rahmen = x.rahmen ? std::optional(gelesen(*x.rahmen, dorthin)) : std::nullopt});
+      if (const auto marke = lesemarke(x.objekt)) _texte.back().reihe = marke->reihe;
+      _orte.emplace_back(i, i);
+    }
+    Blatttext& t = _texte.back();
+    t.kasten = t.kasten.vereint(r);
+    if (t.endetLeer && eins) t.text += u' ';
+    t.text += x.text;
+    t.endetLeer = false;
+    _orte.back().second = i + 1;
+  }
+
+  std::vector<Buchstabe>& _b;
+  std::vector<Blatttext> _texte{};
+  std::vector<std::pair<size_t, size_t>> _orte{};  // from where to where they stand among the letters
+  double _ende = 0;
+};
+
 // Programs write some cells behind all others, or column by column. Within a row, cells that were told by rules keep
 // the order of the file: many have its lines, not its cells, one after another.
-void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zellen, size_t ausMarken) {
+void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zellen, size_t ausMarken, size_t ausLinien) {
   const auto zelle = [&](size_t i) -> const Dateizelle& { return zellen[size_t(b[i].zelle) - 1]; };
   std::map<int, std::vector<size_t>> tabellen;
   for (size_t i = 0; i < b.size(); ++i)
     if (b[i].zelle > 0) tabellen[zelle(i).tabelle].push_back(i);
   const auto ort = [&](size_t i) {
-    return std::pair(zelle(i).reihe, size_t(b[i].zelle) > ausMarken ? 0 : zelle(i).spalte);
+    const size_t z = size_t(b[i].zelle);
+    return std::pair(zelle(i).reihe, z > ausMarken && z <= ausLinien ? 0 : zelle(i).spalte);
   };
   if (std::ranges::all_of(tabellen, [&](const auto& t) { return std::ranges::is_sorted(t.second, {}, ort); })) return;
   for (auto& [_, orte] : tabellen) std::ranges::stable_sort(orte, {}, ort);
@@ -337,7 +410,7 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 struct Zellteil {  // lines that follow one another in the file
-  int absatz = 0;
+  int zelle = 0;  // of the text's `zellen`
   std::u16string text{};
   PdfRechteck ort{};  // as one reads it
 };
@@ -353,13 +426,33 @@ void nachHoehe(std::vector<Zellteil>& teile) {
 
 }  // namespace
 
+std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt) {
+  for (int i = FPDFPageObj_CountMarks(objekt); i-- > 0;) {  // the innermost first
+    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
+    std::array<char16_t, 50> name{};
+    unsigned long bytes = 0;
+    if (!FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes)) continue;
+    if (const auto aus = Lesemarke::aus(zuUtf8(name.data()))) return aus;
+  }
+  return {};
+}
+
 std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inhalt,
                                        std::vector<Buchstabe>& buchstaben) {
-  std::vector<Dateizelle> aus = Zuordnung(seite, buchstaben).zellen();
+  Zuordnung zuordnung(seite, buchstaben);
+  std::vector<Dateizelle> aus = zuordnung.zellen();
   const size_t ausMarken = aus.size();
   linienzellenZuordnen(inhalt, buchstaben, aus);
-  reihenweise(buchstaben, aus, ausMarken);
+  const size_t ausLinien = aus.size();
+  if (zuordnung.schweigt()) Blattleser(buchstaben).zuordnen(aus);
+  reihenweise(buchstaben, aus, ausMarken, ausLinien);
   return aus;
+}
+
+// A hyphen before a capital or a digit belongs to it: "Breitenbacher-|Schulz".
+static void wortFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
+  if (zelle.ends_with(TRENNMARKE) && !zeile.empty() && !u_islower(UChar32(zeile[0]))) zelle.back() = u'-';
+  zelle += zeile;
 }
 
 std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei) {
@@ -374,8 +467,8 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
     if (text.angaben[i].zelle == 0 || !dabei(i)) continue;
     const Dateizelle& z = text.zellen[size_t(text.angaben[i].zelle) - 1];
     Inhalt& zelle = tabellen[z.tabelle][{z.reihe, z.spalte}];
-    if (zelle.teile.empty() || zelle.bis != i || zelle.teile.back().absatz != z.absatz)
-      zelle.teile.push_back({.absatz = z.absatz});
+    if (zelle.teile.empty() || zelle.bis != i || zelle.teile.back().zelle != text.angaben[i].zelle)
+      zelle.teile.push_back({.zelle = text.angaben[i].zelle});
     Zellteil& teil = zelle.teile.back();
     teil.text += text.fullText[i];
     zelle.bis = i + 1;
@@ -387,20 +480,26 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
     const auto [ort, neu] = orte.try_emplace(z.tabelle, text.tinte[i]);
     if (!neu) ort->second = ort->second.vereint(text.tinte[i]);
   }
+  const auto angabe = [&](const Zellteil& z) -> const Dateizelle& { return text.zellen[size_t(z.zelle) - 1]; };
   std::vector<Dateitabelle> aus;
   for (auto& [nummer, zellen] : tabellen) {
     Dateitabelle& t = aus.emplace_back(Dateitabelle{.nummer = nummer, .ort = orte[nummer]});
     int reihe = -1;
     for (auto& [ort, inhalt] : zellen) {
-      nachHoehe(inhalt.teile);
       if (std::exchange(reihe, ort.first) != ort.first) t.reihen.emplace_back(), t.orte.emplace_back();
+      std::ranges::stable_sort(inhalt.teile, {}, &Zellteil::zelle);  // those beside them may come between
+      nachHoehe(inhalt.teile);
       std::u16string ganz;
-      int absatz = inhalt.teile.front().absatz;
-      for (const Zellteil& teil : inhalt.teile)
-        if (std::exchange(absatz, teil.absatz) != teil.absatz)
+      int absatz = angabe(inhalt.teile.front()).absatz;
+      for (const Zellteil& teil : inhalt.teile) {
+        const int hier = angabe(teil).absatz;
+        if (std::exchange(absatz, hier) != hier)
           (ganz += u'\n') += teil.text;
+        else if (angabe(teil).imWort)
+          wortFortsetzen(ganz, teil.text);
         else
           zelleFortsetzen(ganz, teil.text);
+      }
       if (ganz.ends_with(TRENNMARKE)) ganz.back() = u'-';
       if (ganz.find(TRENNMARKE) != ganz.npos) ganz = zuUtf16(stricheAufgeloest(ganz, text.fullText));
       t.reihen.back().resize(size_t(ort.second) + 1);
@@ -408,6 +507,39 @@ std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::func
       t.orte.back().resize(t.reihen.back().size());
       t.orte.back().back() = inhalt.ort;
     }
+  }
+  return aus;
+}
+
+PdfPageRawText reihenInEinerZeile(const PdfPageRawText& text) {
+  if (text.zellen.empty() || text.angaben.empty()) return text;
+  const auto zelle = [&](size_t i) -> const Dateizelle* {
+    return i < text.angaben.size() && text.angaben[i].zelle > 0 ? &text.zellen[size_t(text.angaben[i].zelle) - 1]
+                                                                : nullptr;
+  };
+  // Rows in which a column comes again have the lines of their cells side by side.
+  std::set<std::pair<int, int>> verzahnte;
+  const Dateizelle* davor = nullptr;
+  for (size_t i = 0; i < text.angaben.size(); ++i)
+    if (const Dateizelle* hier = zelle(i)) {
+      if (davor && davor->tabelle == hier->tabelle && davor->reihe == hier->reihe && hier->spalte < davor->spalte)
+        verzahnte.emplace(hier->tabelle, hier->reihe);
+      davor = hier;
+    }
+  PdfPageRawText aus = text;
+  for (size_t i = text.fullText.size() - 1; i-- > 1;) {
+    const size_t von = text.fullText[i - 1] == u'\r' ? i - 1 : i;
+    const Dateizelle *oben = von > 0 ? zelle(von - 1) : nullptr, *unten = zelle(i + 1);
+    if (text.fullText[i] != u'\n' || !oben || !unten || oben->tabelle != unten->tabelle ||
+        oben->reihe != unten->reihe || verzahnte.contains({oben->tabelle, oben->reihe}))
+      continue;
+    const bool leer = !(oben->spalte == unten->spalte && unten->imWort);
+    if (leer) aus.fullText[i] = u' ';
+    const size_t weg = leer ? i - von : i + 1 - von;
+    const auto ohne = [&](auto& v) {
+      if (!v.empty()) v.erase(v.begin() + long(von), v.begin() + long(von + weg));
+    };
+    ohne(aus.fullText), ohne(aus.charRects), ohne(aus.angaben), ohne(aus.drehung);
   }
   return aus;
 }

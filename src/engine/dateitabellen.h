@@ -3,9 +3,11 @@
 // them, or nonsense, places tell (tabellenraster.h).
 #pragma once
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "engine/seitentext.h"
 
 namespace ostrel {
@@ -18,6 +20,8 @@ struct Inhaltsstrom;
 std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inhalt,
                                        std::vector<Buchstabe>& buchstaben);
 
+std::optional<Lesemarke> lesemarke(FPDF_PAGEOBJECT objekt);  // how it was read before the page was changed here
+
 struct Dateitabelle {
   int nummer = 0;
   PdfRechteck ort{};                                  // on the page
@@ -26,6 +30,9 @@ struct Dateitabelle {
 };
 // Of the characters for which `dabei` holds.
 std::vector<Dateitabelle> dateitabellen(const PdfPageText& text, const std::function<bool(size_t)>& dabei);
+
+// The rows of tables in one line each, where their cells follow one another.
+PdfPageRawText reihenInEinerZeile(const PdfPageRawText& text);
 
 PdfPageRawText ohneDateitabellen(const PdfPageRawText& text);
 

@@ -19,6 +19,7 @@ struct NativeDocument;
 // A paragraph in a cell, where the file itself says what its tables are (dateitabellen.h).
 struct Dateizelle {
   int tabelle = 0, reihe = 0, spalte = 0, absatz = 0;
+  bool imWort = false;  // its line goes on with the word in which the one before it ends
   bool operator==(const Dateizelle&) const = default;
 };
 

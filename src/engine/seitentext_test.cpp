@@ -940,7 +940,7 @@ TEST(Seitentext, SpaeteZellenNebeneinander) {
     const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
     EXPECT_EQ(zuUtf8(mitTabulatoren(*text)), soll);
     // A single row, dragged from its number to its amount.
-    const size_t von = text->fullText.find(u"004"), bis = text->fullText.find(u'\n', von);
+    const size_t von = text->fullText.find(u"004"), bis = text->fullText.find(u"1.240,10", von) + 8;
     EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = von, .bis = bis})), "004\tvon der Heide\tRaten bis Mai\t1.240,10");
     EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = von, .bis = von + 3})), "004");
   }
@@ -1146,7 +1146,7 @@ TEST(Seitentext, EineSpaeteZelle) {
   text(120, 676, "vom Fenster");
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            "Heizung\tBad\t700,50\t1700,25\nHeizung\tZimmer links\t688,50\t1688,25\n\tvom Fenster\n"
+            "Heizung\tBad\t700,50\t1700,25\nHeizung\tZimmer links vom Fenster\t688,50\t1688,25\n"
             "Heizung\tFlur\t664,50\t1664,25\nHeizung\tDiele\t652,50\t1652,25");
 }
 

@@ -51,6 +51,7 @@ bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
   constexpr double GLEICH = 0.5;  // points
   if (a.gemalt != b.gemalt) return true;
   if (a.objekt == b.objekt) return false;
+  if (a.imBlatt && b.imBlatt) return a.zelle != b.zelle;
   return (a.rahmen && skalar(b.ursprung, b.richtung) > kanten(*a.rahmen, b.richtung).second - GLEICH) ||
          (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen, b.richtung).first + GLEICH);
 }
@@ -150,6 +151,8 @@ class Zeilenbau {
 
   bool passt(const Zeile& z, const Lauf& l, bool letzte) const {
     if (z.gebogen || skalar(z.richtung, l.richtung) < 0.996) return false;
+    const Buchstabe &erster = _b[l.buchstaben.front()], &letzter = _b[z.buchstaben.back()];
+    if (erster.imBlatt && erster.zelle != letzter.zelle && !letzte) return false;
     const double gross = std::max(z.groesse, l.groesse), klein = std::min(z.groesse, l.groesse);
     const double hinauf = skalar(l.ursprung - z.ursprung, nachLinks(z.richtung)), hoehe = std::fabs(hinauf);
     if (hoehe > 0.65 * gross) return false;
@@ -436,7 +439,7 @@ class Zeilentext {
     if (!z.gebogen) fussnotenHeben(z);
     std::vector<Stueck> stuecke = mitLuecken(z);
     lesefolge(stuecke);
-    schreiben(stuecke, z.richtung);
+    schreiben(stuecke, z.richtung, !z.buchstaben.empty() && _b[z.buchstaben.front()].imBlatt);
   }
 
  private:
@@ -587,9 +590,9 @@ class Zeilentext {
     for (std::vector<Stueck>& zelle : zellen) std::ranges::move(zelle, std::back_inserter(stuecke));
   }
 
-  void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {
+  void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung, bool imBlatt) {
     if (stuecke.empty()) return;
-    if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen())) {
+    if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen(), imBlatt)) {
       const PdfRechteck kante = _aus.charRects.back();
       dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back(), {});
     }
@@ -598,8 +601,10 @@ class Zeilentext {
   }
 
   // A word that goes on in the next line: the hyphen becomes a mark, as PDFium sets it.
-  bool trennt(char32_t danach) {
+  // Spreadsheets break "Ott-Schulz" there, and hardly ever divide words.
+  bool trennt(char32_t danach, bool imBlatt) {
     std::u16string& t = _aus.fullText;
+    if (imBlatt && !u_islower(UChar32(danach))) return false;
     if (t.size() < 2 || !istTrennstrich(t.back()) || !u_isalpha(t[t.size() - 2]) || !u_isalpha(UChar32(danach)))
       return false;
     t.back() = TRENNMARKE;

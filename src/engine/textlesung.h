@@ -27,6 +27,7 @@ struct Buchstabe {
   FPDF_PAGEOBJECT objekt = nullptr;
   std::optional<PdfRechteck> rahmen{};  // of its cell, or of the page: it is clipped there
   int zelle = 0;                        // as that of Zeichenangabe
+  bool imBlatt = false;                 // that is one of a spreadsheet: its lines follow one another
   int gemalt = 0;                       // which field or typed text was painted into the page there; 0: none
   bool leer() const { return text == u" "; }
   PdfRechteck platz() const;                     // from the baseline to the top of capitals

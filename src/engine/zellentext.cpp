@@ -1,5 +1,7 @@
 #include "engine/zellentext.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -15,10 +17,20 @@ namespace {
 
 struct Zelle {  // one line of it
   size_t von, bis;
-  PdfRechteck kasten;        // as one reads it, on turned pages, too: as high as its line, as wide as its letters
-  size_t darunter = 0;       // 0: none
-  bool fortsetzung = false;  // there is one above
+  PdfRechteck kasten;  // as one reads it, on turned pages, too: as high as its line, as wide as its letters
+  const Dateizelle* ort = nullptr;  // where the file tells it
+  size_t darunter = 0;              // 0: none
+  bool fortsetzung = false;         // there is one above
 };
+
+const Dateizelle* dateizelle(const PdfPageText& text, size_t i) {
+  const int zelle = i < text.angaben.size() ? text.angaben[i].zelle : 0;
+  return zelle > 0 ? &text.zellen[size_t(zelle) - 1] : nullptr;
+}
+
+bool inEiner(const Dateizelle& a, const Dateizelle& b) {
+  return a.tabelle == b.tabelle && a.reihe == b.reihe && a.spalte == b.spalte;
+}
 
 std::vector<Zelle> zellenVon(const PdfPageText& text, std::u16string_view spalten) {
   std::vector<Zelle> aus;
@@ -28,7 +40,7 @@ std::vector<Zelle> zellenVon(const PdfPageText& text, std::u16string_view spalte
     PdfRechteck kasten = gelesen(text.charRects[von], richtung);
     kasten.links = std::min(erste.links, letzte.links);
     kasten.rechts = std::max(erste.rechts, letzte.rechts);
-    aus.push_back({von, bis, kasten});
+    aus.push_back({von, bis, kasten, dateizelle(text, von)});
   };
   for (size_t von = 0, i = 0; i <= spalten.size(); ++i) {
     const bool wortGeteilt = i < spalten.size() && spalten[i] == TRENNMARKE;
@@ -45,11 +57,21 @@ bool buendig(const Zelle& a, const Zelle& b) {
 
 // Flush with the line above or below its middle, and hardly a gap between them.
 bool gehtWeiter(const Zelle& a, const Zelle& b) {
+  if (a.ort && b.ort) return inEiner(*a.ort, *b.ort);
   constexpr double HINAUF = 0.5, MITTIG = 0.1, ENG = 0.8;  // of the line's height
   const PdfRechteck &oben = a.kasten, &unten = b.kasten;
   const double luecke = oben.unten - unten.oben, hoch = oben.hoehe();
   return luecke > -HINAUF * hoch && luecke < ENG * hoch &&
          (buendig(a, b) || std::fabs(unten.mitte().x - oben.mitte().x) < MITTIG * hoch);
+}
+
+// Where the file tells the cells, they end there and nowhere else.
+void wieDieDateiTrennen(const PdfPageText& text, std::u16string& spalten) {
+  for (size_t i = 1; i + 1 < spalten.size() && i + 1 < text.angaben.size(); ++i) {
+    if (text.fullText[i] != u' ' && text.fullText[i] != u'\n') continue;
+    const Dateizelle *davor = dateizelle(text, i - 1), *danach = dateizelle(text, i + 1);
+    if (davor && danach) spalten[i] = inEiner(*davor, *danach) ? text.fullText[i] : u'\t';
+  }
 }
 
 // Behind the last cell of a row comes the first one of the next row: nothing goes on there.
@@ -99,7 +121,12 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
     const double geviert = hoch / VERSAL;
     if (sind == Gleichmaessige::woerter && zeile.size() >= 3) {
       const auto [eng, weit] = std::ranges::minmax(zeile, {}, &Luecke::weit);
-      if (weit.weit < 2 * geviert && weit.weit - eng.weit < 0.25 * geviert) zeile.clear();
+      const auto fliesst = [&] {  // justified before a long word; text recognition has no blanks of its own
+        const auto buchstabe = [&](const Luecke& l) { return u_isalpha(aus[l.ort - 1]) != 0; };
+        return std::ranges::all_of(zeile, [&](const Luecke& l) { return gedehnt(text, l.ort, l.weit, geviert); }) ||
+               (zeile.size() >= 5 && 2 * std::ranges::count_if(zeile, buchstabe) >= std::ssize(zeile));
+      };
+      if (weit.weit - eng.weit < 0.25 * geviert && (weit.weit < 2 * geviert || fliesst())) zeile.clear();
     }
     std::optional<double> schritt;
     const auto einLeerzeichen = [&](const Luecke& l) {  // "(02 21) 77" has white beside its bracket, too
@@ -143,6 +170,7 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
   }
   fertig(aus.size());
   reihenTrennen(text, aus);
+  wieDieDateiTrennen(text, aus);
   return aus;
 }
 
@@ -234,7 +262,7 @@ std::vector<Zellenkette> verketten(std::vector<Zelle>& zellen, std::u16string_vi
     size_t k = i;
     do {
       const std::u16string_view hier = spalten.substr(zellen[k].von, zellen[k].bis - zellen[k].von);
-      const bool zahl = zahlGehtWeiter(davor, hier);
+      const bool zahl = k != i && (zahlGehtWeiter(davor, hier) || (zellen[k].ort && zellen[k].ort->imWort));
       if (!kette.text.empty() && kette.text.back() != TRENNMARKE && !zahl) kette.text += u'\n';
       kette.zeilen.push_back({kette.text.size(), k, zahl});
       kette.text += davor = hier;
@@ -249,17 +277,18 @@ std::vector<Zellenkette> verketten(std::vector<Zelle>& zellen, std::u16string_vi
 }  // namespace
 
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
-                                    const std::function<Stellenliste(std::u16string_view)>& finden) {
+                                    const std::function<Stellenliste(std::u16string_view)>& finden, bool alle) {
   std::vector<Zelle> zellen = zellenVon(text, spalten);
   std::vector<Zellentreffer> aus;
   for (const Zellenkette& kette : verketten(zellen, spalten)) {
-    if (!kette.verstreut) continue;
+    const bool ganz = alle && zellen[kette.zeilen[0].zelle].ort;
+    if (!kette.verstreut && !ganz) continue;
     for (const auto& [von, bis] : finden(kette.text)) {
       bool getrennt = false;  // else it is found without cells, too
       std::optional<size_t> letzte;
       for (const auto& [anfang, zelle, zahl] : kette.zeilen) {
         if (anfang >= size_t(bis) || anfang + zellen[zelle].bis - zellen[zelle].von <= size_t(von)) continue;
-        getrennt = getrennt || (letzte && (zahl || zelle > *letzte + 1));
+        getrennt = getrennt || (letzte && (ganz || zahl || zelle > *letzte + 1));
         letzte = zelle;
       }
       if (getrennt)

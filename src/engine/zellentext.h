@@ -24,8 +24,9 @@ struct Zellentreffer {
   std::vector<TextStelle> teile{};
   std::u16string text{};
 };
+// `alle`: also in cells whose lines follow one another, where the file tells them.
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
-                                    const std::function<Stellenliste(std::u16string_view)>& finden);
+                                    const std::function<Stellenliste(std::u16string_view)>& finden, bool alle = false);
 
 // The cells of tables, each with the one above it in its column (by its place here).
 struct Zellenstelle {

@@ -324,7 +324,11 @@ bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen&
 // "0171 | 5550142": printed forms have a box for the area code. In tables these may be two other numbers.
 bool fastTelefon(std::u16string_view text, const MusterSuche& suche) {
   static const Muster GETRENNT("(?<![\\w.,/\\-])0[1-9]\\d{1,3}\\t[1-9]\\d{5,8}(?![\\w/]|[.,]\\d)");
-  return suche.muster.contains(SchwaerzMuster::telefon) && GETRENNT.suchen(text);
+  static const Muster KAESTCHEN("(?<![\\w.,/\\-])(?<![ \\t\\n]\\w[ \\t])0[ \\t][1-9](?:[ \\t]\\d){8,10}(?![ \\t]?\\w)");
+  return suche.muster.contains(SchwaerzMuster::telefon) &&
+         (GETRENNT.suchen(text) || std::ranges::any_of(KAESTCHEN.alle(text), [&](const MusterTreffer& t) {
+            return !nenntTelefon(text.substr(0, t.von));
+          }));
 }
 
 // Of each kind one can be divided between two pages.
@@ -447,12 +451,12 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       }
       Stellen teile;
       if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
-        for (const Zellentreffer& t : inZellen(*hier.text, hier.spalten, [](std::u16string_view text) {
-               return finden(text, {.muster = {SchwaerzMuster::iban}});
-             }))
+        for (const Zellentreffer& t : inZellen(
+                 *hier.text, hier.spalten,
+                 [](std::u16string_view text) { return finden(text, {.muster = {SchwaerzMuster::iban}}); }, true))
           std::ranges::copy(t.teile, std::back_inserter(teile));  // its second line looks like a telephone number
-      for (const Zellentreffer& t :
-           inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
+      for (const Zellentreffer& t : inZellen(
+               *hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); }, true)) {
         bool da = false;
         for (const TextStelle& s : t.teile) da = dazu(i, *hier.text, s) || da;
         aus.treffer += da;
@@ -463,9 +467,11 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         for (const TextStelle& s : b.treffer) aus.treffer += dazu(i, *hier.text, s);
         teile.push_back(b.zelle);
       }
+      const auto da = [&](size_t ort) {
+        return std::ranges::any_of(teile, [&](const TextStelle& t) { return t.von <= ort && ort < t.bis; });
+      };
       for (const TextStelle& s : musterBereiche(hier.spalten, suche))
-        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
-          aus.treffer += dazu(i, *hier.text, s);
+        if (!da(s.von) || !da(s.bis - 1)) aus.treffer += dazu(i, *hier.text, s);
       // A number in the boxes of a form looks like a row of cells beside another field. The search finds it.
       if (!suche.regulaer)
         for (const auto& [von, bis] : finden(hier.text->fullText, {.begriff = suche.begriff, .erkannt = suche.erkannt}))

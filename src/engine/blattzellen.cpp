@@ -1,0 +1,518 @@
+#include "engine/blattzellen.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <iterator>
+#include <utility>
+
+namespace ostrel {
+namespace {
+
+constexpr double BUENDIG = 1.5;      // points
+constexpr double GLEICH_HOCH = 0.4;  // font sizes; rows stand further apart
+constexpr double GENAU = 0.15;       // … off the place that all cells of a row have
+
+struct Zeile {
+  size_t von = 0, bis = 0;  // texts
+  PdfRechteck kasten{};
+  double grundlinie = 0, groesse = 0;
+  bool endetLeer = false;
+  std::optional<PdfRechteck> rahmen{};  // of its cell
+};
+
+bool buendig(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::fabs(a.links - b.links) < BUENDIG || std::fabs(a.rechts - b.rechts) < BUENDIG ||
+         std::fabs(a.mitte().x - b.mitte().x) < BUENDIG;
+}
+
+bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
+  constexpr double BERUEHRT = 1;  // points
+  return std::min(a.rechts, b.rechts) - std::max(a.links, b.links) > BERUEHRT;
+}
+
+struct Zelle {
+  size_t von = 0, bis = 0;     // lines, in the order of the file
+  double oben = 0, unten = 0;  // its first and its last baseline
+  PdfRechteck kasten{};
+  size_t spalte = 0;
+
+  size_t hoehe() const { return bis - von; }
+};
+
+using Reihe = std::vector<Zelle>;  // from left to right
+
+enum class Lage { oben, mitte, unten };  // of the cells in their rows
+double ort(const Zelle& z, Lage lage) {
+  return lage == Lage::oben ? z.oben : lage == Lage::unten ? z.unten : (z.oben + z.unten) / 2;
+}
+
+// How often two cells of a row stand below one another: then they are of two rows.
+size_t doppelte(const Reihe& r) {
+  size_t aus = 0;
+  for (size_t i = 0; i < r.size(); ++i)
+    for (size_t k = i + 1; k < r.size() && r[k].kasten.links < r[i].kasten.rechts; ++k)
+      aus += untereinander(r[i].kasten, r[k].kasten);
+  return aus;
+}
+
+// Rows share no height.
+std::vector<Reihe> reihen(std::vector<Zelle> zellen, const std::vector<Zeile>& zeilen) {
+  std::ranges::stable_sort(zellen, std::greater(), &Zelle::oben);
+  std::vector<Reihe> aus;
+  double unten = 0;
+  for (const Zelle& z : zellen) {
+    if (aus.empty() || z.oben < unten - GLEICH_HOCH * zeilen[z.von].groesse) {
+      aus.emplace_back();
+      unten = z.unten;
+    }
+    unten = std::min(unten, z.unten);
+    aus.back().push_back(z);
+  }
+  for (Reihe& r : aus) std::ranges::stable_sort(r, {}, [](const Zelle& z) { return z.kasten.links; });
+  return aus;
+}
+
+class Blatt {
+ public:
+  explicit Blatt(const std::vector<Blatttext>& texte) : _texte(texte), _aus(texte.size()) {
+    for (size_t i = 0; i < texte.size(); ++i) {
+      const Blatttext& t = texte[i];
+      if (i == 0 || !t.schliesstAn) _zeilen.push_back({i, i, t.kasten, t.grundlinie, t.groesse, false, t.rahmen});
+      Zeile& z = _zeilen.back();
+      z.bis = i + 1;
+      z.kasten = z.kasten.vereint(t.kasten);
+      z.endetLeer = t.endetLeer;
+    }
+    // Whole pages have frames, too.
+    constexpr double BREITESTE = 0.6;  // of the page's text
+    PdfRechteck alles = _zeilen.front().kasten;
+    for (const Zeile& z : _zeilen) alles = alles.vereint(z.kasten);
+    for (Zeile& z : _zeilen)
+      if (z.rahmen && z.rahmen->breite() > BREITESTE * alles.breite()) z.rahmen.reset();
+  }
+
+  std::vector<Blattzelle> lesen() {
+    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.reihe > 0; })) return gemerkte();
+    schrittMessen();
+    if (_schritt == 0) return std::move(_aus);
+    fugenLesen();
+    std::vector<Reihe> alle = reihen(zellen(), _zeilen);
+    lageFinden(alle);
+    std::vector<Reihe> tabelle;
+    size_t offene = 0;  // rows of which nobody knows where they end
+    const auto fertig = [&] { eintragen(std::exchange(tabelle, {}), std::exchange(offene, 0)); };
+    for (size_t i = 0; i < alle.size(); ++i) {
+      if (istAbsatz(alle, i)) {
+        fertig();
+        continue;
+      }
+      if (beginntTabelle(tabelle, alle[i])) fertig();
+      std::vector<Reihe> hier{alle[i]};
+      if (doppelte(alle[i]) > 0 || stehtSchief(alle[i])) hier = getrennt(alle[i]);
+      if (hier.empty()) ++offene, hier = zeilenweise(alle[i]);
+      std::ranges::move(hier, std::back_inserter(tabelle));
+    }
+    fertig();
+    return std::move(_aus);
+  }
+
+ private:
+  // A changed text is written otherwise, but all of them tell which cell they were.
+  std::vector<Blattzelle> gemerkte() {
+    const auto reihe = [&](const Zeile& z) { return _texte[z.von].reihe; };
+    std::erase_if(_zeilen, [&](const Zeile& z) { return reihe(z) == 0; });
+    std::ranges::stable_sort(_zeilen, {}, [&](const Zeile& z) { return std::pair(reihe(z), z.kasten.links); });
+    std::vector<Reihe> tabelle;
+    for (size_t von = 0, bis = 0; von < _zeilen.size(); von = bis) {
+      PdfRechteck raum = _zeilen[von].kasten;
+      for (bis = von + 1; bis < _zeilen.size() && reihe(_zeilen[bis]) == reihe(_zeilen[von]) &&
+                          untereinander(raum, _zeilen[bis].kasten);
+           ++bis)
+        raum = raum.vereint(_zeilen[bis].kasten);
+      std::stable_sort(_zeilen.begin() + long(von), _zeilen.begin() + long(bis),
+                       [](const Zeile& a, const Zeile& b) { return a.grundlinie > b.grundlinie; });
+      if (von == 0 || reihe(_zeilen[von - 1]) != reihe(_zeilen[von])) tabelle.emplace_back();
+      tabelle.back().push_back(zelle(von, bis));
+    }
+    std::ranges::stable_sort(tabelle, std::greater(),
+                             [](const Reihe& r) { return std::ranges::max(r, {}, &Zelle::oben).oben; });
+    _voll.resize(_zeilen.size());
+    for (size_t i = 1; i < _zeilen.size(); ++i) _voll[i] = _zeilen[i - 1].endetLeer || gehtWeiter(i);
+    schreiben(std::move(tabelle));
+    return std::move(_aus);
+  }
+
+  // How much lower the second one stands, in font sizes, if it can be the next line of its cell; else 0.
+  double tiefer(size_t zeile) const {
+    constexpr double GLEICH = 0.02, ENGSTE = 0.85, WEITESTE = 1.8;  // font sizes
+    const Zeile &a = _zeilen[zeile - 1], &b = _zeilen[zeile];
+    const double weg = (a.grundlinie - b.grundlinie) / a.groesse;
+    return std::fabs(a.groesse - b.groesse) < GLEICH * a.groesse && weg > ENGSTE && weg < WEITESTE &&
+                   buendig(a.kasten, b.kasten)
+               ? weg
+               : 0;
+  }
+
+  // From line to line of a cell: where the text goes on below, such files have a blank at the end of the line. Cells
+  // of long words alone have none, but come behind all others.
+  void schrittMessen() {
+    std::vector<double> schritte, spaete;
+    const size_t ersteSpaete = spaeteZellen();
+    for (size_t i = 1; i < _zeilen.size(); ++i) {
+      const double weg = tiefer(i);
+      if (weg > 0 && _zeilen[i - 1].endetLeer) schritte.push_back(weg);
+      if (weg > 0 && i > ersteSpaete) spaete.push_back(weg);
+    }
+    _mitLeeren = !schritte.empty();
+    if (!_mitLeeren && !wortweise()) schritte = std::move(spaete);
+    if (schritte.empty()) return;
+    const auto mitte = schritte.begin() + long(schritte.size() / 2);
+    std::ranges::nth_element(schritte, mitte);
+    _schritt = *mitte;
+  }
+
+  // Other programs write each word by itself.
+  bool wortweise() const {
+    constexpr double ENGSTE = 0.15, WEITESTE = 0.45;  // font sizes, of a blank
+    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.text.find(u' ') != t.text.npos; })) return false;
+    for (size_t i = 1; i < _zeilen.size(); ++i) {
+      const Zeile &a = _zeilen[i - 1], &b = _zeilen[i];
+      const double luecke = (b.kasten.links - a.kasten.rechts) / b.groesse;
+      if (a.grundlinie == b.grundlinie && luecke > ENGSTE && luecke < WEITESTE) return true;
+    }
+    return false;
+  }
+
+  // Where those of several lines begin: all others were written before, row by row.
+  size_t spaeteZellen() const {
+    constexpr size_t SELTEN = 5;  // one in so many
+    const auto hoch = [&](size_t i) { return GLEICH_HOCH * _zeilen[i].groesse; };
+    const auto folgt = [&](size_t i) {
+      const double hinab = _zeilen[i - 1].grundlinie - _zeilen[i].grundlinie;
+      return hinab > hoch(i) || (hinab > -hoch(i) && _zeilen[i].kasten.links > _zeilen[i - 1].kasten.links);
+    };
+    size_t erste = 1;
+    while (erste < _zeilen.size() && folgt(erste)) ++erste;
+    if (erste == _zeilen.size()) return erste;
+    size_t zellen = 0, einzelne = 0, tiefere = 0;
+    for (size_t von = erste, bis = 0; von < _zeilen.size(); von = bis) {
+      for (bis = von + 1; bis < _zeilen.size() && tiefer(bis) > 0;) ++bis;
+      ++zellen;
+      einzelne += bis == von + 1;
+      tiefere += _zeilen[von].grundlinie < _zeilen[erste - 1].grundlinie - hoch(von);
+    }
+    return SELTEN * einzelne > zellen || 2 * tiefere > zellen ? _zeilen.size() : erste;
+  }
+
+  // Whether a line belongs to the cell of the one before it.
+  enum class Fuge { keine, vermutet, sicher };
+
+  void fugenLesen() {
+    constexpr double ENG = 0.02, ABSATZ = 0.1;  // font sizes
+    constexpr size_t SELTEN = 10;               // one in so many
+    _fugen.resize(_zeilen.size());
+    _voll.resize(_zeilen.size());
+    size_t absaetze = 0, alle = 0;
+    for (size_t i = 1; i < _zeilen.size(); ++i) {
+      const Zeile &a = _zeilen[i - 1], &b = _zeilen[i];
+      const double weg = tiefer(i);
+      if (weg == 0 || weg > _schritt + ABSATZ) continue;
+      if (a.endetLeer || (a.rahmen && a.rahmen == b.rahmen))
+        _fugen[i] = Fuge::sicher;
+      else if (weg < _schritt + ENG)
+        _fugen[i] = Fuge::vermutet;
+      if (_fugen[i] == Fuge::keine) continue;
+      _voll[i] = a.endetLeer || gehtWeiter(i);
+      ++alle;
+      absaetze += beginntAbsatz(i);
+    }
+    // Where hardly any line is broken on purpose, another cell begins there.
+    if (SELTEN * absaetze < alle)
+      for (size_t i = 1; i < _zeilen.size(); ++i)
+        if (_fugen[i] == Fuge::vermutet && beginntAbsatz(i)) _fugen[i] = Fuge::keine;
+  }
+
+  bool beginntAbsatz(size_t zeile) const { return !_voll[zeile]; }
+
+  // Cells that are too narrow break words where they are full, and such as "Breitenbacher-Schulz" behind the hyphen.
+  bool gehtWeiter(size_t zeile) const {
+    const Zeile& davor = _zeilen[zeile - 1];
+    const char16_t letztes = _texte[davor.bis - 1].text.back(), erstes = _texte[_zeilen[zeile].von].text.front();
+    if (letztes == '-' || letztes == '/') return true;
+    if (u_islower(letztes) && u_isupper(erstes)) return false;
+    constexpr double LETTER = 1.5;  // font sizes, of a wide one and what programs measure otherwise
+    const double voll = davor.kasten.breite() + LETTER * davor.groesse;
+    for (size_t i = 1; i < _zeilen.size(); ++i)
+      for (const Zeile* z : {&_zeilen[i - 1], &_zeilen[i]})
+        if (z->kasten.breite() > voll && buendig(z->kasten, davor.kasten) && tiefer(i) > 0) return false;
+    return true;
+  }
+
+  // Where no line ends with a blank, only addresses and numbers are sure to have none there.
+  bool imWort(size_t zeile) const {
+    const Zeile& davor = _zeilen[zeile - 1];
+    if (davor.endetLeer || !_voll[zeile]) return false;
+    const std::u16string beide = _texte[davor.bis - 1].text + _texte[_zeilen[zeile].von].text;
+    return _mitLeeren || (beide.find(u' ') == beide.npos &&
+                          !std::ranges::all_of(beide, [](char16_t c) { return bool(u_isalpha(c)); }));
+  }
+
+  Zelle zelle(size_t von, size_t bis) const {
+    constexpr double MITTE = 0.5;  // font sizes: what is cut off there is no line of its row
+    Zelle aus{von, bis, _zeilen[von].grundlinie, _zeilen[bis - 1].grundlinie, _zeilen[von].kasten};
+    for (size_t i = von; i < bis; ++i) {
+      aus.kasten = aus.kasten.vereint(_zeilen[i].kasten);
+      if (!_zeilen[i].rahmen) continue;
+      aus.oben = std::min(aus.oben, _zeilen[i].rahmen->oben - MITTE * _zeilen[i].groesse);
+      aus.unten = std::min(std::max(aus.unten, _zeilen[i].rahmen->unten), aus.oben);
+    }
+    return aus;
+  }
+
+  std::vector<Zelle> zellen() const {
+    std::vector<Zelle> aus;
+    for (size_t von = 0, bis = 0; von < _zeilen.size(); von = bis) {
+      for (bis = von + 1; bis < _zeilen.size() && _fugen[bis] != Fuge::keine;) ++bis;
+      aus.push_back(zelle(von, bis));
+    }
+    return aus;
+  }
+
+  // How far the cells of a row are from standing all alike, in font sizes.
+  double schief(const Reihe& r, Lage lage) const {
+    const auto [tief, hoch] = std::ranges::minmax(r, {}, [&](const Zelle& z) { return ort(z, lage); });
+    return (ort(hoch, lage) - ort(tief, lage)) / _zeilen[r[0].von].groesse;
+  }
+
+  void lageFinden(const std::vector<Reihe>& alle) {
+    constexpr size_t SELTEN = 10;  // one in so many
+    size_t gerade = 0, mehrere = 0;
+    for (const Reihe& r : alle) mehrere += r.size() > 1;
+    for (const Lage lage : {Lage::oben, Lage::mitte, Lage::unten}) {
+      const auto hier =
+          size_t(std::ranges::count_if(alle, [&](const Reihe& r) { return r.size() > 1 && schief(r, lage) < GENAU; }));
+      if (hier > gerade) gerade = hier, _lage = lage;
+    }
+    _alleGleich = SELTEN * (mehrere - gerade) <= mehrere;
+  }
+
+  bool stehtSchief(const Reihe& r) const {
+    const auto geraten = [&](const Zelle& z) {
+      return std::any_of(_fugen.begin() + long(z.von) + 1, _fugen.begin() + long(z.bis),
+                         [](Fuge f) { return f == Fuge::vermutet; });
+    };
+    return _alleGleich && r.size() > 1 && schief(r, _lage) > GENAU && std::ranges::any_of(r, geraten);
+  }
+
+  // Two cells that follow one another in the file can stand as close as the lines of one. Then those beside them tell
+  // where the next row begins; nothing when they do not.
+  std::vector<Reihe> getrennt(const Reihe& reihe) const {
+    std::vector<Zelle> ganze, offene;
+    for (const Zelle& z : reihe) {
+      bool offen = false;
+      for (size_t i = z.von + 1; i < z.bis; ++i) offen = offen || _fugen[i] == Fuge::vermutet;
+      (offen ? offene : ganze).push_back(z);
+    }
+    const std::vector<Reihe> feste = reihen(ganze, _zeilen);
+    for (const Lage lage : {_lage, Lage::oben, Lage::mitte, Lage::unten}) {  // the first one is that of most rows
+      std::vector<Zelle> zellen = ganze;
+      if (!std::ranges::all_of(offene, [&](const Zelle& z) { return teilen(z.von, z.bis, feste, lage, zellen); }))
+        continue;
+      std::vector<Reihe> aus = reihen(std::move(zellen), _zeilen);
+      if (std::ranges::all_of(aus, [](const Reihe& r) { return doppelte(r) == 0; })) return aus;
+    }
+    return {};
+  }
+
+  // Finds the cells that these lines are, each beside those of one row at most, and as long as it can be.
+  bool teilen(size_t von, size_t bis, const std::vector<Reihe>& feste, Lage lage, std::vector<Zelle>& aus) const {
+    constexpr size_t MEISTE = 60;  // lines
+    if (von == bis) return true;
+    if (bis - von > MEISTE) return false;
+    for (size_t ende = bis; ende > von; --ende) {
+      if (ende < bis && _fugen[ende] == Fuge::sicher) continue;
+      const Zelle hier = zelle(von, ende);
+      if (!passtDaneben(hier, feste, lage)) continue;
+      aus.push_back(hier);
+      return teilen(ende, bis, feste, lage, aus);
+    }
+    return false;
+  }
+
+  bool passtDaneben(const Zelle& z, const std::vector<Reihe>& feste, Lage lage) const {
+    const double spiel = GLEICH_HOCH * _zeilen[z.von].groesse;
+    const Reihe* daneben = nullptr;
+    for (const Reihe& r : feste)
+      if (std::ranges::any_of(r,
+                              [&](const Zelle& a) { return a.unten < z.oben + spiel && a.oben > z.unten - spiel; })) {
+        if (daneben) return false;
+        daneben = &r;
+      }
+    return !daneben || std::ranges::any_of(*daneben, [&](const Zelle& a) {
+      return std::fabs(ort(a, lage) - ort(z, lage)) < GENAU * _zeilen[z.von].groesse;
+    });
+  }
+
+  // In doubt: as it stands on the page.
+  std::vector<Reihe> zeilenweise(const Reihe& reihe) const {
+    std::vector<Zelle> einzelne;
+    for (const Zelle& z : reihe)
+      for (size_t i = z.von; i < z.bis; ++i) {
+        einzelne.push_back(zelle(i, i + 1));
+        einzelne.back().oben = einzelne.back().unten = _zeilen[i].grundlinie;
+      }
+    return reihen(std::move(einzelne), _zeilen);
+  }
+
+  // Running text across the columns above or below it.
+  bool istAbsatz(const std::vector<Reihe>& alle, size_t i) const {
+    if (alle[i].size() != 1 || alle[i][0].hoehe() == 1) return false;
+    const auto quer = [&](const Reihe& r) {
+      return std::ranges::count_if(r, [&](const Zelle& z) { return untereinander(z.kasten, alle[i][0].kasten); }) > 1;
+    };
+    return (i > 0 && quer(alle[i - 1])) || (i + 1 < alle.size() && quer(alle[i + 1]));
+  }
+
+  // In other columns.
+  static bool beginntTabelle(const std::vector<Reihe>& davor, const Reihe& reihe) {
+    constexpr size_t GENUG = 3;  // rows, cells
+    if (davor.size() < GENUG || reihe.size() < GENUG) return false;
+    const auto gleiche = std::ranges::count_if(reihe, [&](const Zelle& z) {
+      return std::ranges::any_of(davor, [&](const Reihe& r) {
+        return std::ranges::any_of(r, [&](const Zelle& a) { return buendig(a.kasten, z.kasten); });
+      });
+    });
+    return 2 * size_t(gleiche) < reihe.size();
+  }
+
+  // From the narrowest cells on: what reaches over several columns makes none, and stands where it begins.
+  static size_t spaltenFinden(std::vector<Reihe>& tabelle) {  // how many there are
+    std::vector<Zelle*> alle;
+    for (Reihe& r : tabelle)
+      for (Zelle& z : r) alle.push_back(&z);
+    std::ranges::stable_sort(alle, {}, [](const Zelle* z) { return z->kasten.breite(); });
+    std::vector<PdfRechteck> raeume;
+    for (const Zelle* z : alle) {
+      const auto darin = [&](const PdfRechteck& r) { return untereinander(r, z->kasten); };
+      const auto erster = std::ranges::find_if(raeume, darin);
+      if (erster == raeume.end())
+        raeume.push_back(z->kasten);
+      else if (std::ranges::count_if(raeume, darin) == 1)
+        *erster = erster->vereint(z->kasten);
+    }
+    std::ranges::sort(raeume, {}, &PdfRechteck::links);
+    for (Reihe& r : tabelle)
+      for (size_t i = 0; i < r.size(); ++i) {
+        const auto hier =
+            std::ranges::find_if(raeume, [&](const PdfRechteck& s) { return s.rechts > r[i].kasten.links + BUENDIG; });
+        r[i].spalte = std::max(size_t(hier - raeume.begin()), i > 0 ? r[i - 1].spalte + 1 : 0);
+      }
+    koepfeRuecken(tabelle);
+    return raeume.size();
+  }
+
+  // A heading at the other side of its column than what it names has none of its own.
+  static void koepfeRuecken(std::vector<Reihe>& tabelle) {
+    Reihe& kopf = tabelle.front();
+    const auto belegt = [&](size_t spalte) {
+      size_t aus = 0;
+      for (const Reihe& r : tabelle) aus += size_t(std::ranges::count(r, spalte, &Zelle::spalte));
+      return aus;
+    };
+    for (size_t i = kopf.size(); i-- > 0;) {
+      const size_t hier = kopf[i].spalte;
+      if (belegt(hier) > 1) continue;
+      const bool rechts = belegt(hier + 1) > 1 && (i + 1 == kopf.size() || kopf[i + 1].spalte > hier + 1),
+                 links = hier > 0 && belegt(hier - 1) > 1 && (i == 0 || kopf[i - 1].spalte + 1 < hier);
+      if (rechts == links) continue;  // nobody knows
+      if (links) kopf[i].spalte = hier - 1;
+      for (Reihe& r : tabelle)
+        for (Zelle& z : r) z.spalte -= z.spalte > hier;
+    }
+  }
+
+  static bool hatSpalten(const std::vector<Reihe>& tabelle, size_t anzahl) {
+    std::vector<std::vector<const Zelle*>> spalten(anzahl);
+    for (const Reihe& r : tabelle)
+      for (const Zelle& z : r) {
+        if (z.spalte >= anzahl) return false;
+        spalten[z.spalte].push_back(&z);
+      }
+    size_t alle = 0, schiefe = 0;
+    for (const auto& spalte : spalten)
+      for (const Zelle* z : spalte) {
+        ++alle;
+        schiefe +=
+            std::ranges::none_of(spalte, [&](const Zelle* a) { return a != z && buendig(a->kasten, z->kasten); });
+      }
+    constexpr size_t SELTEN = 5;  // one in so many
+    return SELTEN * schiefe < alle;
+  }
+
+  // Columns of an index are written one after another: what stands side by side there is no row.
+  static bool reihenweise(const std::vector<Reihe>& tabelle) {
+    constexpr size_t SELTEN = 4;                   // one in so many
+    std::vector<std::pair<size_t, size_t>> folge;  // in the file: the cells and their rows
+    for (size_t i = 0; i < tabelle.size(); ++i)
+      for (const Zelle& z : tabelle[i]) folge.emplace_back(z.von, i);
+    std::ranges::sort(folge);
+    size_t daneben = 0;
+    for (size_t i = 1; i < folge.size(); ++i) daneben += folge[i].second == folge[i - 1].second;
+    return SELTEN * daneben > tabelle.size();
+  }
+
+  void eintragen(std::vector<Reihe> tabelle, size_t offene) {
+    constexpr size_t SPALTEN = 3, VOLLE = 2, SELTEN = 8;  // one in so many
+    const auto allein = [](const Reihe& r) { return r.size() == 1; };
+    while (!tabelle.empty() && allein(tabelle.back())) tabelle.pop_back();
+    tabelle.erase(tabelle.begin(), std::ranges::find_if_not(tabelle, allein));
+    const auto mehrzeilig = [](const Reihe& r) {
+      return r.size() > 1 && std::ranges::any_of(r, [](const Zelle& z) { return z.hoehe() > 1; });
+    };
+    const auto volle = size_t(std::ranges::count_if(tabelle, [](const Reihe& r) { return r.size() >= SPALTEN; }));
+    if (volle < VOLLE || 2 * volle < tabelle.size() || std::ranges::none_of(tabelle, mehrzeilig) ||
+        SELTEN * offene > tabelle.size() || !reihenweise(tabelle))
+      return;
+    schreiben(std::move(tabelle));
+  }
+
+  void schreiben(std::vector<Reihe> tabelle) {
+    if (tabelle.empty() || !hatSpalten(tabelle, spaltenFinden(tabelle))) return;
+    ++_tabelle;
+    for (const Reihe& r : tabelle) {
+      ++_reihe;
+      for (const Zelle& z : r) {
+        ++_absatz;
+        for (size_t i = z.von; i < z.bis; ++i) {
+          if (i > z.von && _mitLeeren && beginntAbsatz(i)) ++_absatz;
+          for (size_t t = _zeilen[i].von; t < _zeilen[i].bis; ++t)
+            _aus[t] = {_tabelle, _reihe, int(z.spalte) + 1, _absatz, i > z.von && t == _zeilen[i].von && imWort(i)};
+        }
+      }
+    }
+  }
+
+  const std::vector<Blatttext>& _texte;
+  std::vector<Blattzelle> _aus;
+  std::vector<Zeile> _zeilen{};
+  double _schritt = 0;         // from line to line of a cell, in font sizes; 0: there are none
+  bool _mitLeeren = false;     // the file has blanks at the ends of lines
+  std::vector<Fuge> _fugen{};  // before each line
+  std::vector<bool> _voll{};   // … and whether that had no room for more
+  Lage _lage = Lage::oben;
+  bool _alleGleich = false;  // nearly all cells stand like that
+  int _tabelle = 0, _reihe = 0, _absatz = 0;
+};
+
+}  // namespace
+
+std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
+  constexpr size_t WENIGSTE = 9, MEISTE = 5000;  // a plan has more
+  if (texte.size() < WENIGSTE || texte.size() > MEISTE) return std::vector<Blattzelle>(texte.size());
+  return Blatt(texte).lesen();
+}
+
+}  // namespace ostrel

@@ -1,0 +1,109 @@
+#include "engine/blattzellen.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <string>
+#include <vector>
+
+namespace ostrel {
+
+namespace {
+
+using Zeilen = std::vector<std::u16string>;  // of a cell; those that the writer has broken end with a blank
+constexpr double ZEILE = 11.5, GROESSE = 10;
+constexpr std::array<double, 4> SPALTEN{50, 80, 160, 260};
+
+// As spreadsheets write: all cells of one line first, row by row, then the others, each with all of its lines.
+std::vector<Blatttext> geschrieben(const std::vector<std::vector<Zeilen>>& reihen, double lage, double mehr = 1) {
+  std::vector<Blatttext> einzeilige, andere;
+  double oben = 700;
+  for (const std::vector<Zeilen>& reihe : reihen) {
+    const double hoch = double(std::ranges::max(reihe, {}, &Zeilen::size).size()) * ZEILE;
+    for (size_t s = 0; s < reihe.size(); ++s) {
+      double y = oben - (hoch - double(reihe[s].size()) * ZEILE) * lage;
+      for (std::u16string text : reihe[s]) {
+        const bool weiter = text.ends_with(u' ');
+        if (weiter) text.pop_back();
+        const double x = SPALTEN[s];
+        (reihe[s].size() > 1 ? andere : einzeilige)
+            .push_back({.kasten = {x, y, x + 5.5 * double(text.size()), y + 7},
+                        .grundlinie = y,
+                        .groesse = GROESSE,
+                        .text = text,
+                        .endetLeer = weiter});
+        y -= ZEILE;
+      }
+    }
+    oben -= hoch + mehr;
+  }
+  einzeilige.insert(einzeilige.end(), andere.begin(), andere.end());
+  return einzeilige;
+}
+
+// "row: cell|cell" for each; a slash parts the paragraphs of a cell.
+std::string gelesen(const std::vector<Blatttext>& texte) {
+  std::map<std::pair<int, int>, std::pair<std::string, int>> zellen;
+  const std::vector<Blattzelle> orte = blattzellen(texte);
+  for (size_t i = 0; i < texte.size(); ++i) {
+    if (orte[i].tabelle == 0) return "no table";
+    auto& [text, absatz] = zellen[{orte[i].reihe, orte[i].spalte}];
+    if (!text.empty() && !orte[i].imWort) text += absatz == orte[i].absatz ? " " : "/";
+    text += std::string(texte[i].text.begin(), texte[i].text.end());
+    absatz = orte[i].absatz;
+  }
+  std::string aus;
+  int reihe = 0;
+  for (const auto& [ort, zelle] : zellen) {
+    aus += ort.first == reihe ? "|" : (aus.empty() ? "" : "\n");
+    reihe = ort.first;
+    aus += zelle.first;
+  }
+  return aus;
+}
+
+}  // namespace
+
+// At the top of their rows, in the middle or at the foot.
+TEST(Blattzellen, WasNebenEinerZelleStehtIstIhreReihe) {
+  const std::vector<std::vector<Zeilen>> reihen{
+      {{u"1"}, {u"Max Weber"}, {u"DE47 6138 ", u"4258 9834"}, {u"nach ", u"Anruf ", u"liefern"}},
+      {{u"2"}, {u"Eva Breiten", u"bacher"}, {u"DE55 6014 ", u"8876 6173"}, {u"Tor"}},
+      {{u"3"}, {u"Ida Ott-", u"Schulz"}, {u"DE35"}, {u"bar"}},
+      {{u"4"}, {u"Otto Kurz"}, {u"ott@nord-", u"kai.example"}, {u"vor ", u"zehn"}}};
+  for (const double lage : {0.0, 0.5, 1.0})
+    EXPECT_EQ(gelesen(geschrieben(reihen, lage)),
+              "1|Max Weber|DE47 6138 4258 9834|nach Anruf liefern\n2|Eva Breitenbacher|DE55 6014 8876 6173|Tor\n"
+              "3|Ida Ott-Schulz|DE35|bar\n4|Otto Kurz|ott@nord-kai.example|vor zehn")
+        << lage;
+}
+
+// Two cells below one another, as close as the lines of one: what is beside them parts them.
+TEST(Blattzellen, ZellenSoNahWieZeilen) {
+  const std::vector<std::vector<Zeilen>> reihen{{{u"1"}, {u"Max Weber"}, {u"0425 ", u"5147347"}, {u"Tor"}},
+                                                {{u"2"}, {u"Eva Kurz"}, {u"0689 ", u"6177674"}, {u"bar"}},
+                                                {{u"3"}, {u"Ida Ott"}, {u"0711 ", u"2288113"}, {u"Hof"}},
+                                                {{u"4"}, {u"Otto Lang"}, {u"0341 ", u"9988776"}, {u"Post"}}};
+  for (const double lage : {0.0, 0.5, 1.0})
+    EXPECT_EQ(gelesen(geschrieben(reihen, lage, 0)),
+              "1|Max Weber|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof\n"
+              "4|Otto Lang|0341 9988776|Post")
+        << lage;
+}
+
+// Columns of running text, labels and lists with signs are none.
+TEST(Blattzellen, AndereSeitenHabenKeine) {
+  EXPECT_EQ(
+      gelesen(geschrieben({{{u"Im Herbst ", u"will die ", u"Kammer ", u"einen Kurs"}, {u"bei dem ", u"man lernt"}},
+                           {{u"wie Uhren ", u"gehen und ", u"wann"}, {u"und warum ", u"sie stehen"}}},
+                          0)),
+      "no table");
+  EXPECT_EQ(gelesen(geschrieben({{{u"Max Weber", u"Gartenweg 3", u"04277 Ulm"}, {u"Eva Kurz", u"Ring 7", u"04109 Ulm"}},
+                                 {{u"Ida Ott", u"Markt 1", u"04277 Ulm"}, {u"Otto Lang", u"Hof 9", u"04103 Ulm"}}},
+                                0)),
+            "no table");
+}
+
+}  // namespace ostrel

@@ -1,0 +1,114 @@
+#!/usr/bin/env python3
+"""listenprobe.py PROGRAM [COUNT]: makes tight lists as Calc writes them without rules and tags: names, accounts, mail
+addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot. leseprobe copies
+them and turns them into workbooks, Word and text files. Names each row that has words of two, which is grave, and counts the
+cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
+import os
+import random
+import re
+import subprocess
+import sys
+import tempfile
+import xml.etree.ElementTree as ET
+import zipfile
+
+ODF = 'urn:oasis:names:tc:opendocument:xmlns:'
+VORNAMEN = 'Anna Karl Eva Otto Ida Paul Rosa Emil Lena Hugo Maximilian'.split()
+NAMEN = 'Schulz Weber Breitenbacher Witte Hoffmann Lindemann Neubauer Sommerfeld Vogt Zimmermann'.split()
+WORTE = 'Riesling Flaschen Olivenöl frisch vom Hof geliefert bitte vorher anrufen vegetarisch Rechnung an Firma'.split()
+
+
+def spalten(r):
+    """For each column how many letters fit, its side, and what makes its cells."""
+    ziffern = lambda n: str(r.randrange(10 ** (n - 1), 10 ** n))
+    return {
+        'Name': (r.choice([6, 9, 14]), 'start', lambda: f'{r.choice(VORNAMEN)} {r.choice(NAMEN)}-{r.choice(NAMEN)}'),
+        'IBAN': (r.choice([7, 9, 15]), 'start', lambda: 'DE' + ' '.join([ziffern(2)] + [ziffern(4) for _ in range(4)])),
+        'E-Mail': (r.choice([9, 13, 22]), 'start',
+                   lambda: f'{r.choice(NAMEN).lower()}{ziffern(3)}@{r.choice(["post.example", "weingut-hofmann.example"])}'),
+        'Datum': (6, 'start', lambda: f'{r.randrange(10, 29)}.{r.randrange(10, 13)}.{r.randrange(1900, 2100)}'),
+        'Betrag in Euro': (7, 'end', lambda: f'{r.randrange(1, 10)}.{ziffern(3)},{ziffern(2)}'),
+        'Notiz': (r.choice([8, 12, 18]), 'start',
+                  lambda: ' '.join(r.choice(WORTE) for _ in range(r.randint(1, 6))) + ' ' + ziffern(4))}
+
+
+def blatt(r, arten, reihen, lage):
+    """The list as a spreadsheet."""
+    groesse, hoehe = r.choice([8, 9, 10, 11, 12]), r.choice(['', '', '3cm'])
+    stile = ''.join(f'<style:style style:name="c{i}" style:family="table-column"><style:table-column-properties '
+                    f'style:column-width="{breit * groesse * .62 + 6:.1f}pt"/></style:style>'
+                    for i, (breit, _, _) in enumerate(arten.values()))
+    stile += ''.join(f'<style:style style:name="{seite}" style:family="table-cell"><style:table-cell-properties '
+                     f'style:vertical-align="{lage}" fo:wrap-option="wrap" style:text-align-source="fix"/>'
+                     f'<style:paragraph-properties fo:text-align="{seite}"/><style:text-properties '
+                     f'fo:font-size="{groesse}pt"/></style:style>' for seite in ('start', 'end'))
+    hoch = f'style:row-height="{hoehe}" style:use-optimal-row-height="false"' if hoehe else 'style:use-optimal-row-height="true"'
+    stile += f'<style:style style:name="r" style:family="table-row"><style:table-row-properties {hoch}/></style:style>'
+    zelle = lambda text, art: (f'<table:table-cell table:style-name="{art[1]}" office:value-type="string"><text:p>{text}'
+                               '</text:p></table:table-cell>') if text else '<table:table-cell/>'
+    zeilen = ''.join(f'<table:table-row table:style-name="r">{"".join(map(zelle, reihe, arten.values()))}</table:table-row>'
+                     for reihe in reihen)
+    raeume = ' '.join(f'xmlns:{n}="{ODF}{"xsl-fo-compatible" if n == "fo" else n}:1.0"'
+                      for n in ('office', 'style', 'text', 'table', 'fo'))
+    return (f'<?xml version="1.0" encoding="UTF-8"?><office:document {raeume} office:version="1.3" '
+            f'office:mimetype="application/vnd.oasis.opendocument.spreadsheet"><office:automatic-styles>{stile}'
+            '</office:automatic-styles><office:body><office:spreadsheet><table:table table:name="L">'
+            + ''.join(f'<table:table-column table:style-name="c{i}"/>' for i in range(len(arten)))
+            + f'{zeilen}</table:table></office:spreadsheet></office:body></office:document>')
+
+
+def tabellen(pfad, teil, reihe, zelle):
+    """The rows of an office file, as lists of texts."""
+    with zipfile.ZipFile(pfad) as z:
+        for name in sorted(n for n in z.namelist() if teil in n):
+            for r in ET.fromstring(z.read(name)).iter('{*}' + reihe):
+                yield [''.join(c.itertext()) for c in r.iter('{*}' + zelle)]
+
+
+def richten(reihen, ist):
+    """Rows with words of two, and cells in pieces. Numbers and dates come as values: they tell nothing here."""
+    eng = lambda text: re.sub(r'\s', '', text)
+    alle = [(i, eng(text)) for i, reihe in enumerate(reihen) for text in reihe if text]
+    gemischte, stuecke = [], 0
+    for zellen in ist:
+        texte = [eng(z) for z in zellen if not re.fullmatch(r'[-\d.,\s]*', z)]
+        orte = [{i for i, ganz in alle if text in ganz} for text in texte]
+        stuecke += sum(all(text != ganz for _, ganz in alle) for text in texte)
+        if len(orte) > 1 and not set.intersection(*orte):
+            gemischte.append(zellen)
+    return gemischte, stuecke
+
+
+def main():
+    programm, anzahl = os.path.abspath(sys.argv[1]), int(sys.argv[2]) if len(sys.argv) > 2 else 40
+    falsch = stuecke = zellen = 0
+    with tempfile.TemporaryDirectory() as ordner:
+        listen = {}
+        for n in range(anzahl):
+            r = random.Random(n)
+            alle = spalten(r)
+            arten = {name: alle[name] for name in alle if name in r.sample(list(alle), r.randint(3, 6))}
+            listen[n] = [list(arten)] + [[art[2]() if r.random() > .1 else '' for art in arten.values()]
+                                         for _ in range(r.randint(5, 40))]
+            with open(f'{ordner}/{n}.fods', 'w', encoding='utf-8') as f:
+                f.write(blatt(r, arten, listen[n], ('top', 'middle', 'bottom')[n % 3]))
+        subprocess.run(['soffice', f'-env:UserInstallation=file://{ordner}/lo', '--headless', '--convert-to',
+                        'pdf:calc_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"false"}}',
+                        *(f'{n}.fods' for n in listen)], cwd=ordner, capture_output=True, check=True)
+        for n, reihen in listen.items():
+            pfad = f'{ordner}/{n}'
+            subprocess.run([programm, pfad + '.pdf', '--tabellen', pfad], check=True)
+            with open(pfad + '.txt', encoding='utf-8') as f:
+                kopie = [zeile.split('\t') for zeile in re.split('[\n\f]', f.read())]
+            for ziel, ist in (('copied', kopie), ('Excel', tabellen(pfad + '.xlsx', 'worksheets/sheet', 'row', 'c')),
+                              ('Word', tabellen(pfad + '.docx', 'word/document', 'tr', 'tc'))):
+                gemischte, teile = richten(reihen, ist)
+                for reihe in gemischte[:3]:
+                    print(f'{n}, {ziel}: {reihe}')
+                falsch, stuecke = falsch + len(gemischte), stuecke + teile
+                zellen += sum(map(bool, sum(reihen, [])))
+    print(f'{anzahl} lists, {zellen} cells: {falsch} rows mixed, {stuecke} cells in pieces')
+    return falsch > 0
+
+
+sys.exit(main())
