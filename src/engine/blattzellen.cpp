@@ -80,11 +80,13 @@ class Blatt {
   explicit Blatt(const std::vector<Blatttext>& texte) : _texte(texte), _aus(texte.size()) {
     for (size_t i = 0; i < texte.size(); ++i) {
       const Blatttext& t = texte[i];
-      if (i == 0 || !t.schliesstAn) _zeilen.push_back({i, i, t.kasten, t.grundlinie, t.groesse, false, t.rahmen});
+      const bool darin = i > 0 && fuelltLuecken(texte[i - 1], t);
+      if (i == 0 || !(t.schliesstAn || darin))
+        _zeilen.push_back({i, i, t.kasten, t.grundlinie, t.groesse, false, t.rahmen});
       Zeile& z = _zeilen.back();
       z.bis = i + 1;
       z.kasten = z.kasten.vereint(t.kasten);
-      z.endetLeer = t.endetLeer;
+      z.endetLeer = t.endetLeer || (darin && z.endetLeer);
     }
     // Whole pages have frames, too.
     constexpr double BREITESTE = 0.6;  // of the page's text
@@ -508,6 +510,11 @@ class Blatt {
 };
 
 }  // namespace
+
+bool fuelltLuecken(const Blatttext& davor, const Blatttext& t) {
+  constexpr double GLEICH = 0.02;  // font sizes
+  return std::fabs(davor.grundlinie - t.grundlinie) < GLEICH * t.groesse && untereinander(davor.kasten, t.kasten);
+}
 
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
   constexpr size_t WENIGSTE = 9, MEISTE = 5000;  // a plan has more

@@ -20,6 +20,10 @@ struct Blatttext {       // as one reads the page
   int reihe = 0;                        // as it was read before the page was changed here; 0: it was not
 };
 
+// Letters that a font lacks are a text of their own, which fills the gaps in the one before: "Nguy n" and "ễ". Cells of
+// a row do not overlap.
+bool fuelltLuecken(const Blatttext& davor, const Blatttext& t);
+
 struct Blattzelle {                        // all counted from 1; 0: it is in no such table
   int tabelle = 0, reihe = 0, spalte = 0;  // rows count on over tables
   int absatz = 0;                          // of the page

@@ -93,6 +93,21 @@ TEST(Blattzellen, ZellenSoNahWieZeilen) {
         << lage;
 }
 
+// "Nguyễn Thị": the font lacks two letters, which come from another one, as a text that fills the gaps.
+TEST(Blattzellen, BuchstabenAndererSchriften) {
+  std::vector<Blatttext> texte = geschrieben({{{u"1"}, {u"Eva Kurz"}, {u"Tor"}, {u"nach ", u"Anruf"}},
+                                              {{u"2"}, {u"Nguy  n Th"}, {u"Hof"}, {u"vor ", u"zehn"}},
+                                              {{u"3"}, {u"Ida Ott"}, {u"Post"}, {u"bar"}}},
+                                             0);
+  const auto name = std::ranges::find(texte, u"Nguy  n Th", &Blatttext::text);
+  Blatttext fehlende = *name;
+  fehlende.kasten.links += 22;
+  fehlende.kasten.rechts += 5;
+  fehlende.text = u"+ +";
+  texte.insert(name + 1, fehlende);
+  EXPECT_EQ(gelesen(texte), "1|Eva Kurz|Tor|nach Anruf\n2|Nguy  n Th + +|Hof|vor zehn\n3|Ida Ott|Post|bar");
+}
+
 // Columns of running text, labels and lists with signs are none.
 TEST(Blattzellen, AndereSeitenHabenKeine) {
   EXPECT_EQ(

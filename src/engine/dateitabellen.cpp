@@ -339,7 +339,8 @@ class Blattleser {
       const Blattzelle& o = orte[t];
       if (o.tabelle == 0) continue;
       const Dateizelle zelle{davor + o.tabelle, o.reihe, o.spalte - 1, o.absatz, o.imWort};
-      if (t == 0 || !_texte[t].schliesstAn) zellen.push_back(zelle);  // each line has its own
+      if (t == 0 || !(_texte[t].schliesstAn || fuelltLuecken(_texte[t - 1], _texte[t])))
+        zellen.push_back(zelle);  // each line has its own
       for (size_t i = _orte[t].first; i < _orte[t].second; ++i) {
         _b[i].zelle = int(zellen.size());
         _b[i].imBlatt = true;
@@ -410,7 +411,7 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 struct Zellteil {  // lines that follow one another in the file
-  int zelle = 0;  // of the text's `zellen`
+  int zelle = 0;   // of the text's `zellen`
   std::u16string text{};
   PdfRechteck ort{};  // as one reads it
 };
