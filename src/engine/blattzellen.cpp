@@ -512,8 +512,10 @@ class Blatt {
 }  // namespace
 
 bool fuelltLuecken(const Blatttext& davor, const Blatttext& t) {
-  constexpr double GLEICH = 0.02;  // font sizes
-  return std::fabs(davor.grundlinie - t.grundlinie) < GLEICH * t.groesse && untereinander(davor.kasten, t.kasten);
+  constexpr double GLEICH = 0.02;       // font sizes
+  const double x = t.kasten.mitte().x;  // an "ị" is narrow
+  return std::fabs(davor.grundlinie - t.grundlinie) < GLEICH * t.groesse && x > davor.kasten.links &&
+         x < davor.kasten.rechts;
 }
 
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {

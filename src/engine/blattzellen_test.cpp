@@ -101,11 +101,11 @@ TEST(Blattzellen, BuchstabenAndererSchriften) {
                                              0);
   const auto name = std::ranges::find(texte, u"Nguy  n Th", &Blatttext::text);
   Blatttext fehlende = *name;
-  fehlende.kasten.links += 22;
-  fehlende.kasten.rechts += 5;
-  fehlende.text = u"+ +";
+  fehlende.kasten.links += 44;
+  fehlende.kasten.rechts = fehlende.kasten.links + 0.9;  // "ị" is narrow
+  fehlende.text = u"+";
   texte.insert(name + 1, fehlende);
-  EXPECT_EQ(gelesen(texte), "1|Eva Kurz|Tor|nach Anruf\n2|Nguy  n Th + +|Hof|vor zehn\n3|Ida Ott|Post|bar");
+  EXPECT_EQ(gelesen(texte), "1|Eva Kurz|Tor|nach Anruf\n2|Nguy  n Th +|Hof|vor zehn\n3|Ida Ott|Post|bar");
 }
 
 // Columns of running text, labels and lists with signs are none.
