@@ -354,9 +354,11 @@ class Blattleser {
     const Buchstabe& x = _b[i];
     const PdfRechteck r = gelesen(x.platz(), dorthin);
     const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt;
+    // Right behind the last text, or within it: letters that its font lacks.
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
-                      std::fabs(r.links - _ende) < NAH * x.groesse && _b[_orte.back().first].rahmen == x.rahmen;
-    _ende = r.rechts;
+                      r.links < _ende + NAH * x.groesse && r.links > _texte.back().kasten.links &&
+                      _b[_orte.back().first].rahmen == x.rahmen;
+    _ende = eins || dort ? std::max(_ende, r.rechts) : r.rechts;
     if (x.leer()) {
       if (eins || dort) _texte.back().endetLeer = true;
       return;
