@@ -80,13 +80,11 @@ class Blatt {
   explicit Blatt(const std::vector<Blatttext>& texte) : _texte(texte), _aus(texte.size()) {
     for (size_t i = 0; i < texte.size(); ++i) {
       const Blatttext& t = texte[i];
-      const bool darin = i > 0 && fuelltLuecken(texte[i - 1], t);
-      if (i == 0 || !(t.schliesstAn || darin))
-        _zeilen.push_back({i, i, t.kasten, t.grundlinie, t.groesse, false, t.rahmen});
+      if (i == 0 || !t.schliesstAn) _zeilen.push_back({i, i, t.kasten, t.grundlinie, t.groesse, false, t.rahmen});
       Zeile& z = _zeilen.back();
       z.bis = i + 1;
       z.kasten = z.kasten.vereint(t.kasten);
-      z.endetLeer = t.endetLeer || (darin && z.endetLeer);
+      z.endetLeer = t.endetLeer;
     }
     // Whole pages have frames, too.
     constexpr double BREITESTE = 0.6;  // of the page's text
@@ -257,10 +255,7 @@ class Blatt {
   bool imWort(size_t zeile) const {
     const Zeile& davor = _zeilen[zeile - 1];
     if (davor.endetLeer || !_voll[zeile]) return false;
-    const std::u16string &ende = _texte[davor.bis - 1].text, &anfang = _texte[_zeilen[zeile].von].text;
-    if (std::u16string_view(u",;:!?").find(ende.back()) != std::u16string_view::npos && u_isalpha(anfang.front()))
-      return false;
-    const std::u16string beide = ende + anfang;
+    const std::u16string beide = _texte[davor.bis - 1].text + _texte[_zeilen[zeile].von].text;
     return _mitLeeren || (beide.find(u' ') == beide.npos &&
                           !std::ranges::all_of(beide, [](char16_t c) { return bool(u_isalpha(c)); }));
   }
@@ -524,7 +519,19 @@ bool fuelltLuecken(const Blatttext& davor, const Blatttext& t) {
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
   constexpr size_t WENIGSTE = 9, MEISTE = 5000;  // a plan has more
   if (texte.size() < WENIGSTE || texte.size() > MEISTE) return std::vector<Blattzelle>(texte.size());
-  return Blatt(texte).lesen();
+  std::vector<Blatttext> ganze = texte;
+  for (size_t i = 1; i < ganze.size(); ++i)
+    if (fuelltLuecken(ganze[i - 1], ganze[i])) {
+      ganze[i].schliesstAn = true;
+      ganze[i].endetLeer |= ganze[i - 1].endetLeer;
+    }
+  std::vector<Blattzelle> aus = Blatt(ganze).lesen();
+  // Behind a comma a new word begins, however full its line was.
+  constexpr std::u16string_view ZEICHEN = u",;:!?";
+  for (size_t i = 1; i < aus.size(); ++i)
+    if (ZEICHEN.find(ganze[i - 1].text.back()) != ZEICHEN.npos && u_isalpha(ganze[i].text.front()))
+      aus[i].imWort = false;
+  return aus;
 }
 
 }  // namespace ostrel

@@ -80,19 +80,6 @@ TEST(Blattzellen, WasNebenEinerZelleStehtIstIhreReihe) {
         << lage;
 }
 
-// Two cells below one another, as close as the lines of one: what is beside them parts them.
-TEST(Blattzellen, ZellenSoNahWieZeilen) {
-  const std::vector<std::vector<Zeilen>> reihen{{{u"1"}, {u"Max Weber"}, {u"0425 ", u"5147347"}, {u"Tor"}},
-                                                {{u"2"}, {u"Eva Kurz"}, {u"0689 ", u"6177674"}, {u"bar"}},
-                                                {{u"3"}, {u"Ida Ott"}, {u"0711 ", u"2288113"}, {u"Hof"}},
-                                                {{u"4"}, {u"Otto Lang"}, {u"0341 ", u"9988776"}, {u"Post"}}};
-  for (const double lage : {0.0, 0.5, 1.0})
-    EXPECT_EQ(gelesen(geschrieben(reihen, lage, 0)),
-              "1|Max Weber|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof\n"
-              "4|Otto Lang|0341 9988776|Post")
-        << lage;
-}
-
 // "Nguyễn Thị": the font lacks two letters, which come from another one, as a text that fills the gaps.
 TEST(Blattzellen, BuchstabenAndererSchriften) {
   std::vector<Blatttext> texte = geschrieben({{{u"1"}, {u"Eva Kurz"}, {u"Tor"}, {u"nach ", u"Anruf"}},
@@ -106,6 +93,19 @@ TEST(Blattzellen, BuchstabenAndererSchriften) {
   fehlende.text = u"+";
   texte.insert(name + 1, fehlende);
   EXPECT_EQ(gelesen(texte), "1|Eva Kurz|Tor|nach Anruf\n2|Nguy  n Th +|Hof|vor zehn\n3|Ida Ott|Post|bar");
+}
+
+// Two cells below one another, as close as the lines of one: what is beside them parts them.
+TEST(Blattzellen, ZellenSoNahWieZeilen) {
+  const std::vector<std::vector<Zeilen>> reihen{{{u"1"}, {u"Max Weber"}, {u"0425 ", u"5147347"}, {u"Tor"}},
+                                                {{u"2"}, {u"Eva Kurz"}, {u"0689 ", u"6177674"}, {u"bar"}},
+                                                {{u"3"}, {u"Ida Ott"}, {u"0711 ", u"2288113"}, {u"Hof"}},
+                                                {{u"4"}, {u"Otto Lang"}, {u"0341 ", u"9988776"}, {u"Post"}}};
+  for (const double lage : {0.0, 0.5, 1.0})
+    EXPECT_EQ(gelesen(geschrieben(reihen, lage, 0)),
+              "1|Max Weber|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof\n"
+              "4|Otto Lang|0341 9988776|Post")
+        << lage;
 }
 
 // Columns of running text, labels and lists with signs are none.
