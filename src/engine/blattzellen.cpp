@@ -509,20 +509,29 @@ class Blatt {
 
 }  // namespace
 
-bool inLuecke(const std::vector<Blatttext>& davor, const PdfRechteck& letter, double grundlinie) {
-  for (size_t i = davor.size(); i-- > 0;) {
-    const Blatttext& t = davor[i];
-    if (std::fabs(t.grundlinie - grundlinie) > GENAU * t.groesse) return false;
-    if (t.kasten.links < letter.links && t.kasten.rechts > letter.rechts) return true;
-    if (!t.schliesstAn) return false;
-  }
-  return false;
+bool fuelltLuecken(const Blatttext& davor, const Blatttext& t) {
+  constexpr double GLEICH = 0.02;       // font sizes
+  const double x = t.kasten.mitte().x;  // an "ị" is narrow
+  return std::fabs(davor.grundlinie - t.grundlinie) < GLEICH * t.groesse && x > davor.kasten.links &&
+         x < davor.kasten.rechts;
 }
 
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
   constexpr size_t WENIGSTE = 9, MEISTE = 5000;  // a plan has more
   if (texte.size() < WENIGSTE || texte.size() > MEISTE) return std::vector<Blattzelle>(texte.size());
-  return Blatt(texte).lesen();
+  std::vector<Blatttext> ganze = texte;
+  for (size_t i = 1; i < ganze.size(); ++i)
+    if (fuelltLuecken(ganze[i - 1], ganze[i])) {
+      ganze[i].schliesstAn = true;
+      ganze[i].endetLeer |= ganze[i - 1].endetLeer;
+    }
+  std::vector<Blattzelle> aus = Blatt(ganze).lesen();
+  // Behind a comma a new word begins, however full its line was.
+  constexpr std::u16string_view ZEICHEN = u",;:!?";
+  for (size_t i = 1; i < aus.size(); ++i)
+    if (ZEICHEN.find(ganze[i - 1].text.back()) != ZEICHEN.npos && u_isalpha(ganze[i].text.front()))
+      aus[i].imWort = false;
+  return aus;
 }
 
 }  // namespace ostrel

@@ -20,14 +20,15 @@ struct Blatttext {       // as one reads the page
   int reihe = 0;                        // as it was read before the page was changed here; 0: it was not
 };
 
+// Letters that a font lacks are a text of their own, which fills the gaps in the one before: "Nguy n" and "ễ". Cells of
+// a row do not overlap.
+bool fuelltLuecken(const Blatttext& davor, const Blatttext& t);
+
 struct Blattzelle {                        // all counted from 1; 0: it is in no such table
   int tabelle = 0, reihe = 0, spalte = 0;  // rows count on over tables
   int absatz = 0;                          // of the page
   bool imWort = false;                     // it goes on with the word in which the line before it ends
 };
-
-// Whether this letter stands in a gap of the last line: one that its font lacks comes from another one.
-bool inLuecke(const std::vector<Blatttext>& davor, const PdfRechteck& letter, double grundlinie);
 
 // The texts come in the order of the file.
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte);

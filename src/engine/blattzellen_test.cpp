@@ -80,6 +80,21 @@ TEST(Blattzellen, WasNebenEinerZelleStehtIstIhreReihe) {
         << lage;
 }
 
+// "Nguyễn Thị": the font lacks two letters, which come from another one, as a text that fills the gaps.
+TEST(Blattzellen, BuchstabenAndererSchriften) {
+  std::vector<Blatttext> texte = geschrieben({{{u"1"}, {u"Eva Kurz"}, {u"Tor"}, {u"nach ", u"Anruf"}},
+                                              {{u"2"}, {u"Nguy  n Th"}, {u"Hof"}, {u"vor ", u"zehn"}},
+                                              {{u"3"}, {u"Ida Ott"}, {u"Post"}, {u"bar"}}},
+                                             0);
+  const auto name = std::ranges::find(texte, u"Nguy  n Th", &Blatttext::text);
+  Blatttext fehlende = *name;
+  fehlende.kasten.links += 44;
+  fehlende.kasten.rechts = fehlende.kasten.links + 0.9;  // "ị" is narrow
+  fehlende.text = u"+";
+  texte.insert(name + 1, fehlende);
+  EXPECT_EQ(gelesen(texte), "1|Eva Kurz|Tor|nach Anruf\n2|Nguy  n Th +|Hof|vor zehn\n3|Ida Ott|Post|bar");
+}
+
 // Two cells below one another, as close as the lines of one: what is beside them parts them.
 TEST(Blattzellen, ZellenSoNahWieZeilen) {
   const std::vector<std::vector<Zeilen>> reihen{{{u"1"}, {u"Max Weber"}, {u"0425 ", u"5147347"}, {u"Tor"}},
@@ -91,20 +106,6 @@ TEST(Blattzellen, ZellenSoNahWieZeilen) {
               "1|Max Weber|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof\n"
               "4|Otto Lang|0341 9988776|Post")
         << lage;
-}
-
-// The letter of "Nguyễn" that the font lacks stands in its gap, as a text of its own.
-TEST(Blattzellen, LetterAusEinerAnderenSchrift) {
-  std::vector<Blatttext> texte = geschrieben({{{u"1"}, {u"Thi Nguy n"}, {u"0425 ", u"5147347"}, {u"Tor"}},
-                                              {{u"2"}, {u"Eva Kurz"}, {u"0689 ", u"6177674"}, {u"bar"}},
-                                              {{u"3"}, {u"Ida Ott"}, {u"0711 ", u"2288113"}, {u"Hof"}}},
-                                             1);
-  Blatttext letter = texte[1];
-  letter.kasten = {letter.kasten.rechts - 11, letter.kasten.unten, letter.kasten.rechts - 6, letter.kasten.oben};
-  letter.text = u"e";
-  letter.schliesstAn = inLuecke({texte[0], texte[1]}, letter.kasten, letter.grundlinie);
-  texte.insert(texte.begin() + 2, letter);
-  EXPECT_EQ(gelesen(texte), "1|Thi Nguy n e|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof");
 }
 
 // Columns of running text, labels and lists with signs are none.

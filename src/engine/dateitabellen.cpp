@@ -339,7 +339,8 @@ class Blattleser {
       const Blattzelle& o = orte[t];
       if (o.tabelle == 0) continue;
       const Dateizelle zelle{davor + o.tabelle, o.reihe, o.spalte - 1, o.absatz, o.imWort};
-      if (t == 0 || !_texte[t].schliesstAn) zellen.push_back(zelle);  // each line has its own
+      if (t == 0 || !(_texte[t].schliesstAn || fuelltLuecken(_texte[t - 1], _texte[t])))
+        zellen.push_back(zelle);  // each line has its own
       for (size_t i = _orte[t].first; i < _orte[t].second; ++i) {
         _b[i].zelle = int(zellen.size());
         _b[i].imBlatt = true;
@@ -353,10 +354,11 @@ class Blattleser {
     const Buchstabe& x = _b[i];
     const PdfRechteck r = gelesen(x.platz(), dorthin);
     const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt;
+    // Right behind the last text, or within it: letters that its font lacks.
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
-                      (std::fabs(r.links - _ende) < NAH * x.groesse || inLuecke(_texte, r, r.unten)) &&
+                      r.links < _ende + NAH * x.groesse && r.links > _texte.back().kasten.links &&
                       _b[_orte.back().first].rahmen == x.rahmen;
-    _ende = r.rechts;
+    _ende = eins || dort ? std::max(_ende, r.rechts) : r.rechts;
     if (x.leer()) {
       if (eins || dort) _texte.back().endetLeer = true;
       return;
@@ -411,7 +413,7 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 struct Zellteil {  // lines that follow one another in the file
-  int zelle = 0;  // of the text's `zellen`
+  int zelle = 0;   // of the text's `zellen`
   std::u16string text{};
   PdfRechteck ort{};  // as one reads it
 };

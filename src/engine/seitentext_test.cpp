@@ -266,7 +266,7 @@ TEST(Seitentext, ZitateInZeilenVonLinks) {
        std::vector<std::pair<std::u16string, bool>>{{u"Name: רבקה בת יצחק", false},
                                                     {u"Auf hebräisch: שלום לכולם, יצחק ורבקה.", false},
                                                     {u"Der Vater, יצחק בן דוד הלוי", false},
-           {u"Kinder: (2) יצחק לוי, רבקה לוי", false},
+                                                    {u"Kinder: (2) יצחק לוי, רבקה לוי", false},
                                                     {u"רבקה בת יצחק, Berlin", true},
                                                     {u"Berlin, רבקה בת יצחק", true},
                                                     {u"גרה ברחוב הרצל 14 בעיר Ulm.", true}}) {
@@ -616,6 +616,33 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"0013", "Ulm", "", "8,20"},
            {"0014", "Hof", "5,00", "9,30"},
            {"Summe", "", "855,00", "24,60"}});
+}
+
+// Behind an amount a dash is its sign, unless it begins where remarks do: "629,00" became a debt.
+TEST(Seitentext, StricheHinterBetraegen) {
+  const auto kopiert = [](const std::vector<std::array<std::string, 3>>& reihen) {
+    std::string inhalt;
+    const auto dazu = [&](double x, size_t reihe, const std::string& text) {
+      inhalt +=
+          "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 12 * reihe) + " Td (" + text + ") Tj ET ";
+    };
+    for (size_t r = 0; r < reihen.size(); ++r) {
+      double x = 200;  // where amounts end
+      for (const char c : reihen[r][1]) x -= c >= '0' && c <= '9' ? 5.56 : 2.78;
+      dazu(50, r, reihen[r][0]);
+      dazu(x, r, reihen[r][1]);
+      if (!reihen[r][2].empty()) dazu(205.5, r, reihen[r][2]);
+    }
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  EXPECT_EQ(kopiert({{"Miete Laden", "629,00", "-"},
+                     {"Strom und Gas", "392,95", "auf Anfrage"},
+                     {"Porto", "589,20", "am Freitag"},
+                     {"Wasser", "893,95", "-"}}),
+            "Miete Laden\t629,00\t-\nStrom und Gas\t392,95\tauf Anfrage\nPorto\t589,20\tam Freitag\nWasser\t893,95\t-");
+  EXPECT_EQ(kopiert({{"Miete Laden", "629,00", "-"}, {"Pfand", "392,95", ""}, {"Wasser", "893,95", "-"}}),
+            "Miete Laden\t-629,00\nPfand\t392,95\nWasser\t-893,95");
 }
 
 // Pasted a column further left, a lesson would be on another day.

@@ -36,6 +36,7 @@ struct Fuge {  // between two words that may be cells
   bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
   bool nachStrich = false;       // a dash stands alone before it: the sign of what follows, or an empty cell
+  bool vorStrich = false;        // … behind it and an amount: its sign, or an empty cell
   double spiel = 0;              // how far beside it a column may end: no blank stands there
   bool enthaelt(double x) const { return ende < x && x < anfang; }
   bool nahe(double x) const { return ende - spiel < x && x < anfang + spiel; }
@@ -459,9 +460,14 @@ class Zeilenlagen {
     const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
     const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
     if (_einzelneWorte && soWeitWieLeere(i) && !istBetrag(danach) && !endetBetrag(z, i)) return;
-    if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) return;  // else an amount loses its sign
-    if (istZahl(davor) && istEinheit(danach) && weit < 0.7 * g) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
+    if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) {  // else an amount loses its sign
+      f.gewicht = NICHTS;
+      f.vorStrich = istMinus(danach) && !eng && z.fugen.size() < MEISTE;
+      if (f.vorStrich) z.fugen.push_back(f);
+      return;
+    }
+    if (istZahl(davor) && istEinheit(danach) && weit < 0.7 * g) return;
     if (schritt > 0) {
       f.gewicht = leere >= 2 ? 1 : 0.4;
       f.sicher = leere >= 3;
@@ -517,16 +523,24 @@ void buendigeStaerken(std::vector<Rasterzeile>& zeilen) {
     }
 }
 
-// A dash that ends where amounts above or below it do has their column for itself.
+// A dash that ends where amounts above or below it do, or begins where words do, has their column for itself.
 void leereZellenAbtrennen(std::vector<Rasterzeile>& zeilen) {
   constexpr double GLEICH = 1;  // points
-  std::vector<double> enden;
+  std::vector<double> enden, worte;
   for (const Rasterzeile& z : zeilen) {
     if (z.zahl) enden.push_back(*z.zahl);
     for (const Fuge& f : z.fugen)
-      if (f.zahl) enden.push_back(*f.zahl);
+      if (f.zahl)
+        enden.push_back(*f.zahl);
+      else if (!f.vorStrich)
+        worte.push_back(f.anfang);
   }
   std::ranges::sort(enden);
+  for (Rasterzeile& z : zeilen)
+    std::erase_if(z.fugen, [&](Fuge& f) {
+      f.sicher |= f.vorStrich && std::ranges::any_of(worte, [&](double x) { return std::fabs(x - f.anfang) < GLEICH; });
+      return f.vorStrich && !f.sicher;
+    });
   for (Rasterzeile& z : zeilen)
     for (Fuge& f : z.fugen) {
       if (!f.nachStrich || !f.zahl) continue;

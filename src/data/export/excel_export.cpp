@@ -589,7 +589,8 @@ void minusHochziehen(Reihen& reihen) {
   std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
 }
 
-// Some files write currencies and signs apart from their amounts. A dash where other rows have amounts says "nothing".
+// Some files write currencies and signs apart from their amounts. A dash where other rows have amounts or remarks says
+// "nothing".
 void einheitenAnhaengen(Reihen& reihen) {
   const auto einheitNach = [](const Reihe& reihe, size_t i) {
     if (i + 1 >= reihe.size()) return false;
@@ -598,10 +599,13 @@ void einheitenAnhaengen(Reihen& reihen) {
            zeichen.find_first_of("0123456789") == std::string::npos && menge("1,00 " + zeichen).has_value();
   };
   std::vector<PdfRechteck> betraege;
-  std::vector<double> blosse;  // where those without one end
+  std::vector<double> blosse, worte;  // where those without one end; where words begin
   for (const auto& reihe : reihen)
     for (size_t i = 0; i < reihe.size(); ++i) {
-      if (!mengeIn(reihe[i])) continue;
+      if (!mengeIn(reihe[i])) {
+        if (!menge("1,00 " + getrimmt(reihe[i].text))) worte.push_back(reihe[i].rechteck.links);
+        continue;
+      }
       betraege.push_back(reihe[i].rechteck);
       if (!einheitNach(reihe, i)) blosse.push_back(reihe[i].rechteck.rechts);
     }
@@ -615,9 +619,11 @@ void einheitenAnhaengen(Reihen& reihen) {
       const size_t ort = menge(text) ? 0 : betragAmEnde(text, luecken).value_or(text.size());
       const std::string zusammen = text + " " + zeichen;
       const auto b = ort < text.size() ? menge(zusammen.substr(ort)) : std::nullopt;
-      if (!b || (b->einheit != zeichen &&
-                 std::ranges::any_of(betraege, [&](const PdfRechteck& r) { return untereinander(r, z.rechteck); })))
-        continue;
+      const auto spalte = [&] {
+        return std::ranges::any_of(betraege, [&](const PdfRechteck& r) { return untereinander(r, z.rechteck); }) ||
+               std::ranges::any_of(worte, [&](double x) { return std::abs(x - z.rechteck.links) < 1; });
+      };
+      if (!b || (b->einheit != zeichen && spalte())) continue;
       davor.text = zusammen;
       // In a column of its own: totals without it end where the amounts do.
       if (std::ranges::none_of(blosse, [&](double x) { return std::abs(x - davor.rechteck.rechts) < 1; }))

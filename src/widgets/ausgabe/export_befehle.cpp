@@ -327,6 +327,10 @@ Aufgabe<> ExportBefehle::abflachen() {
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht);
         if (std::string satz = co_await abgeschnittenesHinweis(e->bearbeitung); !satz.empty())
           hinweise.push_back(std::move(satz));
+        std::vector<std::string> anhaenge;  // no page shows them, and such a copy passes for paper
+        for (const AnhangPtr& a : e->bearbeitung->anhaenge()) anhaenge.push_back(a->name);
+        if (!anhaenge.empty())
+          hinweise.push_back(tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(anhaenge))}));
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (ziel) co_await flacheKopieMelden(e, *ziel, *sicht, wahl.seiten, std::move(hinweise));

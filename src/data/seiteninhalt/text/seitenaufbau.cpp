@@ -67,6 +67,18 @@ bool istPreis(std::string_view text) {
   return t.find_first_not_of("0123456789") != t.npos && betragLesen(t).has_value();
 }
 
+// Alone it begins an entry of a list, or says that a cell is empty.
+bool istStrich(std::string_view text) {
+  const std::string t = getrimmt(text);
+  return t == "–" || t == "-" || t == "—";
+}
+
+// What people write where a cell has nothing to say, or the same as the one above.
+bool sagtNichts(std::string_view text) {
+  constexpr std::array NICHTS{"k. A.", "k.A.", "n. a.", "n/a", "./.", "/", "″", "\"", "〃"};
+  return istStrich(text) || std::ranges::find(NICHTS, getrimmt(text)) != NICHTS.end();
+}
+
 // What belongs to the words beside it: a price, an article's number. Not those that count the lines.
 bool istNummer(std::string_view text) {
   const std::string t = getrimmt(text);
@@ -129,7 +141,9 @@ struct Wortlaut {
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
-    listenzeichen = istListenzeichen(erstes);
+    const auto abkuerzung = [](const std::string& wort) { return wort.size() == 2 && wort.back() == '.'; };
+    const bool abgekuerzt = alle.size() > 1 && abkuerzung(alle[0]) && abkuerzung(alle[1]);  // "k. A.", "J. S. Bach"
+    listenzeichen = istListenzeichen(erstes) && !abgekuerzt;
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
     constexpr std::array VOR_NAMEN{
         "z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. ",
@@ -281,7 +295,7 @@ class Seitenaufbau::Leser {
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
-  bool anSpaltenkante(const Textstueck& s) const;
+  bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
@@ -307,7 +321,7 @@ class Seitenaufbau::Leser {
   void ueberZeichen();
   void obenBuendige();
   void traeger();
-  bool leereZelle(size_t strich, const Zeile& danach) const;
+  bool leereZelle(size_t strich, size_t danach) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
@@ -752,15 +766,14 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
 }
 
 // Whether texts above and below begin exactly there: words do so by chance at most now and then.
-bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s) const {
+bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s, size_t zeugen) const {
   constexpr double GENAU = 0.02, UMKREIS = 10;  // font sizes
-  constexpr size_t ZEUGEN = 3;
   std::set<long> hoehen;
   for (const Textstueck& t : _eigene)
     if (std::fabs(t.lage.e - s.lage.e) < GENAU * s.groesse && std::fabs(t.lage.f - s.lage.f) < UMKREIS * s.groesse &&
         std::fabs(t.lage.f - s.lage.f) > NAECHSTE * s.groesse && !t.leer())
       hoehen.insert(std::lround(t.lage.f));
-  return hoehen.size() >= ZEUGEN;
+  return hoehen.size() >= zeugen;
 }
 
 // Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
@@ -853,7 +866,7 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
-         anSpaltenkante(s);
+         anSpaltenkante(s, 2);
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
@@ -1334,23 +1347,19 @@ void Seitenaufbau::Leser::obenBuendige() {
       zeilen[i].grundlinie -= weg;
 }
 
-// A dash says that a cell is empty where something stands before it in its row, and what is above or below ends before
-// the next cell begins. Before an entry of a list there is nothing, and words around it reach over both.
-bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
+// A dash says that a cell is empty where its row has other cells, too, and what is above or below ends before the next
+// one begins. Before and behind an entry of a list there is nothing, and words around it reach over both.
+bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[strich];
-  const auto istStrich = [](const Zeile& dort) {
-    const std::string text = getrimmt(dort.text);
-    return text == "–" || text == "-" || text == "—";
+  const auto weitere = [&](const Zeile& dort) {
+    return &dort != &z && &dort != &zeilen[danach] && std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse;
   };
-  const auto davor = [&](const Zeile& dort) {
-    return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
-  };
-  if (!istStrich(z) || std::ranges::none_of(zeilen, davor)) return false;
+  if (!istStrich(z.text) || std::ranges::none_of(zeilen, weitere)) return false;
   for (const int schritt : {-1, 1})
     for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
-      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k])) continue;
-      if (zeilen[k].box.rechts < danach.box.links) return true;
+      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k].text)) continue;
+      if (zeilen[k].box.rechts < zeilen[danach].box.links) return true;
       break;
     }
   return false;
@@ -1366,7 +1375,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
-      if (leereZelle(i, z[k])) break;
+      if (leereZelle(i, k)) break;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;
@@ -1971,7 +1980,11 @@ bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
 
 void Seitenaufbau::Leser::seitenspaltenFinden() {
   std::vector<Satzzeile> zeilen;
-  for (const Zeile& z : _a._zeilen) zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang});
+  const auto hatWorte = [&](const Zeile& z) {
+    return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
+  };
+  for (const Zeile& z : _a._zeilen)
+    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z)});
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
@@ -2179,7 +2192,9 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     for (size_t i = 0; i < s.zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[size_t(s.zeilen[i])];
       links.back() = std::min(links.back(), z.box.links);
-      gleiche.back() += i > 0 && sorte(z) == sorte(_a._zeilen[size_t(s.zeilen[i - 1])]);
+      if (i == 0) continue;
+      const Zeile& davor = _a._zeilen[size_t(s.zeilen[i - 1])];
+      gleiche.back() += sagtNichts(z.text) || sagtNichts(davor.text) || sorte(z) == sorte(davor);
     }
   }
   std::set<int> inTabellen;
@@ -2520,7 +2535,9 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt)) {
+  const auto schriftVon = [](const Textstueck& s) { return FPDFTextObj_GetFont(s.objekt); };
+  const FPDF_FONT schrift = schriftVon(b.stuecke[0]);  // a line can end in that of the words that stand out
+  if (schrift != schriftVon(a.stuecke[0]) && schrift != schriftVon(a.stuecke.back())) {
     const auto anders = [&](bool SchriftStil::*stil) { return durchweg(a, stil) != durchweg(b, stil); };
     if (anders(&SchriftStil::fett)) return false;                     // one is a heading
     if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
@@ -2539,7 +2556,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
 // Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
 bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) const {
   const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
-  if (!a.weiter && !(a.satz && b.mitten)) return false;
+  if (!a.satz || ((a.satzende || a.frage) && !b.mitten)) return false;
   const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
   return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
          reihe(unten).empty();

@@ -1437,14 +1437,131 @@ TEST(Seitenaufbau, StricheInLeerenZellen) {
             "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
 }
 
+// Also in the first column, where a list would have them, and written out: "k. A." is no letter that counts entries.
+TEST(Seitenaufbau, WasNichtAngegebenIst) {
+  EXPECT_EQ(alle(seite({{50, 350, "ja"},
+                        {80, 350, "807,00"},
+                        {150, 350, "Anfrage"},
+                        {50, 336, "-"},
+                        {80, 336, "313,50"},
+                        {150, 336, "Winter"},
+                        {50, 322, "nein"},
+                        {80, 322, "169,20"},
+                        {150, 322, "Kratzer"}})),
+            "ja|807,00|Anfrage|-|313,50|Winter|nein|169,20|Kratzer");
+  EXPECT_EQ(alle(seite({{50, 350, "Schlauch"},
+                        {150, 350, "10 min"},
+                        {240, 350, "40"},
+                        {50, 336, "Garn"},
+                        {150, 336, "9 min"},
+                        {225, 336, "k. A."},
+                        {50, 322, "Saum"},
+                        {150, 322, "7 min"},
+                        {240, 322, "12"},
+                        {50, 308, "Futter"},
+                        {150, 308, "5 min"},
+                        {225, 308, "k. A."},
+                        {50, 294, "Knopf"},
+                        {150, 294, "5 min"},
+                        {245, 294, "3"}})),
+            "Schlauch|10 min|40|Garn|9 min|k. A.|Saum|7 min|12|Futter|5 min|k. A.|Knopf|5 min|3");
+}
+
+// Dates above each other are no running text, nor do the remarks beside them run on beside it.
+TEST(Seitenaufbau, BemerkungenNebenDaten) {
+  EXPECT_EQ(
+      alle(seite({{10, 380, "Liste Januar"},
+                  {10, 358, "Stand Januar 2027, bitte pr\\374fen."},
+                  {13, 332, "Nr."},
+                  {53, 332, "Datum"},
+                  {154, 332, "Bemerkung"},
+                  {13, 314, "1."},
+                  {53, 314, "15.11."},
+                  {154, 314, "auf Anfrage"},
+                  {13, 294, "2."},
+                  {53, 294, "14.03.2027"},
+                  {154, 294, "nur mit Anmeldung"},
+                  {13, 274, "3."},
+                  {53, 274, "05.04.2027"},
+                  {154, 274, "\\227"},
+                  {13, 255, "4."},
+                  {53, 255, "28.06."},
+                  {154, 255, "zwei Betten, ein Kinderbett"},
+                  {13, 235, "5."},
+                  {53, 235, "24.11."},
+                  {154, 235, "nach Vereinbarung"},
+                  {13, 216, "6."},
+                  {53, 216, "21.06."},
+                  {154, 216, "\\227"},
+                  {13, 196, "7."},
+                  {53, 196, "13.05.2027"},
+                  {154, 196, "noch offen"},
+                  {13, 176, "8."},
+                  {53, 176, "10.04.2027"},
+                  {154, 176, "auf Anfrage"},
+                  {13, 158, "9."},
+                  {53, 158, "23.05."},
+                  {154, 158, "\\227"},
+                  {13, 138, "10."},
+                  {53, 138, "21.03.2027"},
+                  {154, 138, "nach Vereinbarung"},
+                  {13, 119, "11."},
+                  {53, 119, "24.03."},
+                  {154, 119, "mit Futter"},
+                  {13, 99, "12."},
+                  {53, 99, "26.08.2027"},
+                  {154, 99, "nur mit Anmeldung"},
+                  {13, 79, "13."},
+                  {53, 79, "14.08.2027"},
+                  {154, 79, "\\227"},
+                  {10, 60, "R\\374ckfragen an das B\\374ro."}})),
+      "Liste Januar|Stand Januar 2027, bitte prüfen.|Nr.|Datum|Bemerkung|1.|15.11.|auf Anfrage|2.|14.03.2027|nur mit "
+      "Anmeldung|3.|05.04.2027|—|4.|28.06.|zwei Betten, ein Kinderbett|5.|24.11.|nach "
+      "Vereinbarung|6.|21.06.|—|7.|13.05.2027|noch offen|8.|10.04.2027|auf Anfrage|9.|23.05.|—|10.|21.03.2027|nach "
+      "Vereinbarung|11.|24.03.|mit Futter|12.|26.08.2027|nur mit Anmeldung|13.|14.08.2027|—|Rückfragen an das Büro.");
+}
+
+// They do not make its column one whose lines tell nothing of rows.
+TEST(Seitenaufbau, StricheZwischenWorten) {
+  EXPECT_EQ(alle(seite({{10, 350, "Zeitraum"},
+                        {150, 350, "Bewirtschaftung"},
+                        {330, 350, "Winterraum"},
+                        {10, 334, "10. Juni bis 3. Oktober"},
+                        {150, 334, "t\\344glich"},
+                        {330, 334, "\\226"},
+                        {10, 318, "4. Oktober bis Weihnachten"},
+                        {150, 318, "\\226"},
+                        {330, 318, "offen"},
+                        {10, 302, "Weihnachten bis Dreik\\366nig"},
+                        {150, 302, "nur nach Anmeldung beim H\\374ttenwirt"},
+                        {330, 302, "offen"},
+                        {10, 286, "danach"},
+                        {150, 286, "\\226"},
+                        {330, 286, "offen, Schl\\374ssel"}})),
+            "Zeitraum|Bewirtschaftung|Winterraum|10. Juni bis 3. Oktober|täglich|–|4. Oktober bis Weihnachten|–|offen|"
+            "Weihnachten bis Dreikönig|nur nach Anmeldung beim Hüttenwirt|offen|danach|–|offen, Schlüssel");
+}
+
+// Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
+TEST(Seitenaufbau, AnzeigenNebeneinander) {
+  const std::string texte = alle(seite({{10, 350, "Biete"},
+                                        {251, 350, "Suche"},
+                                        {10, 336, "M\\374nzschrank, Nussbaum, 24 Schuber, nur Abholung."},
+                                        {251, 336, "5 Mark 1876 A, besser als"},
+                                        {10, 324, "Dazu gebe ich zwei Lupen und das Buch von Sch\\366n."},
+                                        {251, 324, "sehr gut erhalten."}}));
+  EXPECT_EQ(texte.find("Abholung. 5 Mark"), texte.npos) << texte;
+  EXPECT_EQ(texte.find("Schön. sehr"), texte.npos) << texte;
+}
+
 // A word in italics makes the first line higher than the others.
 TEST(Seitenaufbau, HoehereZeilenImSatz) {
   EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
-                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im"},
-                        {50, 311, "Deutschen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
+                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das Frau"},
+                        {50, 311, "Boysen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
                         {50, 297, "der ersten Stelle Kai zu schreiben."},
                         {50, 275, "Viele Gr\\374\\337e"}})),
-            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im Deutschen "
+            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das Frau Boysen "
             "sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an der ersten Stelle Kai zu schreiben.|"
             "Viele Grüße");
 }
