@@ -3,6 +3,7 @@
 addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot. leseprobe copies
 them and turns them into workbooks, Word and text files. Names each row that has words of two, which is grave, and counts the
 cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
+import datetime
 import os
 import random
 import re
@@ -61,22 +62,36 @@ def tabellen(pfad, teil, reihe, zelle):
     """The rows of an office file, as lists of texts."""
     with zipfile.ZipFile(pfad) as z:
         for name in sorted(n for n in z.namelist() if teil in n):
-            for r in ET.fromstring(z.read(name)).iter('{*}' + reihe):
-                yield [''.join(c.itertext()) for c in r.iter('{*}' + zelle)]
+            for r in ET.fromstring(z.read(name)).iterfind('.//{*}' + reihe):
+                yield [''.join(c.itertext()) for c in r.iterfind('.//{*}' + zelle)]
+
+
+def wert(text):
+    """What a workbook keeps of a date or an amount."""
+    if datum := re.fullmatch(r'(\d+)\.(\d+)\.(\d{4})', text):
+        tag, monat, jahr = map(int, datum.groups())
+        return (datetime.date(jahr, monat, tag) - datetime.date(1899, 12, 30)).days
+    return float(text.replace('.', '').replace(',', '.')) if re.fullmatch(r'[\d.]+,\d\d', text) else None
 
 
 def richten(reihen, ist):
-    """Rows with words of two, and cells in pieces. Numbers and dates come as values: they tell nothing here."""
-    eng = lambda text: re.sub(r'\s', '', text)
-    alle = [(i, eng(text)) for i, reihe in enumerate(reihen) for text in reihe if text]
-    gemischte, stuecke = [], 0
+    """Rows with words of two, and cells in pieces. Hyphens at the ends of lines come and go."""
+    eng = lambda text: re.sub(r'[\s\x02-]', '', text)
+    alle = [eng('|'.join(reihe)) for reihe in reihen]
+    werte = [{wert(text) for text in reihe} for reihe in reihen]
+    ganze = {eng(text) for reihe in reihen for text in reihe}
+    gemischte, verbundene, stuecke = [], [], 0
     for zellen in ist:
-        texte = [eng(z) for z in zellen if not re.fullmatch(r'[-\d.,\s]*', z)]
-        orte = [{i for i, ganz in alle if text in ganz} for text in texte]
-        stuecke += sum(all(text != ganz for _, ganz in alle) for text in texte)
-        if len(orte) > 1 and not set.intersection(*orte):
+        orte = []
+        for wort in ' '.join(zellen).replace('\x02', ' ').split():
+            zahl = float(wort) if re.fullmatch(r'\d+(\.\d+)?', wort) else None
+            orte.append({i for i, reihe in enumerate(alle) if eng(wort) in reihe or (zahl is not None and zahl in werte[i])})
+        texte = [eng(z) for z in zellen if not re.fullmatch(r'[\d.]+|Page \d+|L', z)]
+        stuecke += sum(z not in ganze for z in texte)
+        verbundene += [z for z in texte if not any(z in ganz for ganz in ganze)]
+        if any(orte) and not set.intersection(*filter(None, orte)):
             gemischte.append(zellen)
-    return gemischte, stuecke
+    return gemischte, verbundene, stuecke
 
 
 def main():

@@ -366,7 +366,7 @@ class Blattleser {
                         .groesse = x.groesse,
                         .schliesstAn = dort,
                         .rahmen = x.rahmen ? std::optional(gelesen(*x.rahmen, dorthin)) : std::nullopt});
-      if (const auto marke = lesemarke(x.objekt)) _texte.back().reihe = marke->reihe;
+      _texte.back().gemerkt = lesemarke(x.objekt);
       _orte.emplace_back(i, i);
     }
     Blatttext& t = _texte.back();
@@ -410,7 +410,7 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 struct Zellteil {  // lines that follow one another in the file
-  int zelle = 0;  // of the text's `zellen`
+  int zelle = 0;   // of the text's `zellen`
   std::u16string text{};
   PdfRechteck ort{};  // as one reads it
 };
