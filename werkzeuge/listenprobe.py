@@ -1,9 +1,11 @@
 #!/usr/bin/env python3
-"""listenprobe.py PROGRAM [COUNT]: makes tight lists as Calc writes them without rules and tags: names, accounts, mail
-addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot. leseprobe copies
-them and turns them into workbooks, Word and text files. Names each row that has words of two, which is grave, and counts the
-cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
+"""listenprobe.py PROGRAM [COUNT [WORTPROBE]]: makes tight lists as Calc writes them without rules and tags: names,
+accounts, mail addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot.
+leseprobe copies them and turns them into workbooks, Word and text files; with wortprobe also after some words were
+changed, each in a copy. Names each row that has words of two, and each cell that has those of another one, which is
+grave, and counts the cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
 import datetime
+import json
 import os
 import random
 import re
@@ -94,6 +96,23 @@ def richten(reihen, ist):
     return gemischte, verbundene, stuecke
 
 
+def geaendert(wortprobe, pfad, reihen, ordner):
+    """Copies with a changed word each, and what they should say."""
+    eng = lambda text: re.sub(r'\s', '', text)
+    aus = []
+    for zeile in subprocess.run([wortprobe, pfad, '', ordner, '4'], capture_output=True, text=True).stdout.splitlines():
+        probe = json.loads(zeile)
+        text, alt = eng(probe['text']), eng(probe['alt'])
+        orte = [(r, s) for r, reihe in enumerate(reihen) for s, zelle in enumerate(reihe) if text and text in eng(zelle)]
+        if 'kopie' not in probe or probe['ohnePlatz'] or len(orte) != 1 or text.count(alt) != 1:
+            continue
+        (r, s), = orte
+        soll = [list(reihe) for reihe in reihen]
+        soll[r][s] = eng(soll[r][s]).replace(text, text.replace(alt, eng(probe['neu'])))
+        aus.append((probe['kopie'], soll))
+    return aus
+
+
 def main():
     programm, anzahl = os.path.abspath(sys.argv[1]), int(sys.argv[2]) if len(sys.argv) > 2 else 40
     falsch = stuecke = zellen = 0
@@ -111,18 +130,21 @@ def main():
                         'pdf:calc_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"false"}}',
                         *(f'{n}.fods' for n in listen)], cwd=ordner, capture_output=True, check=True)
         for n, reihen in listen.items():
-            pfad = f'{ordner}/{n}'
-            subprocess.run([programm, pfad + '.pdf', '--tabellen', pfad], check=True)
-            with open(pfad + '.txt', encoding='utf-8') as f:
-                kopie = [zeile.split('\t') for zeile in re.split('[\n\f]', f.read())]
-            for ziel, ist in (('copied', kopie), ('Excel', tabellen(pfad + '.xlsx', 'worksheets/sheet', 'row', 'c')),
-                              ('Word', tabellen(pfad + '.docx', 'word/document', 'tr', 'tc'))):
-                gemischte, teile = richten(reihen, ist)
-                for reihe in gemischte[:3]:
-                    print(f'{n}, {ziel}: {reihe}')
-                falsch, stuecke = falsch + len(gemischte), stuecke + teile
-                zellen += sum(map(bool, sum(reihen, [])))
-    print(f'{anzahl} lists, {zellen} cells: {falsch} rows mixed, {stuecke} cells in pieces')
+            faelle = [(f'{ordner}/{n}.pdf', reihen)]
+            if len(sys.argv) > 3:
+                faelle += geaendert(os.path.abspath(sys.argv[3]), f'{ordner}/{n}.pdf', reihen, ordner)
+            for pfad, soll in faelle:
+                subprocess.run([programm, pfad, '--tabellen', pfad], check=True)
+                with open(pfad + '.txt', encoding='utf-8') as f:
+                    kopie = [zeile.split('\t') for zeile in re.split('[\n\f]', f.read())]
+                for ziel, ist in (('copied', kopie), ('Excel', tabellen(pfad + '.xlsx', 'worksheets/sheet', 'row', 'c')),
+                                  ('Word', tabellen(pfad + '.docx', 'word/document', 'tr', 'tc'))):
+                    gemischte, verbundene, teile = richten(soll, ist)
+                    for was in (gemischte + verbundene)[:3]:
+                        print(f'{os.path.basename(pfad)}, {ziel}: {was}')
+                    falsch, stuecke = falsch + len(gemischte) + len(verbundene), stuecke + teile
+                zellen += sum(map(bool, sum(soll, [])))
+    print(f'{anzahl} lists, {zellen} cells: {falsch} rows or cells mixed, {stuecke} cells in pieces')
     return falsch > 0
 
 

@@ -340,7 +340,9 @@ class Blatt {
   bool imWort(size_t zeile) const {
     const Zeile& davor = _zeilen[zeile - 1];
     if (davor.endetLeer || !_voll[zeile]) return false;
-    const std::u16string beide = _texte[davor.bis - 1].text + _texte[_zeilen[zeile].von].text;
+    const std::u16string &ende = _texte[davor.bis - 1].text, &anfang = _texte[_zeilen[zeile].von].text;
+    if (ende.size() > 1 && ende.back() == u'-' && u_isalnum(ende[ende.size() - 2]) && u_isupper(anfang[0])) return true;
+    const std::u16string beide = ende + anfang;
     return _mitLeeren || (beide.find(u' ') == beide.npos && !hatPlatz(zeile, LETTER) &&
                           !std::ranges::all_of(beide, [](char16_t c) { return bool(u_isalpha(c)); }));
   }
