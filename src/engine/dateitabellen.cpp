@@ -240,7 +240,10 @@ class Zuordnung {
     }
   }
 
-  bool schweigt() const { return _struktur.leer(); }
+  // Spreadsheets tag at most the paragraphs of some cells.
+  bool nenntTabellen() const {
+    return std::ranges::any_of(_orte, [](const auto& o) { return o.second->tabelle >= 0; });
+  }
 
   std::vector<Dateizelle> zellen() {
     if (!messen()) return {};
@@ -444,7 +447,7 @@ std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inha
   const size_t ausMarken = aus.size();
   linienzellenZuordnen(inhalt, buchstaben, aus);
   const size_t ausLinien = aus.size();
-  if (zuordnung.schweigt()) Blattleser(buchstaben).zuordnen(aus);
+  if (!zuordnung.nenntTabellen()) Blattleser(buchstaben).zuordnen(aus);
   reihenweise(buchstaben, aus, ausMarken, ausLinien);
   return aus;
 }
