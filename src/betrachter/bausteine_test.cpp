@@ -5,6 +5,8 @@
 #include "betrachter/bildlager.h"
 #include "betrachter/laufbalken.h"
 #include "betrachter/seitenlayout.h"
+#include "betrachter/textauswahl.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -28,6 +30,21 @@ TEST(Seitenlayout, LegtSeitenNebeneinander) {
   EXPECT_EQ(std::pair(a.breite, a.hoehe), std::pair(24.0, 8.0));
   a = seitenAnordnen({{100, 200}, {300, 100}}, SeitenLayout::einzeln);
   EXPECT_EQ(a.seiten, (std::vector{Rechteck{108, 8, 100, 200}, Rechteck{8, 216, 300, 100}}));
+}
+
+TEST(Textkarte, ZeilenEinesSchiefenScans) {
+  PdfPageRawText roh{.erkannt = true};
+  for (const std::u16string_view zeile : {u"Frau Ott hat eine Neben\x02", u"wirkung gemeldet"}) {
+    const double unten = roh.fullText.empty() ? 700 : 687;
+    for (size_t i = 0; i < zeile.size(); ++i) {
+      const double x = 10 + 8.0 * double(i), y = unten - 0.04 * x;
+      roh.fullText += zeile[i];
+      roh.charRects.push_back({x, y, x + 8, y + 10});
+    }
+  }
+  const TextKarte karte(seitentextAufbauen(roh, 1));
+  const auto [von, bis] = karte.wortBei({30, 694});  // beside the end of the line above
+  EXPECT_EQ(zuUtf8(karte.text->fullText.substr(size_t(von), size_t(bis - von))), "wirkung");
 }
 
 TEST(Laufbalken, Lage) {

@@ -286,9 +286,9 @@ TEST_F(BetrachterTest, WaehltReihenAuchAbEinerUmbrochenenZelle) {
   const std::string zwei = "Kabelbinder 2 schwarz\t0812\t2,50", drei = "\nRohr 3\t0813\t3,50";
   EXPECT_EQ(ziehen(73, 650, 380, 614), zwei + drei);
   EXPECT_EQ(ziehen(380, 614, 73, 650), zwei + drei);
-  EXPECT_EQ(ziehen(73, 614, 73, 590), "Rohr 3\t0813\t3,50\nKabelbinder 4 schwarz\t0814\t4,50");
+  EXPECT_EQ(ziehen(73, 614, 130, 590), "Rohr 3\t0813\t3,50\nKabelbinde");
   EXPECT_EQ(ziehen(73, 650, 380, 644), zwei);
-  EXPECT_EQ(ziehen(73, 650, 130, 638), "Kabelbinder 2\nschwarz");
+  EXPECT_EQ(ziehen(73, 650, 130, 638), "Kabelbinder 2 schwarz");
 }
 
 TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <limits>
 
+#include "grund/trennstrich.h"
+
 namespace ostrel {
 namespace {
 
@@ -38,10 +40,10 @@ TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen)
     for (; i < laenge && !umbruch(text->fullText[i]); ++i) {
       const PdfRechteck& r = text->charRects[i];
       if (leer(r)) continue;
-      // Where a word is hyphenated, the next line follows without a break.
+      // Where a word is hyphenated, the next line follows without a break; on an askew scan it begins beside this one.
       const bool daneben = z.senkrecht ? r.links >= z.kasten.rechts || r.rechts <= z.kasten.links
                                        : r.unten >= z.kasten.oben || r.oben <= z.kasten.unten;
-      if (!erste && daneben) break;
+      if (!erste && (daneben || text->fullText[i - 1] == TRENNMARKE)) break;
       z.kasten = erste ? r : z.kasten.vereint(r);
       erste = false;
     }
@@ -59,15 +61,20 @@ TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen)
 const KartenZeile* TextKarte::zeileNahe(PdfPunkt p) const {
   // A line at the very place goes before the blocks around it: those may overlap.
   const KartenZeile* beste = nullptr;
-  double besterWert = std::numeric_limits<double>::max();
+  double besterWert = std::numeric_limits<double>::max(), naechsteMitte = besterWert;
   for (const auto& z : zeilen) {
     const double hoehe = z.senkrecht ? z.kasten.breite() : z.kasten.hoehe();
     double weit = abstand(z.kasten.naechster(p), p);
-    if (weit > 0.3 * hoehe || weit >= besterWert) continue;
-    const PdfRechteck& r = text->charRects[zeichenNahe(z, p)];
+    if (weit > 0.3 * hoehe || weit > besterWert) continue;
+    const int hier = zeichenNahe(z, p);
+    const PdfRechteck &r = text->charRects[hier], &tinte = text->tinte[hier];
     if (const double luecke = abstand(r.naechster(p), p); luecke > hoehe) weit += luecke;  // another cell stands there
-    if (weit >= besterWert) continue;
+    // The lines of an askew scan overlap: there the letters themselves tell.
+    const PdfPunkt m = (leer(tinte) ? r : tinte).mitte();
+    const double mitte = std::abs(z.senkrecht ? m.x - p.x : m.y - p.y);
+    if (weit > besterWert || (weit == besterWert && mitte >= naechsteMitte)) continue;
     besterWert = weit;
+    naechsteMitte = mitte;
     beste = &z;
   }
   if (beste) return beste;

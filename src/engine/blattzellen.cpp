@@ -539,6 +539,18 @@ class Blatt {
     return SELTEN * schiefe < alle || tabelle.size() == 1;
   }
 
+  // Columns of an index are written one after another: what stands side by side there is no row.
+  static bool reihenweise(const std::vector<Reihe>& tabelle) {
+    constexpr size_t SELTEN = 4;                   // one in so many
+    std::vector<std::pair<size_t, size_t>> folge;  // in the file: the cells and their rows
+    for (size_t i = 0; i < tabelle.size(); ++i)
+      for (const Zelle& z : tabelle[i]) folge.emplace_back(z.von, i);
+    std::ranges::sort(folge);
+    size_t daneben = 0;
+    for (size_t i = 1; i < folge.size(); ++i) daneben += folge[i].second == folge[i - 1].second;
+    return SELTEN * daneben > tabelle.size();
+  }
+
   void eintragen(std::vector<Reihe> tabelle, size_t offene) {
     constexpr size_t SELTEN = 8;  // one in so many
     const auto allein = [](const Reihe& r) { return r.size() == 1; };
@@ -559,7 +571,9 @@ class Blatt {
     }));
     const bool glaubhaft = _nurHinauf ? gleichmaessig && hat(4, 2) && 2 * ungleiche >= tabelle.size()
                                       : hat(2, 3) || (gleichmaessig && ((_mitLeeren && hat(1, 3)) || hat(4, 2)));
-    if (!glaubhaft || std::ranges::none_of(tabelle, mehrzeilig) || SELTEN * offene > tabelle.size()) return;
+    if (!glaubhaft || std::ranges::none_of(tabelle, mehrzeilig) || SELTEN * offene > tabelle.size() ||
+        !reihenweise(tabelle))
+      return;
     schreiben(std::move(tabelle));
   }
 

@@ -294,15 +294,17 @@ class Zeilenlagen {
   // A line of text that was stretched to the width of its column.
   bool gesperrt(const Rasterzeile& z) const {
     double eng = std::numeric_limits<double>::max(), weit = 0;
-    size_t luecken = 0;
+    size_t luecken = 0, zahlen = 0;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') {
-        if (_text.tinte[i].leer() || istZahl(wortAb(i + 1))) return false;
         const double hier = lage(i + 1).links - lage(i - 1).rechts;
+        const bool zahl = istZahl(wortAb(i + 1));
+        if (_text.tinte[i].leer() || (zahl && !gedehnt(_text, i, hier, z.groesse))) return false;
         eng = std::min(eng, hier), weit = std::max(weit, hier);
         ++luecken;
+        zahlen += zahl;
       }
-    return luecken > 1 && weit - eng < 0.25 * z.groesse;
+    return luecken > 1 && 2 * zahlen <= luecken && weit - eng < 0.25 * z.groesse;
   }
 
   std::u16string_view wortAb(size_t i) const {
@@ -360,12 +362,10 @@ class Zeilenlagen {
   // Between the words beside a blank. Justified lines stretch it within their texts, but no amount stands behind it
   // then.
   double abstand(size_t i, double groesse) const {
-    constexpr double GEDEHNT = 0.5;  // font sizes
     const double ganz = lage(i + 1).links - lage(i - 1).rechts;
-    const double eigenes = _text.angaben.empty() ? 0 : -_text.angaben[i].luecke * groesse;
     const std::u16string_view danach = wortAb(i + 1);
     const bool wert = istBetrag(danach) || (istZahl(danach) && istZiffer(_text.fullText[i - 1]));
-    return eigenes > 0 && ganz - eigenes > GEDEHNT * groesse && !wert ? eigenes : ganz;
+    return gedehnt(_text, i, ganz, groesse) && !wert ? -_text.angaben[i].luecke * groesse : ganz;
   }
 
   bool soWeitWieLeere(size_t i) const {

@@ -26,6 +26,12 @@ PdfRechteck gelesen(const PdfRechteck& r, PdfTextDirection richtung) {
   return r;
 }
 
+bool gedehnt(const PdfPageText& text, size_t leerzeichen, double weit, double schriftgroesse) {
+  constexpr double MEHR = 0.5;  // font sizes
+  const double eigenes = text.angaben.empty() ? 0 : -text.angaben[leerzeichen].luecke;
+  return eigenes > 0 && weit > (eigenes + MEHR) * schriftgroesse;
+}
+
 double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
   constexpr std::u16string_view SCHMALE = u"iljtfrI.,:;()'!|/-";
   constexpr double GENAU = 0.2;  // of the step: letters do not all stand in the middle of theirs

@@ -19,6 +19,9 @@ inline bool istZellenrand(const PdfRechteck& r) { return r.breite() < 0; }
 // Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
 bool schreibtLeerzeichen(const PdfPageText& text);
 
+// Whether a justified line has stretched the file's own blank there. `weit`: from letter to letter.
+bool gedehnt(const PdfPageText& text, size_t leerzeichen, double weit, double schriftgroesse);
+
 // In typewriter fonts all letters stand equally far apart, thin ones, too: how far; 0 in other fonts.
 double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis);
 

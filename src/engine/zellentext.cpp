@@ -1,5 +1,7 @@
 #include "engine/zellentext.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -119,7 +121,12 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
     const double geviert = hoch / VERSAL;
     if (sind == Gleichmaessige::woerter && zeile.size() >= 3) {
       const auto [eng, weit] = std::ranges::minmax(zeile, {}, &Luecke::weit);
-      if (weit.weit < 2 * geviert && weit.weit - eng.weit < 0.25 * geviert) zeile.clear();
+      const auto fliesst = [&] {  // justified before a long word; text recognition has no blanks of its own
+        const auto buchstabe = [&](const Luecke& l) { return u_isalpha(aus[l.ort - 1]) != 0; };
+        return std::ranges::all_of(zeile, [&](const Luecke& l) { return gedehnt(text, l.ort, l.weit, geviert); }) ||
+               (zeile.size() >= 5 && 2 * std::ranges::count_if(zeile, buchstabe) >= std::ssize(zeile));
+      };
+      if (weit.weit - eng.weit < 0.25 * geviert && (weit.weit < 2 * geviert || fliesst())) zeile.clear();
     }
     std::optional<double> schritt;
     const auto einLeerzeichen = [&](const Luecke& l) {  // "(02 21) 77" has white beside its bracket, too

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "grund/akzente.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -35,11 +36,14 @@ bool vokalzeichen(char16_t c) {
 bool marke(char16_t c) { return c >= 0x300 && (U_GET_GC_MASK(c) & U_GC_M_MASK) != 0; }
 
 // Persian and Arabic keyboards have letters of their own for what looks the same, many people leave out the signs on an
-// alif, Greek capitals have no accents, and numbers are written with the digits of each script.
+// alif, Greek capitals have no accents, Russians seldom write "ё", and numbers have the digits of each script.
 char16_t wieAnderswo(char16_t c) {
-  constexpr std::u16string_view HIER = u"\u06CC\u0649\u06A9\u0623\u0625\u0622\u0671\u0629\u06C0\u06C1\u06D5άέήίόύώϊϋΐΰ",
-                                DORT = u"\u064A\u064A\u0643\u0627\u0627\u0627\u0627\u0647\u0647\u0647\u0647αεηιουωιυιυ";
+  constexpr std::u16string_view HIER =
+                                    u"\u06CC\u0649\u06A9\u0623\u0625\u0622\u0671\u0629\u06C0\u06C1\u06D5άέήίόύώϊϋΐΰё",
+                                DORT =
+                                    u"\u064A\u064A\u0643\u0627\u0627\u0627\u0627\u0647\u0647\u0647\u0647αεηιουωιυιυе";
   if (c < 0x370) return c;
+  if (c >= 0x1F00 && c < 0x2000) return ohneAkzente({&c, 1})[0];  // Greek as it was written until 1982
   if (const size_t i = HIER.find(c); i != HIER.npos) return DORT[i];
   const int32_t wert = u_charDigitValue(c);
   return wert < 0 ? c : char16_t(u'0' + wert);

@@ -9,18 +9,30 @@
 namespace ostrel {
 
 const std::array<std::string_view, 12> MONATSNAMEN{
-    "Januar|Jänner|January|janvier|janv|enero|ene|gennaio|gen|janeiro|stycznia|Ocak|Jan",
-    "Februar|February|février|févr|febrero|febbraio|fevereiro|fev|lutego|Şubat|Feb",
-    "März|Maerz|March|mars|marzo|março|marca|Mart|Mrz|Mär|Mar",
-    "April|avril|avr|abril|abr|aprile|kwietnia|Nisan|Apr",
-    "Mai|May|mayo|maggio|mag|maio|maja|Mayıs",
-    "Juni|June|juin|junio|giugno|giu|junho|czerwca|Haziran|Jun",
-    "Juli|July|juillet|juil|julio|luglio|lug|julho|lipca|Temmuz|Jul",
-    "August|août|agosto|ago|sierpnia|Ağustos|Aug",
-    "September|septembre|septiembre|settembre|setembro|set|września|Eylül|Sept|Sep",
-    "Oktober|October|octobre|octubre|ottobre|ott|outubro|out|października|Ekim|Okt|Oct",
-    "November|novembre|noviembre|novembro|listopada|Kasım|Nov",
-    "Dezember|December|décembre|déc|diciembre|dicembre|dic|dezembro|grudnia|Aralık|Dez|Dec"};
+    "Januar|Jänner|January|janvier|janv|enero|ene|gennaio|gen|janeiro|stycznia|Ocak|Jan|"
+    "січня|января|януари|ianuarie|januari|ledna|Ιανουαρίου|يناير|كانون الثاني",
+    "Februar|February|février|févr|febrero|febbraio|fevereiro|fev|lutego|Şubat|Feb|"
+    "лютого|февраля|февруари|februarie|februari|února|Φεβρουαρίου|فبراير|شباط",
+    "März|Maerz|March|mars|marzo|março|marca|Mart|Mrz|Mär|Mar|"
+    "березня|марта|март|martie|maart|března|Μαρτίου|مارس|آذار",
+    "April|avril|avr|abril|abr|aprile|kwietnia|Nisan|Apr|"
+    "квітня|апреля|април|aprilie|dubna|Απριλίου|أبريل|ابريل|نيسان",
+    "Mai|May|mayo|maggio|mag|maio|maja|Mayıs|"
+    "травня|мая|май|mei|května|Μαΐου|مايو|أيار",
+    "Juni|June|juin|junio|giugno|giu|junho|czerwca|Haziran|Jun|"
+    "червня|июня|юни|iunie|června|Ιουνίου|يونيو|حزيران",
+    "Juli|July|juillet|juil|julio|luglio|lug|julho|lipca|Temmuz|Jul|"
+    "липня|июля|юли|iulie|července|Ιουλίου|يوليو|تموز",
+    "August|août|agosto|ago|sierpnia|Ağustos|Aug|"
+    "серпня|августа|август|augustus|srpna|Αυγούστου|أغسطس|اغسطس|آب",
+    "September|septembre|septiembre|settembre|setembro|set|września|Eylül|Sept|Sep|"
+    "вересня|сентября|септември|septembrie|září|Σεπτεμβρίου|سبتمبر|أيلول",
+    "Oktober|October|octobre|octubre|ottobre|ott|outubro|out|października|Ekim|Okt|Oct|"
+    "жовтня|октября|октомври|octombrie|října|Οκτωβρίου|أكتوبر|اكتوبر|تشرين الأول",
+    "November|novembre|noviembre|novembro|listopada|Kasım|Nov|"
+    "листопада|ноября|ноември|noiembrie|listopadu|Νοεμβρίου|نوفمبر|تشرين الثاني",
+    "Dezember|December|décembre|déc|diciembre|dicembre|dic|dezembro|grudnia|Aralık|Dez|Dec|"
+    "грудня|декабря|декември|decembrie|prosince|Δεκεμβρίου|ديسمبر|كانون الأول"};
 
 namespace {
 

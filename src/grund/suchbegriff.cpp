@@ -152,10 +152,17 @@ bool zahlGehtWeiter(std::u16string_view text, size_t von, size_t bis) {
   return davor || gruppeDavor || danach || gruppeDanach;
 }
 
+// Shorter words could be others, "Reisen" and "Reifen", and so could "Ausgabe" and "Aufgabe".
+bool mitLangemS(const std::u16string& begriff) {
+  constexpr size_t LANG = 7;
+  return begriff.size() >= LANG && begriff.find(u"aus") == begriff.npos && begriff.find(u"auf") == begriff.npos;
+}
+
 }  // namespace
 
 Suchbegriff::Suchbegriff(std::u16string_view begriff, Suchart art)
     : _art(art),
+      _langesS(art.erkannt && mitLangemS(gefaltet(begriff))),
       _begriff(ohneMarken(gefaltet(begriff))),
       _wortlaut(gefaltet(begriff, Faltung::genau)),
       _nummer(nummerLesen(gefaltet(begriff), art.zumErsetzen)),
@@ -176,6 +183,7 @@ std::u16string Suchbegriff::ohneMarken(std::u16string_view text) const {
   const std::u16string schlicht = ohneAkzente(text);
   for (size_t i = 0; i < aus.size(); ++i)
     if (std::u16string_view(u"äöüÄÖÜ").find(aus[i]) == std::u16string_view::npos) aus[i] = schlicht[i];
+  if (_langesS) std::ranges::replace(aus, u'f', u's');
   return aus;
 }
 

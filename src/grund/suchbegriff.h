@@ -48,6 +48,7 @@ class Suchbegriff {
 
  private:
   Suchart _art;
+  bool _langesS;                       // on scans of old prints "Wassermann" is read as "Waffermann"
   std::u16string _begriff, _wortlaut;  // as the search reads it, and with its case
   std::optional<Nummer> _nummer;
   bool _nurZeichen;  // "–" is not "-" then

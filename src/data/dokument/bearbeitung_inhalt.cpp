@@ -581,11 +581,16 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   const size_t menge = felder.empty() ? t.texte.size() : 1;
   for (size_t i = 0; i < t.texte.size(); i += menge) {
     const auto von = t.texte.begin() + long(i);
-    for (auto a = von; a != von + long(menge); ++a) a->felder = felder;
+    for (auto a = von; a != von + long(menge); ++a) {
+      a->felder = felder;
+      a->platz = Textplatz::ueblich;
+    }
+    auto geaendert = von;
     for (const Textumzug& u :
          co_await textumzuege(e.seite, bisher, std::vector<TextAenderung>(von, von + long(menge)), hinweis)) {
       for (PdfRechteck& f : felder) f = mitgegangen(f, u);
       t.umzuege.push_back(u);
+      (geaendert++)->platz = u.platz;  // each save makes room in the same way
     }
     bisher.texte[0].insert(bisher.texte[0].end(), von, von + long(menge));
   }

@@ -236,6 +236,28 @@ TEST(FelderSpeichern, NeueBerechnungen) {
 }
 
 // Other programs run them: without the field they would leave old amounts standing.
+// Other programs count "7,5" only when the file has "7.5", also where the field and its entry were there before.
+TEST(FelderSpeichern, CountedNumbersAreKeptForAllPrograms) {
+  auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0,
+                         {neuesFeld({.name = "Stunden", .rechteck = {10, 200, 110, 220}, .wert = "7,5"}),
+                          neuesFeld({.name = "Lohn", .rechteck = {10, 160, 110, 180}, .wert = "20,5"})}}});
+  b = geoeffnet(abwarten(b->speichern()));
+  const auto betrag = neuesFeld({.name = "Betrag",
+                                 .rechteck = {10, 120, 110, 140},
+                                 .formatArt = "euro",
+                                 .nachkomma = 2,
+                                 .berechnung = Berechnung{"PRD", {"Stunden", "Lohn"}}});
+  for (const char* name : {"Stunden", "Lohn"}) b->feldErsetzen(0, feld(*b, name), alsSummand(feld(*b, name), *betrag));
+  b->felderHinzufuegen({{0, {betrag}}});
+  const Bytes pdf = abwarten(b->speichern());
+  const std::string daten = ausgabe("pdftk {} dump_data_fields", pdf);
+  for (const char* wert : {"FieldValue: 7.5\n", "FieldValue: 20.5\n", "FieldValue: 153.75\n"})
+    EXPECT_NE(daten.find(wert), std::string::npos) << daten;
+  EXPECT_NE(ausgabe("pdftotext {} -", pdf).find("20,5"), std::string::npos);
+  EXPECT_EQ(feld(*geoeffnet(pdf), "Lohn")->wert, "20,5");
+}
+
 TEST(FelderSpeichern, ScriptsFollowRenamedFields) {
   const std::string rest = " /Type /Annot /Subtype /Widget /F 4 /DA (/F1 12 Tf 0 g) /Rect [10 10 100 30] ";
   const auto b = geoeffnet(

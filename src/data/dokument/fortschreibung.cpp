@@ -338,7 +338,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
 
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (!f.ganz && f.schutz == f.datei->schutz() && !roh.bliebeLesbar()) return roh.nachtragen(true);
-  if (f.kuerzen) ressourcenKuerzen(roh);
+  if (f.kuerzen || f.ohneLeereEbenen) ressourcenKuerzen(roh, f.ohneLeereEbenen);
   if (f.sortieren || !f.texte.empty()) buchstabenSortieren(roh, f.sortieren);
   if (f.auszug || f.ohneLeereEbenen) ungenutzteEbenenEntfernen(roh);
   if (f.fuerAndere) aufbaumarkenTilgen(roh);

@@ -61,7 +61,7 @@ const std::string
         "(?:telefon|fernruf|fernsprecher|fax|mobil|handy|natel|rufnummer|durchwahl|hotline|phone|téléphone|portable|"
         "teléfono|"
         "móvil|cellulare|telefone|telemóvel|celular|faks|whatsapp|(?<!\\p{L})(?:tel|fon|tél|cell|gsm|cep|"
-        "kom))(?:[ \\-.]{0,2}(?:nummern?|nr\\.?))?(?!\\p{L})\\.?",
+        "kom|тел|телефон))(?:[ \\-.]{0,2}(?:nummern?|nr\\.?))?(?!\\p{L})\\.?",
     KONTO =
         "(?:iban|konto|kontonummer|bankverbindung|bankleitzahl|account(?: number| no\\.?)?|sort code|"
         "(?<!\\p{L})(?:kto|blz))(?!\\p{L})\\.?",

@@ -372,7 +372,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
           "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|"
           "^(?:0\\d{4}-\\d\\d|0\\d{3}-0\\d{3}|0[2-9]-\\d{4,5}(?:-\\d\\d?)?)$|"
           "^0\\d(?: \\d\\d){5,}$|^0\\d{4}(?: 0\\d{4})+$|^0\\d\\d?(?:\\n0\\d\\d?){2,}$|"
-          "^\\d(?:\\n\\d){4,}$");  // a column of points
+          "^\\d(?:\\n\\d){4,}$");                                           // a column of points
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
   // In a column all have the name of the first.
@@ -412,7 +412,8 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
       "Phone|"
       "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
       "GSM|"
-      "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr| \\p{L}+(?=: ?\\d{3}[ .]?\\d{6}))?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
+      "Cep|Faks|WhatsApp|тел|телефон|моб|факс)(?!\\p{L})(?:[-. ]{0,2}Nr| \\p{L}+(?=: ?\\d{3}[ .]?\\d{6}))?([.:][.: "
+      "\\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
       {.ohneGrossKlein = true});
   for (const MusterTreffer& t : BENANNT.alle(text)) {
@@ -554,8 +555,8 @@ Stellen daten(std::u16string_view text) {
       Muster("(?<!\\d)\\d{4}([-/.])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
-      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + ENG +
-                 "\\d{4}(?!\\d)",
+      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th|[»”\"])?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" +
+                 ENG + "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true})};
@@ -699,8 +700,48 @@ bool adresseGehtWeiter(std::u16string_view text, size_t umbruch) {
   return danach <= davor.size() && !alle(TEIL, davor).empty() && alle(GANZ, davor).empty();
 }
 
-// What is divided at the end of a line: behind a hyphen or a slash, and addresses anywhere.
-Stellen getrennte(std::u16string_view text, const MusterSuche& suche) {
+// Printed forms have a box for each sign: "Telefon 0 3 4 1 …", with tabs where the boxes are wide.
+Lesetext ohneKaestchen(std::u16string_view text) {
+  constexpr size_t WENIGSTE = 8;  // boxes
+  const auto trennt = [](char16_t z) { return z == ' ' || z == '\t'; };
+  const auto allein = [&](size_t i) {
+    return i < text.size() && (ziffer(text[i]) || grossbuchstabe(text[i])) && (i == 0 || text[i - 1] <= ' ') &&
+           (i + 1 == text.size() || text[i + 1] <= ' ');
+  };
+  Lesetext aus;
+  for (size_t von = 0, bis = 0; von < text.size(); von = bis) {
+    bis = von + 1;
+    while (allein(von) && bis < text.size() && trennt(text[bis]) && allein(bis + 1)) bis += 2;
+    const size_t schritt = bis - von > 2 * WENIGSTE - 2 ? 2 : 1;
+    for (size_t i = von; i < bis; i += schritt) {
+      aus.text += text[i];
+      aus.stelle.push_back(int(i));
+      aus.ende.push_back(int(i) + 1);
+    }
+  }
+  return aus;
+}
+
+// Only what fills a row of boxes: tables have rows of single digits, too.
+Stellen inKaestchen(std::u16string_view text, const std::set<SchwaerzMuster>& muster) {
+  static const Muster TAG("(?<![\\w.,])(?:0[1-9]|[12]\\d|3[01])(?:0[1-9]|1[0-2])(?:19|20)\\d\\d(?!\\w)");
+  const Lesetext l = ohneKaestchen(text);
+  Stellen aus;
+  if (l.text.size() == text.size()) return aus;
+  for (const SchwaerzMuster m : muster)
+    for (const TextStelle& s : m == SchwaerzMuster::datum ? alle(TAG, l.text) : suchen(m, l.text)) {
+      const TextStelle hier{size_t(l.stelle[s.von]), size_t(l.ende[s.bis - 1])};
+      const bool kaestchen = hier.bis - hier.von == 2 * (s.bis - s.von) - 1,
+                 ganz = (s.von == 0 || l.text[s.von - 1] <= ' ') && (s.bis == l.text.size() || l.text[s.bis] <= ' ');
+      if (kaestchen && ganz && (m != SchwaerzMuster::telefon || nenntTelefon(text.substr(0, hier.von))))
+        aus.push_back(hier);
+    }
+  return aus;
+}
+
+// What is divided at the end of a line: behind a hyphen or a slash, and addresses anywhere. `roh` still tells hyphens
+// of divided words from others.
+Stellen getrennte(std::u16string_view text, std::u16string_view roh, const MusterSuche& suche) {
   Stellen aus;
   const auto dazu = [&](const Lesetext& l, SchwaerzMuster m) {
     for (const TextStelle& s : suchen(m, l.text)) aus.push_back({size_t(l.stelle[s.von]), size_t(l.ende[s.bis - 1])});
@@ -710,7 +751,7 @@ Stellen getrennte(std::u16string_view text, const MusterSuche& suche) {
   if (striche.text.size() < text.size())
     for (const SchwaerzMuster m : suche.muster) dazu(striche, m);
   if (!suche.muster.contains(SchwaerzMuster::email)) return aus;
-  for (const Lesetext& l : lesarten(text)) dazu(l, SchwaerzMuster::email);
+  for (const Lesetext& l : lesarten(roh)) dazu(l, SchwaerzMuster::email);
   dazu(ohneUmbrueche(text, [&](size_t i) { return adresseGehtWeiter(text, i); }), SchwaerzMuster::email);
   return aus;
 }
@@ -722,9 +763,10 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
   Stellen gefunden = eigene(roh, suche);
   const auto muster = [&](std::u16string_view hier) {
     for (const SchwaerzMuster m : suche.muster) std::ranges::copy(suchen(m, hier), std::back_inserter(gefunden));
-    if (!suche.muster.empty()) std::ranges::copy(getrennte(hier, suche), std::back_inserter(gefunden));
+    if (!suche.muster.empty()) std::ranges::copy(getrennte(hier, roh, suche), std::back_inserter(gefunden));
   };
   muster(text);
+  std::ranges::copy(inKaestchen(text, suche.muster), std::back_inserter(gefunden));
   if (suche.muster.contains(SchwaerzMuster::iban) && !suche.ganze)
     std::ranges::copy(abgeschnittene(text), std::back_inserter(gefunden));
   if (suche.erkannt) {

@@ -97,6 +97,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027",
        "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
       {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
+      {datum, "родилась 7 мая 1959 года, \"07\" июня 2024 г., народився 12 березня 1988, în 3 martie 1990",
+       "7 мая 1959|07\" июня 2024|12 березня 1988|3 martie 1990"},
+      {datum, "ولد في 5 كانون الثاني 1980 في حلب", "5 كانون الثاني 1980"},
+      {telefon, "тел. 8 (342) 555-01-23, tel. 71 555 09 87", "8 (342) 555-01-23|71 555 09 87"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
        "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|(0212) 555 01 23"},
       {datum, "12th of March 2024, 12 March, 2024, 12-03-2024, 2024/03/12, 555-12-03-2024",
@@ -109,6 +113,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
        "ada(at)example.org|ada [at] post [dot] example [dot] org"},
       {email, "Fax 12 befund @praxis.example, 3 Stück @ 5.00 EUR", "befund @praxis.example"},
+      {email,
+       "an ada@post.ex\x02"
+       "ample. Ende",
+       "ada@post.ex\x02"
+       "ample"},  // a divided word
       {email, "an jörg@müller-söhne.example, danke", "jörg@müller-söhne.example"},
   };
   for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
@@ -159,7 +168,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Ada Lovelace")), (std::set<int>{0, 1}));
   for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
-  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
+  // Text recognition takes the long s of old prints for an "f".
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>());
+  const MusterFunde alterDruck = abwarten(musterSuchen(liste->pages(), {.begriff = "Hasselbach"}));
+  EXPECT_EQ(alterDruck.treffer, 1);
+  EXPECT_TRUE(alterDruck.flaechen.contains(2));
   // What a cell cuts off lies over the next one, which keeps its amount.
   const auto zellen = abwarten(PdfDocument::openData(
       testPdf({{"q 9 95 70 16 re W n BT /F1 9 Tf 9 99 Td (Ada Lovelace Schweigegeld) Tj ET Q BT /F1 9 Tf 85 99 Td "
@@ -178,6 +191,23 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   ASSERT_EQ(nummer.treffer, 1);
   EXPECT_LT(nummer.flaechen.at(0).front().links, 50);
   EXPECT_GT(nummer.flaechen.at(0).back().rechts, 285);
+  // The patterns find such numbers, too. Without a name they may be the digits of a table: told.
+  const auto kaesten = [](const std::string& name, std::string_view ziffern) {
+    std::string aus = "BT /F1 9 Tf 46 99 Td (" + name + ") Tj 90 0 Td";
+    for (const char z : ziffern) aus += std::string(" (") + z + ") Tj 17.3 0 Td";
+    return abwarten(PdfDocument::openData(testPdf({{aus + " ET"}})));
+  };
+  const std::set<SchwaerzMuster> alle{telefon, iban, datum};
+  for (const auto& [name, ziffern, treffer] :
+       std::vector<std::tuple<std::string, std::string, int>>{{"Telefon", "03415550123", 1},
+                                                              {"geboren am", "17081959", 1},
+                                                              {"IBAN", "DE12500105170648489890", 1},
+                                                              {"Versicherungsnummer", "65170859J503", 0},
+                                                              {"Tore", "0131200121", 0}}) {
+    const MusterFunde f = abwarten(musterSuchen(kaesten(name, ziffern)->pages(), {.muster = alle}));
+    EXPECT_EQ(f.treffer, treffer) << name;
+    EXPECT_EQ(f.andereAkzente.size(), name == "Tore" ? 1u : 0u) << name;
+  }
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
@@ -319,6 +349,9 @@ TEST(SchwaerzMuster, NumbersInJustifiedLines) {
         "23 oder) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).treffer, 1);
+  const auto weit =  // before a long word that had no room
+      geoeffnet(testPdf({{"BT /F1 10 Tf 35 Tw 58 700 Td (ist Anwalt Ott, Tel. 71 555 09 87,) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(weit->seiten(), {.muster = {telefon}})).treffer, 1);
 }
 
 // Thin signs of typewriter fonts have much white beside them.

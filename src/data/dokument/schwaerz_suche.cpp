@@ -324,7 +324,11 @@ bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen&
 // "0171 | 5550142": printed forms have a box for the area code. In tables these may be two other numbers.
 bool fastTelefon(std::u16string_view text, const MusterSuche& suche) {
   static const Muster GETRENNT("(?<![\\w.,/\\-])0[1-9]\\d{1,3}\\t[1-9]\\d{5,8}(?![\\w/]|[.,]\\d)");
-  return suche.muster.contains(SchwaerzMuster::telefon) && GETRENNT.suchen(text);
+  static const Muster KAESTCHEN("(?<![\\w.,/\\-])(?<![ \\t\\n]\\w[ \\t])0[ \\t][1-9](?:[ \\t]\\d){8,10}(?![ \\t]?\\w)");
+  return suche.muster.contains(SchwaerzMuster::telefon) &&
+         (GETRENNT.suchen(text) || std::ranges::any_of(KAESTCHEN.alle(text), [&](const MusterTreffer& t) {
+            return !nenntTelefon(text.substr(0, t.von));
+          }));
 }
 
 // Of each kind one can be divided between two pages.

@@ -2,6 +2,7 @@
 // here.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <numeric>
 #include <set>
@@ -38,16 +39,54 @@ bool nebeneinander(const PdfRechteck& a, const PdfRechteck& b) {
   return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
 }
 
-void lagebestimmen(Leseblock& block, const Seitenaufbau& aufbau) {
+// The last entry of a column may stand below all others of the page. It is none of what follows below them: it stands
+// as close to the text above it as paragraphs do there, and nothing comes right below it.
+bool endetSpalte(const Leseblock& block, const Seitenaufbau& aufbau) {
+  constexpr double NAH = 3;  // line heights
+  const auto folgt = [&](const Seitenaufbau::Zeile& z) {
+    const double abstand = block.box.unten - z.box.oben;
+    return z.spalte != block.spalte && untereinander(z.box, block.box) && abstand > -1 && abstand < NAH * z.box.hoehe();
+  };
+  if (std::ranges::any_of(aufbau.zeilen(), folgt)) return false;
+  double weiteste = 0, hier = 0;
+  const PdfRechteck* davor = nullptr;
+  for (const int i : aufbau.spalten()[size_t(block.spalte)].zeilen) {
+    const PdfRechteck& r = aufbau.zeilen()[size_t(i)].box;
+    double& abstand = i == block.zeilen[0] ? hier : weiteste;
+    if (davor) abstand = std::max(abstand, davor->unten - r.oben);
+    davor = &r;
+  }
+  return hier < weiteste + 1;
+}
+
+// "Kröber, Anna 12, 48, 103": the pages of a name must not come to stand beside another one.
+std::set<int> registerspalten(const Seitenaufbau& aufbau) {
+  constexpr std::ptrdiff_t WENIGSTE = 5;  // lines
+  static const Muster seiten("(?:^|[ )])\\d{1,4}[,.]?$"), mehrere("\\d{1,4}, ?\\d{1,4}[,.]?$");
+  std::set<int> aus;
+  for (size_t s = 0; s < aufbau.spalten().size(); ++s) {
+    const std::vector<int>& zeilen = aufbau.spalten()[s].zeilen;
+    const auto enden = [&](const Muster& m) {
+      return std::ranges::count_if(zeilen,
+                                   [&](int i) { return !m.teile(getrimmt(aufbau.zeilen()[size_t(i)].text)).empty(); });
+    };
+    if (std::ssize(zeilen) >= WENIGSTE && 2 * enden(seiten) >= std::ssize(zeilen) &&
+        5 * enden(mehrere) >= std::ssize(zeilen))
+      aus.insert(int(s));
+  }
+  return aus;
+}
+
+void lagebestimmen(Leseblock& block, const Seitenaufbau& aufbau, bool imRegister) {
   block.oben = -1e9;
   block.unten = 1e9;
   for (const int i : aufbau.spalten()[size_t(block.spalte)].zeilen)
     if (const Seitenaufbau::Zeile& z = aufbau.zeilen()[size_t(i)];
-        z.absatz >= 0 && aufbau.absaetze()[size_t(z.absatz)].zeilen.size() > 1) {
+        imRegister || (z.absatz >= 0 && aufbau.absaetze()[size_t(z.absatz)].zeilen.size() > 1)) {
       block.oben = std::max(block.oben, z.box.oben);
       block.unten = std::min(block.unten, z.box.unten);
     }
-  block.amRand = block.box.unten > block.oben || block.box.oben < block.unten;
+  block.amRand = block.box.unten > block.oben || (block.box.oben < block.unten && !endetSpalte(block, aufbau));
 }
 
 // Columns that hold a list.
@@ -95,8 +134,10 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
            std::ranges::all_of(aufbau.spalten()[size_t(spalte)].zeilen, [&](int i) { return weg[size_t(i)]; });
   };
   const auto saetze = [&](int spalte) { return aufbau.spalten()[size_t(spalte)].zellen; };
+  const std::set<int> inRegistern = registerspalten(aufbau);
   for (const auto& [a, b] : aufbau.tabellen())
-    if (!leer(a) && !leer(b) && !(saetze(a) && saetze(b)))  // clauses beside their translation are read one by one
+    if (!leer(a) && !leer(b) && !(saetze(a) && saetze(b)) &&
+        !(inRegistern.contains(a) && inRegistern.contains(b)))  // clauses beside their translation are read one by one
       gruppe[wurzel(size_t(a))] = wurzel(size_t(b));
   std::map<size_t, std::vector<int>> gruppen;
   for (size_t i = 0; i < gruppe.size(); ++i)
@@ -116,7 +157,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
       const bool reihe = bis - von > 1;
       Leseblock& block = reihe ? aus.emplace_back() : absaetze[{zeile.absatz, reihen[zeile.spalte]}];
       if (!reihe) block.spalte = zeile.spalte;
-      block.laufend = !reihe && aufbau.spalten()[size_t(zeile.spalte)].laufend;
+      block.laufend = !reihe && (aufbau.spalten()[size_t(zeile.spalte)].laufend || inRegistern.contains(zeile.spalte));
       for (; von != bis; ++von) {
         const PdfRechteck& hier = aufbau.zeilen()[size_t(*von)].box;
         block.box = block.zeilen.empty() ? hier : block.box.vereint(hier);
@@ -126,7 +167,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     }
   }
   for (auto& [_, block] : absaetze) {
-    if (block.laufend) lagebestimmen(block, aufbau);
+    if (block.laufend) lagebestimmen(block, aufbau, inRegistern.contains(block.spalte));
     aus.push_back(std::move(block));
   }
   listenErkennen(aus, aufbau);
@@ -246,9 +287,13 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
 std::string verbundeneZellen(std::vector<TextZeile> reihe) {
   std::ranges::stable_sort(reihe, {}, [](const TextZeile& z) { return z.rechteck.links; });
   std::string aus;
+  const auto luecke = [&](size_t i) {
+    return i > 0 ? reihe[i].rechteck.links - reihe[i - 1].rechteck.rechts : std::numeric_limits<double>::infinity();
+  };
   for (size_t i = 0; i < reihe.size(); ++i) {
-    const PdfRechteck& hier = reihe[i].rechteck;
-    if (i > 0) aus += hier.links - reihe[i - 1].rechteck.rechts > 0.5 * hier.hoehe() ? "\t" : " ";
+    // A cross stays with the answer before which it stands.
+    const bool angekreuzt = i > 0 && istKreuz(zuUtf16(getrimmt(reihe[i - 1].text))) && luecke(i) < luecke(i - 1);
+    if (i > 0) aus += !angekreuzt && luecke(i) > 0.5 * reihe[i].rechteck.hoehe() ? "\t" : " ";
     aus += getrimmt(mitTrennstrichen(reihe[i].text));
   }
   return aus;
@@ -398,9 +443,24 @@ class Beigaben {
   GetippteTexte _oben{};
 };
 
+// "Distance: X full half": a cross in the gap of a line stands before its word.
+bool ankreuzen(std::vector<TextZeile>& zeile, const TextZeile& kreuz) {
+  const double x = kreuz.rechteck.mitte().x;
+  const auto z =
+      std::ranges::find_if(zeile, [&](const TextZeile& t) { return t.rechteck.links <= x && x <= t.rechteck.rechts; });
+  if (z == zeile.end() || !istKreuz(zuUtf16(kreuz.text)) || z->text.find("___") != std::string::npos) return false;
+  const double ort = double(z->text.size()) * (x - z->rechteck.links) / z->rechteck.breite();  // roughly
+  size_t wort = 0;
+  for (size_t i = z->text.find(' '); i != std::string::npos; i = z->text.find(' ', i + 1))
+    if (std::fabs(double(i) - ort) < std::fabs(double(wort) - ort)) wort = i;
+  z->text.insert(wort, wort > 0 ? " " + kreuz.text : kreuz.text + " ");
+  return true;
+}
+
 // A line with what was typed beside it, or on its blanks.
 std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt) {
   for (const Getippt& g : getippt) {
+    if (ankreuzen(zeile, {g.ort(), g.einzeilig()})) continue;
     const auto linie = std::ranges::find_if(zeile, [&](const TextZeile& z) {
       return z.rechteck.enthaelt(g.ort().mitte()) && z.text.find("___") != std::string::npos;
     });

@@ -8,6 +8,7 @@
 
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/schrift_breiten.h"
+#include "engine/tabellenreihen.h"
 #include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -280,10 +281,12 @@ class Zellenplan {
 
   void spalteSuchen(const Reihe& r, Neue& n) {
     const PdfRechteck& hier = n.text->ort();
-    double meiste = 0;
-    for (const auto& [c, s] : _spalten) {
-      const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts);
-      if (breit > meiste) meiste = breit, n.spalte = c, n.darin = true;
+    constexpr double GLEICH = 1;  // points
+    double meiste = 0, beginn = 1e9;
+    for (const auto& [c, s] : _spalten) {  // a long question reaches over the next columns: who begins there is in them
+      const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts), weg = std::fabs(s.first - hier.links);
+      if (breit <= 0 || breit < meiste - GLEICH || (breit < meiste + GLEICH && weg >= beginn)) continue;
+      meiste = breit, beginn = weg, n.spalte = c, n.darin = true;
     }
     double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
     if (!n.darin)
@@ -372,13 +375,18 @@ class Zellenplan {
   size_t _breite = 0;
 };
 
+// The smallest one around it; where there is none, its own place.
+PdfRechteck feldVon(const Getippt& g, const std::vector<PdfRechteck>& felder) {
+  std::optional<PdfRechteck> aus;
+  for (const PdfRechteck& f : felder)
+    if (const PdfRechteck r = aufrecht(g.viertel).rahmen(f);
+        r.enthaelt(g.ort().mitte()) && (!aus || r.hoehe() < aus->hoehe()))
+      aus = r;
+  return aus ? aus->vereint(g.ort()) : g.ort();
+}
+
 constexpr char32_t ANGEKREUZT = U'☒';
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
-
-bool istKreuz(const std::string& text) {
-  const std::u32string t = zuUtf32(text);
-  return t.size() == 1 && (t[0] == U'x' || t[0] == U'X' || t[0] > 0x2000);
-}
 
 }  // namespace
 
@@ -404,17 +412,29 @@ GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
   return aus;
 }
 
-void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
-  constexpr double NAH = 2, BERUEHRT = 1;  // line heights; points
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder) {
+  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand behind a column of labels
+  constexpr double BERUEHRT = 1, BUENDIG = 5;         // points
   const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  const auto beginntUeber = [&](const Textstelle& z, const PdfRechteck& feld, double hoehe) {
+    if (z.ort.unten < feld.oben - BERUEHRT || z.ort.unten > feld.oben + hoehe) return false;
+    for (size_t i = z.von; i < z.bis; ++i)
+      if (seite.fullText[i] != u' ' && (i == z.von || seite.fullText[i - 1] == u' ') &&
+          std::fabs(aufrecht(z.viertel).rahmen(seite.charRects[i]).links - feld.links) < BUENDIG)
+        return true;
+    return false;
+  };
   for (Getippt& g : getippt) {
-    if (g.zeilen.size() > 1) continue;
-    const PdfRechteck hier = g.ort();
+    const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
+    if (g.zeilen.size() > 1 && feld == hier) continue;
     const Textstelle* label = nullptr;
-    double naechstes = NAH * hier.hoehe();
-    bool hatReihe = false;
+    const bool gross = feld.hoehe() > HOCH * hier.hoehe();
+    double naechstes = (gross ? SPALTE : NAH) * hier.hoehe();
+    bool hatReihe = false, darueber = false;
     for (const Textstelle& z : zeilen) {
-      if (z.viertel != g.viertel || gemeinsam(z.ort.unten, z.ort.oben, hier.unten, hier.oben) <= 0) continue;
+      if (z.viertel != g.viertel) continue;
+      darueber = darueber || beginntUeber(z, feld, hier.hoehe());
+      if (gemeinsam(z.ort.unten, z.ort.oben, feld.unten, feld.oben) <= 0) continue;
       hatReihe = hatReihe || inEinerReihe(z.ort, hier);
       double weit = 1e9;
       bool darauf = false;
@@ -425,11 +445,13 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
         darauf =
             darauf || (seite.fullText[i] != u'_' && gemeinsam(r.links, r.rechts, hier.links, hier.rechts) > BERUEHRT);
       }
-      if (!darauf && weit < naechstes) naechstes = weit, label = &z;
+      const auto dazwischen = [&](const Getippt& a) {
+        return inEinerReihe(z.ort, a.ort()) && a.ort().links < hier.links && a.ort().links > hier.links - weit;
+      };
+      if (!darauf && weit < naechstes && std::ranges::none_of(getippt, dazwischen)) naechstes = weit, label = &z;
     }
-    if (!label || hatReihe) continue;
-    PdfRechteck& ort = g.zeilen.front().rechteck;
-    ort = ort.verschoben(0, label->ort.mitte().y - hier.mitte().y);
+    if (!label || hatReihe || (darueber && naechstes > NAH * hier.hoehe())) continue;
+    for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, label->ort.mitte().y - hier.mitte().y);
   }
 }
 
@@ -443,25 +465,10 @@ bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
   return gemeinsam(a.unten, a.oben, b.unten, b.oben) > 0.5 * std::min(a.hoehe(), b.hoehe());
 }
 
-void aufDieZeile(const PdfPageRawText& seite, GetippteTexte& getippt) {
-  if (getippt.empty()) return;
-  const std::vector<Textstelle> zeilen = zeilenVon(seite);
-  for (Getippt& g : getippt) {
-    if (g.zeilen.size() != 1) continue;
-    PdfRechteck& hier = g.zeilen.front().rechteck;
-    const Textstelle* naechste = nullptr;
-    const auto hoeher = [&](const Textstelle& z) { return hier.mitte().y - z.ort.mitte().y; };
-    for (const Textstelle& z : zeilen)
-      if (z.viertel == g.viertel && (!naechste || std::fabs(hoeher(z)) < std::fabs(hoeher(*naechste)))) naechste = &z;
-    if (!naechste || inEinerReihe(naechste->ort, hier) || naechste->ort.links > hier.links) continue;
-    if (const double weg = hoeher(*naechste); weg > 0 && weg < hier.hoehe()) hier = hier.verschoben(0, -weg);
-  }
-}
-
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
   std::vector<PdfRechteck> aus;
   std::erase_if(getippt, [&](const Getippt& g) {
-    if (!istKreuz(g.text)) return false;
+    if (!istKreuz(zuUtf16(g.text))) return false;
     for (size_t i = 0; i < seite.fullText.size(); ++i)
       if (istKaestchen(seite.fullText[i]) &&
           aufrecht(g.viertel).rahmen(seite.charRects[i]).erweitert(1).enthaelt(g.ort().mitte())) {

@@ -24,16 +24,13 @@ struct Getippt {  // one field, or one text
 };
 using GetippteTexte = std::vector<Getippt>;
 GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
-// Some programs set fields half a line above the labels before them: each comes to the height of its label.
-void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
+// Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
+// stands in them comes to the height of its label. `felder`: where fields clip their texts.
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
-
-// Forms of office programs have their fields half a line higher than the labels, and each value would stand below the
-// label before: it comes down to the line that begins to its left, unless it stands on one.
-void aufDieZeile(const PdfPageRawText& seite, GetippteTexte& getippt);
 
 // Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, and
 // answers where their boxes are on the page.

@@ -224,6 +224,28 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// An index of names: the pages of one must not come to stand beside another, and the last entry of a column, lower than
+// all others, is none of what follows.
+TEST(WordExport, RegisterInSpalten) {
+  std::string inhalt, soll;
+  const auto text = [&](double x, double y, const std::string& t) {
+    inhalt += "BT /F1 8 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+    soll += t + " ";
+  };
+  for (int c = 0; c < 3; ++c) {
+    double y = 750;
+    for (int i = 0; i < 10; ++i) {
+      text(50 + c * 170, y, "Ott, Anna " + std::to_string(10 * c + i) + " born 3.4.1850, 12,");
+      text(50 + c * 170, y - 10, std::to_string(20 + i) + ", 148, 203");
+      y -= 24;
+    }
+    if (c == 1) text(50 + c * 170, y, "Zander, Karl 7, 95");
+  }
+  std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
+  std::ranges::replace(word, '\n', ' ');
+  EXPECT_EQ(verbunden(woerter(word), " ") + " ", soll);
+}
+
 // A paper: the abstract stands across the page, right above the left column, and a table beside the running text.
 TEST(WordExport, TabelleNebenLaufendemText) {
   std::string inhalt;
@@ -651,6 +673,51 @@ TEST(TextExport, TicksStandBeforeTheirAnswers) {
   for (const char* zeile :
        {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n", "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
     EXPECT_NE(text.find(zeile), std::string::npos) << text;
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  for (const char* teil : {"X Abschlussarbeit", "✔ Zeugnis", "✔ Gutachten"})
+    EXPECT_NE(word.find(teil), std::string::npos) << word;
+}
+
+TEST(TextExport, LargeFieldsBelowTheirLabels) {
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 56 700 Td (Name) Tj 0 -40 Td (Ort) Tj 94 40 Td (Bemerkung) Tj ET", "/Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (b) /V (bitte\\nanrufen) /Rect [150 640 299 696] "
+       "/DA (/Helv 10 Tf 0 g) >>"},
+      "/AcroForm << /Fields [6 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  EXPECT_EQ(word.find("Ort\tbitte"), word.npos) << word;
+}
+
+// Forms of many programs draw their crosses: the answers were missing in each copy.
+TEST(TextExport, DrawnCrossesAreAnswers) {
+  const auto kaestchen = [](const std::string& name, const std::string& ort, bool an) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (" + name + ") /Rect [" + ort +
+           "] /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> " + (an ? "/V /Ja /AS /Ja >>" : "/V /Off /AS /Off >>");
+  };
+  const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 11 11]";
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Unfall) Tj 65 0 Td (ja) Tj 60 0 Td (nein) Tj ET", "/Annots [6 0 R 7 0 R]"}},
+              {kaestchen("ja", "100 698 111 709", false), kaestchen("nein", "160 698 171 709", true),
+               strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
+              "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  for (const std::string& text :
+       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ja X nein");
+}
+
+// The words no longer hold, and the copy would say them all the same.
+TEST(TextExport, StruckOutWordsAreTold) {
+  const auto dokument = geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}));
+  std::string hinweis;
+  abwarten(fuerTextExport(dokument, &hinweis));
+  EXPECT_EQ(hinweis, "");
+  dokument->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::durchstreichen, .punkte = {{80, 698}, {120, 710}}}));
+  abwarten(fuerTextExport(dokument, &hinweis));
+  EXPECT_NE(hinweis.find("Durchgestrichenes"), hinweis.npos) << hinweis;
+  abwarten(fuerTextExport(dokument, &hinweis, {.ohneKommentare = true}));
+  EXPECT_EQ(hinweis, "");
 }
 
 // Fields of office programs stand half a line higher than their labels: each name was told below the label before.
@@ -723,6 +790,23 @@ TEST(TextExport, FieldsStandAboveTheirLabels) {
   tippen(dokument, 62, 545, "7.7.26"), tippen(dokument, 101, 522.2, "23"), tippen(dokument, 195, 522.2, "ZS 44");
   tippen(dokument, 116, 469.2, "2"), tippen(dokument, 185, 469.2, "1");
   EXPECT_EQ(exportierterText(dokument), "Anreise\n7.7.26\nPlatz Nr. 23 Kennzeichen ZS 44\nErwachsene 2 Kinder 1");
+}
+
+// Each answer was told before its label: the second one looked like that of the first.
+TEST(TextExport, LargeFieldsWithTheirLabelsAtTheFoot) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 56 700 Td (Name) Tj 0 -54 Td (Allergien) Tj 0 -54 Td (Medikamente) Tj ET",
+                          "/Annots [6 0 R 7 0 R 8 0 R]"}},
+                        {feld("a", "Ada", "125 700 299 718"), feld("b", "Nuss\\nPollen", "125 645 299 693"),
+                         feld("c", "keine", "125 591 299 639")},
+                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Name Ada Allergien Nuss Pollen Medikamente keine");
 }
 
 // Headings in the middle of their columns, values at the left: these came below the heading before, or a label behind.

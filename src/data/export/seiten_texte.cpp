@@ -23,9 +23,12 @@
 namespace ostrel {
 namespace {
 
-// Dots and bars have no letters.
+// Dots and bars have no letters, nor have the crosses of many check boxes.
 bool nurGezeichnet(const FormFeld& f) {
-  return f.zuSehen() && !f.wert.empty() && (f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an()));
+  static const Muster schreibt("\\bT[jJ]\\b");
+  if (!f.zuSehen() || f.wert.empty()) return false;
+  if (f.typ == FeldTyp::kontrollkaestchen) return f.an() && f.bildAn && schreibt.teile(f.bildAn->inhalt).empty();
+  return f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an());
 }
 
 std::string gewaehltes(const FormFeld& f) {  // what a button stands for is written beside it
@@ -40,9 +43,12 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
     if (f->berechnung) summen.emplace_back(seite, f);
     if (!nurGezeichnet(*f)) continue;
     gewaehlte.push_back(f);
-    const double groesse = f->typ == FeldTyp::liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
+    const bool liste = f->typ == FeldTyp::liste;
+    const double groesse = liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
+    // Between two answers a cross belongs to the one behind its button.
+    const double links = liste ? f->rechteck.links : std::max(f->rechteck.links, f->rechteck.rechts - 0.7 * groesse);
     kopie->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::text,
-                                                      .punkte = {{f->rechteck.links, f->rechteck.oben}},
+                                                      .punkte = {{links, f->rechteck.oben}},
                                                       .text = gewaehltes(*f),
                                                       .schriftgroesse = groesse}));
   }
@@ -51,6 +57,21 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
       kopie->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.berechnung.reset(); }));
     kopie->felderEntfernen(gewaehlte);
   });
+}
+
+// Pages on which people have struck words out: only those lines tell that these no longer hold.
+std::set<int> durchgestrichenes(const PdfBearbeitung& dokument, const Sichtwahl& sicht) {
+  const auto strich = [&](const AnmerkungPtr& a) {
+    return (a->art == AnmerkungsArt::durchstreichen || a->art == AnmerkungsArt::ersetzen) &&
+           dokument.ebeneSichtbar(a->ebene) && (!sicht.zeigt || sicht.zeigt(*a));
+  };
+  const auto fremder = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_STRIKEOUT && !f->entfernt; };
+  std::set<int> aus;
+  for (int i = 0; i < dokument.seitenzahl() && !sicht.ohneKommentare; ++i)
+    if (const SeitenEintrag& e = *dokument.eintraege()[size_t(i)];
+        std::ranges::any_of(e.anmerkungen, strich) || std::ranges::any_of(e.fremde, fremder))
+      aus.insert(i);
+  return aus;
 }
 
 // Bars that hide a name, and boxes with other words in its place, would stand beside it in a text. Answers the pages on
@@ -79,6 +100,7 @@ Aufgabe<std::set<int>> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();
+  const std::set<int> gestrichen = durchgestrichenes(*dokument, sicht);
   const bool gewaehltes =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); });
   std::set<int> lesbar;
@@ -98,6 +120,9 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   std::vector<std::string> saetze;
   if (!nummern.empty())
     saetze.push_back(tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")}));
+  if (!gestrichen.empty())
+    saetze.push_back(
+        tr("Durchgestrichenes steht in der Kopie ohne den Strich: Seite {0}", {seitenNummern(gestrichen)}));
   if (!lesbar.empty()) saetze.push_back(verdecktesHinweis(lesbar));
   const std::set<int> beschnitten = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf), true); });
   if (!beschnitten.empty())

@@ -1042,7 +1042,6 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   Objekte inZellen;
   PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
   const std::vector<PdfRechteck> kreuze = ankreuzen(alles, getippt);
-  aufDieZeile(alles, getippt);
   const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;
   fertig.insert(inZellen.begin(), inZellen.end());

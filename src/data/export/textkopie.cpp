@@ -1,11 +1,16 @@
 #include "data/export/textkopie.h"
 
+#include <map>
+#include <ranges>
+
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dateitabellen.h"
 #include "engine/dokument.h"
+#include "engine/pdfium_griffe.h"
+#include "engine/textlesung.h"
 #include "engine/zellenfolge.h"
 
 namespace ostrel {
@@ -13,6 +18,16 @@ namespace {
 
 PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
+}
+
+std::vector<PdfRechteck> felderLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  const auto leser = Buchstabenleser::von(*nutzung.native);
+  const TextseitenGriff text(FPDFText_LoadPage(seite));
+  std::map<int, PdfRechteck> aus;
+  for (const Buchstabe& b : leser->lesen(seite, text.get(), index).value_or(std::vector<Buchstabe>()))
+    if (b.gemalt > 0 && b.rahmen) aus.emplace(b.gemalt, *b.rahmen);
+  const auto felder = aus | std::views::values;
+  return {felder.begin(), felder.end()};
 }
 
 // What is painted into a page comes last, as a form.
@@ -50,7 +65,7 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
   if (gemalte.empty() && (co_await aufSeiteMitDokument(ganz, lesen)).fullText != text.fullText)
     co_return Schichten{ganz};
   GetippteTexte getippt = getippteTexte(gemalte);
-  zuBeschriftungen(getippt, text);
+  if (!getippt.empty()) zuBeschriftungen(getippt, text, co_await aufSeiteMitDokument(ganz, felderLesen));
   co_return Schichten{gedruckt, std::move(getippt)};
 }
 
@@ -71,7 +86,6 @@ Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
     ankreuzen(roh, s.getippt);
-    aufDieZeile(roh, s.getippt);
     return mitGetipptem(roh.zellen.empty() ? reihenOrdnen(roh).value_or(roh) : reihenInEinerZeile(roh), s.getippt);
   });
 }

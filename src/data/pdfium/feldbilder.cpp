@@ -78,11 +78,14 @@ void auswahlSetzen(PdfWert& feld, const FormFeld& f, const std::string& wert) {
 void wertSetzen(PdfRoh& roh, int widget, const FormFeld& f, const std::string& wert) {
   const int n = feldNummer(roh, widget);
   const bool auswahl = f.typ == FeldTyp::menue || f.typ == FeldTyp::liste;
-  if (PdfWert feld = roh.objekt(n); f.wert != wert || f.geaendert() || auswahl) {
+  const std::string fuerDatei = dateiWert(f, wert);
+  PdfWert feld = roh.objekt(n);
+  const bool neueMarke = fuerDatei != wert && roh.wert(feld, "/V").text() != fuerDatei;  // of a new format
+  if (f.wert != wert || f.geaendert() || auswahl || neueMarke) {
     if (auswahl)
       auswahlSetzen(feld, f, wert);
     else
-      feld.setzen("/V", PdfWert::text(dateiWert(f, wert)));
+      feld.setzen("/V", PdfWert::text(fuerDatei));
     feld.entfernen("/RV");  // the old value, formatted
     roh.setzen(n, std::move(feld));
   }
@@ -390,7 +393,7 @@ void ruecksprungEntfernen(PdfRoh& roh, int widget) {
 
 // Formats that only a script of the form knows cannot be drawn here.
 bool eigenesFormat(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
-  return !feld.wert.empty() && roh.dict(roh.geerbt(a, "/AA")).hat("/F") && !feld.hatFormat();
+  return !feld.wert.empty() && roh.dict(roh.geerbt(a, "/AA")).hat("/F") && !feld.hatFormat() && !feld.kommazahl;
 }
 
 // A frame that stands in the button's picture alone could not be drawn anew.

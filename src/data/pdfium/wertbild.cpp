@@ -7,6 +7,7 @@
 #include <set>
 
 #include "data/modell/formular/formular_rechnen.h"
+#include "data/modell/formular/formular_skripte.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/formular/feldbits.h"
@@ -21,7 +22,7 @@ namespace {
 // Formats that only a script of the form knows cannot be compared with the value.
 bool bekanntesFormat(const PdfObjekte& roh, const PdfWert& widget) {
   const std::string format = skriptText(roh, roh.wert(roh.dict(roh.geerbt(widget, "/AA")), "/F")).value_or("AF");
-  return getrimmt(format).starts_with("AF");
+  return getrimmt(format).starts_with("AF") || zeigtKomma(format);
 }
 
 bool maltEtwas(std::string_view inhalt) {

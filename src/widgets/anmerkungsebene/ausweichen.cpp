@@ -47,7 +47,7 @@ void Ausweichen::fragen(std::optional<TextAenderung> neu) {
 // By the pages as they are shown: they wait until the text is done.
 Aufgabe<Textumzug> Ausweichen::umzugFuer(const Blatt& b, TextAenderung neu) {
   neu.felder = b.belegt;
-  auto umzuege = co_await textumzuege(b.seite, {}, {std::move(neu)});
+  auto umzuege = co_await textumzuege(b.seite, {}, {std::move(neu)}, {}, true);
   co_return umzuege.empty() ? Textumzug() : std::move(umzuege[0]);
 }
 

@@ -27,6 +27,7 @@
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/sicht.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
@@ -344,6 +345,8 @@ Aufgabe<> ExportBefehle::perMail() {
         std::vector<std::string> saetze{
             tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"})};
         std::ranges::move(co_await nochZuLesen(e->bearbeitung), std::back_inserter(saetze));
+        if (std::string satz = co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()); !satz.empty())
+          saetze.push_back(std::move(satz));
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);

@@ -22,6 +22,7 @@
 #include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
+#include "widgets/kern/geschwaerztes.h"
 
 namespace ostrel {
 namespace {
@@ -57,7 +58,6 @@ void SpeicherBefehle::start() {
   const std::vector<std::string> vorgaben = getippteVorgaben(e->bearbeitung->eintraege());
   _genanntes.insert(vorgaben.begin(), vorgaben.end());
   _gepruefte = formen(e->bearbeitung->eintraege());
-  _ersteWerte = feldtexteAuf(e->bearbeitung->eintraege());
 }
 
 // Lines of a message about what can be read in the file though no page shows it. What was so before is told only when a
@@ -71,7 +71,7 @@ Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   const std::string verdecktes = co_await verdecktesHinweis(
       e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
-  if (const std::string satz = co_await ueberschriebenesHinweis(e, _ersteWerte, e->bearbeitung->eintraege());
+  if (const std::string satz = co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege());
       !satz.empty() && neu(satz))
     aus += "\n" + satz;
   if (kopie)  // people cut pages, hide notes and layers, and take the new file for one without them

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-#include "widgets/kern/geschwaerztes.h"
+#include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
 
@@ -42,7 +42,6 @@ class SpeicherBefehle : public EditorTeil {
 
   std::vector<std::string> _bekannteVerluste;
   std::set<std::string> _genanntes;     // of what the file tells though no page shows it
-  Feldtexte _ersteWerte;                // as they were opened
   std::set<AnmerkungPtr> _gepruefte;    // what they cover was told, or they were there before
   std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;

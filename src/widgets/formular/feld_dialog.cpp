@@ -140,6 +140,8 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       for (std::string* text : {&f.standardwert, &f.wert})
         if (wirdZahl || (text == &f.standardwert && _standard.geaendert()))
           if (FeldPruefung p = feldWertPruefen(*neu, *text); p.meldung.empty()) *text = std::move(p.wert);
+      // Nobody has filled it in: last year's price would go out again.
+      if (_standard.geaendert() && frage().feld->wert == frage().feld->standardwert) f.wert = f.standardwert;
     }
     f.sichtbarkeit = _sichtbarkeit[0] - '0';
     f.ausrichtung = _ausrichtung[0] - '0';

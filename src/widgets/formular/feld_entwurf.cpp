@@ -202,7 +202,7 @@ void FeldEntwurf::summandenFormatieren(const FormFeld& summe) {
     const FormFeldPtr neu = alsSummand(f, summe);
     if (neu == f) continue;
     e->bearbeitung->feldErsetzen(seite, f, neu);
-    if (!std::ranges::count(namen, f->name)) namen.push_back(f->name);
+    if (neu->hatFormat() && !std::ranges::count(namen, f->name)) namen.push_back(f->name);
   }
   if (!namen.empty())
     e->meldung(tr("Gleiches Zahlenformat wie „{0}“: {1}", {summe.name, aufgezaehlt(std::move(namen))}));
@@ -300,6 +300,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.formatArt = a.formatArt;
       f.trenner = a.trenner;
       f.waehrung = a.waehrung;
+      f.kommazahl = a.kommazahl;
       f.codes = a.codes;
       if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste || f.typ == FeldTyp::text) f.wert = a.wert;
       f.umgebaut = true;

@@ -293,8 +293,7 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
     saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
   // The rows type over what the form was filled in with, and go to other people.
   const SeitenListe danach = ausgefuellt(zeilen);
-  std::vector<std::string> altes{
-      vorgabenHinweis(danach), co_await ueberschriebenesHinweis(e, feldtexteAuf(e->bearbeitung->eintraege()), danach)};
+  std::vector<std::string> altes{vorgabenHinweis(danach), co_await ueberschriebenesHinweis(e, danach)};
   std::erase(altes, "");
   if (!altes.empty() &&
       !co_await e->bestaetigen(verbunden(altes, "\n"), tr("Noch nicht überall entfernt"), tr("Trotzdem ausgeben")))

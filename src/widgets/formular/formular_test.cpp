@@ -555,6 +555,23 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   EXPECT_EQ(felder()[3]->wert, "12") << "it follows what it needs";
 }
 
+// The form went out with last year's price, and the new one came only after a reset.
+TEST_F(Formulare, ANewPresetShowsWhereNobodyHasFilledIn) {
+  dazu({textfeld("Preis", 500), textfeld("Ort", 450, "Halle")});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const auto& [y, vorgabe] : {std::pair{509, "189"}, {509, "199"}, {459, "Leipzig"}}) {
+    tippe({100, double(y)});
+    t->ruhe();
+    t->tippe("feld_standardwert");
+    t->taste("Strg+A");
+    t->schreibe(vorgabe);
+    t->tippe("feld_ok");
+    t->ruhe();
+  }
+  EXPECT_EQ(felder()[0]->wert, "199");
+  EXPECT_EQ(felder()[1]->wert, "Halle");
+}
+
 // Also in fields that were found on the page.
 TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
   dazu({textfeld("price", 500, "2,000"), textfeld("preis", 450, "2.000")});

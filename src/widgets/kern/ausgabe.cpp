@@ -146,7 +146,8 @@ Aufgabe<> flacheKopieMelden(EditorPtr e, std::string pfad, Sichtwahl sicht, std:
   if (std::string stumme = stummeKommentare(*e->bearbeitung, sicht, seiten); !stumme.empty())
     saetze.push_back(std::move(stumme));
   for (std::string& satz :
-       std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await verdecktesHinweis(e->bearbeitung)})
+       std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await verdecktesHinweis(e->bearbeitung),
+                   co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege())})
     if (!satz.empty()) saetze.push_back(std::move(satz));
   e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
 }

@@ -202,25 +202,18 @@ Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> 
   co_return orte;
 }
 
-Feldtexte feldtexteAuf(const SeitenListe& seiten) {
-  Feldtexte aus;
-  for (const SeitenEintragPtr& s : seiten)
-    for (const FormFeldPtr& f : s->felder) aus[f->name] = f->wert;
-  return aus;
-}
-
-Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, Feldtexte felder, SeitenListe seiten) {
+Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, SeitenListe seiten) {
   std::set<std::string> worte;
   const auto wechsel = [&](const std::string& alt, const std::string& neu) {
     const std::vector<std::string> jetzt = namenIn(neu);
     std::ranges::copy_if(namenIn(alt), std::inserter(worte, worte.end()),
                          [&](const std::string& wort) { return !std::ranges::count(jetzt, wort); });
   };
-  for (const SeitenEintragPtr& s : seiten)
+  for (const SeitenEintragPtr& s : seiten) {
     for (const TextAenderung& t : s->texte) wechsel(t.alt, t.neuText());
-  for (const auto& [name, wert] : feldtexteAuf(seiten))
-    if (const auto vorher = felder.find(name); vorher != felder.end() && vorher->second != wert)
-      wechsel(vorher->second, wert);
+    for (const FormFeldPtr& f : s->felder)
+      if (f->quelle && f->quelle->wert != f->wert) wechsel(f->quelle->wert, f->wert);
+  }
   const auto orte = [&]() -> Aufgabe<std::vector<std::string>> {
     co_return (co_await wiederholungen(e, {worte.begin(), worte.end()}, false, false)).orte;  // menus offer any word
   };

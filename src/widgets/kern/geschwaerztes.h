@@ -1,7 +1,6 @@
 // Where a document still tells what was redacted on its pages.
 #pragma once
 #include <functional>
-#include <map>
 #include <set>
 
 #include "data/dokument/schwaerz_umfeld.h"
@@ -34,10 +33,8 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
 Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte);
 
 // What was written over on the pages and is told beside them all the same: a report made out of an earlier person's
-// keeps that one's name in its title. `felder`: what they said first; `seiten`: as they are by now. Empty: nothing.
-using Feldtexte = std::map<std::string, std::string>;  // by name
-Feldtexte feldtexteAuf(const SeitenListe& seiten);
-Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, Feldtexte felder, SeitenListe seiten);
+// keeps that one's name in its title. `seiten`: as they are by now. Empty: nothing.
+Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, SeitenListe seiten);
 
 // What a search through the pages does not find: where links lead, properties, attached files. As people call them.
 using Textfrage = std::function<bool(const std::string&)>;

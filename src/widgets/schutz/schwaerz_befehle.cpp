@@ -296,6 +296,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   }
   if (texte.empty()) co_return;  // their pages are gone
   const std::string begriff = e->suche->begriff();
+  texte.insert(gefaltet(zuUtf16(begriff)));  // scans have "Celik" for "Çelik"
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
     return std::ranges::any_of(texte, [&](const std::u16string& t) { return Suchbegriff(t).stehtIn(hier); });

@@ -18,6 +18,7 @@
 #include "ui/fragebogen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/sicht.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/seiten/seiten_dialoge.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -506,8 +507,9 @@ Aufgabe<> SeitenUmbau::pdfA() {
       [&]() -> Aufgabe<> {
         PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA(*sicht);
         hinweise = std::move(ergebnis.hinweise);
-        if (std::string satz = co_await ungesehenesHinweis(e->bearbeitung); !satz.empty())
-          hinweise.push_back(std::move(satz));
+        for (std::string& satz : std::vector{co_await ungesehenesHinweis(e->bearbeitung),
+                                             co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege())})
+          if (!satz.empty()) hinweise.push_back(std::move(satz));
         pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"),
                                      e->bearbeitung);
       },

@@ -194,6 +194,15 @@ TEST_F(TextBefehle, AmountsBesideOtherNumbersAreCounted) {
   EXPECT_EQ(e->suche->treffer().size(), davor.size() - 1);
 }
 
+TEST_F(TextBefehle, BlanksAroundTheTermStayOne) {
+  suchen(" Brief ", " Zettel ");
+  EXPECT_EQ(suche->ersatztext(), "Zettel");
+  suchen("Brief", "Zettel ");
+  EXPECT_EQ(suche->ersatztext(), "Zettel ");
+  suchen("Brief ", " ");
+  EXPECT_EQ(suche->ersatztext(), "");
+}
+
 TEST_F(TextBefehle, TheHitThatIsShownAndNoOther) {
   suchen("Meister", "Meier");
   suche->springen(false);  // the second one of the first line

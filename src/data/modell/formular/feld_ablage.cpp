@@ -38,8 +38,8 @@ FormFeldPtr ortVon(const FormFeld& feld, const FormFeld& ort) {
     if (!feld.istAuswahl())
       uebernehmen(&D::optionen, &D::codes, &D::standardwert, &D::mehrzeilig, &D::nurLesen, &D::kennwort, &D::mehrfach,
                   &D::kamm, &D::eigeneWorte, &D::maxLaenge, &D::formatArt, &D::zeitmuster, &D::nachkomma, &D::trenner,
-                  &D::waehrung, &D::waehrungDavor, &D::minimum, &D::maximum, &D::berechnung, &D::fremdeRechnung,
-                  &D::skriptZiele, &D::blendetEin);
+                  &D::waehrung, &D::waehrungDavor, &D::kommazahl, &D::minimum, &D::maximum, &D::berechnung,
+                  &D::fremdeRechnung, &D::skriptZiele, &D::blendetEin);
     if (f != ort) f.umgebaut = !f.neu;
   });
 }

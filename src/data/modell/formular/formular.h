@@ -91,6 +91,7 @@ struct FeldDaten {
   int trenner = 3;       // as form scripts count: 0 1,234.50 · 1 1234.50 · 2 1.234,50 · 3 1234,50 · 4 1'234.50
   std::string waehrung;  // with the blank that parts it
   bool waehrungDavor = false;
+  bool kommazahl = false;  // without a format, but counted: the file keeps "12.5" where "12,5" is typed
   std::optional<double> minimum;
   std::optional<double> maximum;
   std::optional<Berechnung> berechnung;

@@ -310,12 +310,16 @@ std::optional<Datum> uhrzeit(std::string_view text) {
   return Datum{2000y / 1 / 1, hours(*ganzLesen(teile[1])) + minutes(teile[2].empty() ? 0 : *ganzLesen(teile[2]))};
 }
 
-// Of a number in a field whose format has a comma, digit by digit.
+bool hatKomma(const FormFeld& feld) {
+  return istZahlenfeld(feld) ? feld.formatArt != "prozent" && dezimalzeichen(feld) == ',' : feld.kommazahl;
+}
+
+// Of a number in a field that has a comma, digit by digit.
 std::string mitMarke(const FormFeld& feld, std::string wert, char alt, char neu) {
   constexpr const char* ZIFFERN = "0123456789";
   const size_t ort = wert.find_first_not_of(ZIFFERN, wert.starts_with('-') ? 1 : 0);
   const bool zahl = ort != wert.npos && wert[ort] == alt && wert.find_first_not_of(ZIFFERN, ort + 1) == wert.npos;
-  if (zahl && istZahlenfeld(feld) && feld.formatArt != "prozent" && dezimalzeichen(feld) == ',') wert[ort] = neu;
+  if (zahl && hatKomma(feld)) wert[ort] = neu;
   return wert;
 }
 
@@ -487,13 +491,14 @@ std::string gezeigterWert(const FormFeld& feld) {
 
 std::string dateiWert(const FormFeld& feld, std::string wert) {
   std::string aus = mitMarke(feld, wert, ',', '.');
-  const auto betrag = aus != wert && *stellen(feld) < 3 ? betragLesen(aus) : std::nullopt;
+  const auto betrag = aus != wert && stellen(feld).value_or(0) < 3 ? betragLesen(aus) : std::nullopt;
   return betrag && betrag->gruppiert ? aus + "0" : aus;  // "1.125" is a thousand to people, "1.1250" has one reading
 }
 std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt) {
   const bool betragsfeld = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
-  const auto betrag = betragsfeld ? betragLesen(wert) : std::nullopt;
+  const auto betrag = betragsfeld || feld.kommazahl ? betragLesen(wert) : std::nullopt;
   if (!betrag || !betrag->gruppiert) return mitMarke(feld, std::move(wert), '.', ',');
+  if (!betragsfeld) return wert;  // typed in a program without scripts
   const auto seite = betragLesen(gezeigt);
   const bool getippt = *stellen(feld) == 0 && !feld.berechnung && !feld.fremdeRechnung;
   if (seite ? seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert : getippt)
@@ -545,11 +550,16 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
 
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
   const FormFeld& f = *feld;
-  const bool gezaehlt = summe.berechnung && summe.berechnung->art != "PRD" && istZahlenfeld(summe) &&
-                        std::ranges::count(summe.berechnung->felder, f.name) > 0;
+  const bool gezaehlt = summe.berechnung && std::ranges::count(summe.berechnung->felder, f.name) > 0;
   if (!gezaehlt || f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || f.fremdeRechnung || f.mehrzeilig ||
       f.kennwort || f.kamm)
     return feld;
+  // Pieces are no euros, and a mark is no mean: they stay as they are typed.
+  if (!istZahlenfeld(summe) || summe.berechnung->art == "PRD" || summe.berechnung->art == "AVG")
+    return f.kopie([&](FeldDaten& d) {
+      d.kommazahl = d.kommazahl || dezimalzeichen(summe) == ',';
+      d.umgebaut = d.umgebaut || (!d.neu && d.kommazahl != f.kommazahl);
+    });
   FeldDaten d = f;
   d.formatArt = summe.formatArt;
   d.nachkomma = summe.nachkomma;

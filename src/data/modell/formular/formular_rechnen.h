@@ -46,8 +46,8 @@ std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_vie
 std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of a choice, dots for a password
 std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"
 
-// Other programs add up nothing where "412,5" is typed into a field without a format: one that a sum counts gets that of
-// the sum. The same field when it has one, or holds something else.
+// Other programs count nothing where "412,5" is typed into a field without a format: one that a sum counts gets that of
+// the sum, and one that others count is kept as "412.5". The same field when it has a format, or holds something else.
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe);
 
 struct FeldPruefung {

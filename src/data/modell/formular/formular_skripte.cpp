@@ -15,6 +15,13 @@ namespace {
 
 constexpr int MEISTE_STELLEN = 20;
 
+// In fields that are counted and have no format: programs count "12,5" only when it is kept as "12.5".
+constexpr std::string_view MIT_KOMMA =
+    R"re(if (/^-?\d+\.\d+$/.test(event.value)) event.value = String(event.value).replace(".", ",");)re";
+constexpr std::string_view MIT_PUNKT =
+    R"re(if (event.willCommit && /^\s*-?[\d.]*\d,\d+\s*$/.test(event.value)) )re"
+    R"re(event.value = event.value.replace(/\./g, "").replace(",", ".");)re";
+
 // A text in quotes of either kind, and a group of them up to the closing bracket: brackets inside the names do not
 // count.
 const std::string IN_ANFUEHRUNG = R"re((?:"(?:[^"\\]|\\.)*+"|'(?:[^'\\]|\\.)*+'))re";
@@ -121,6 +128,8 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
     const int stellen = feld.nachkomma.value_or(2);
     skripte = {{"/F", zahlenFormat("AFNumber_Format", stellen, feld)},
                {"/K", zahlenFormat("AFNumber_Keystroke", stellen, feld)}};
+  } else if (feld.kommazahl) {
+    skripte = {{"/F", std::string(MIT_KOMMA)}, {"/K", std::string(MIT_PUNKT)}};
   }
   if (feld.minimum || feld.maximum) {
     const auto grenze = [](const std::optional<double>& g) {
@@ -137,12 +146,15 @@ std::string berechnungJs(const Berechnung& berechnung) {
   return "AFSimple_Calculate(\"" + berechnung.art + "\", new Array(" + verbunden(namen, ", ") + "));";
 }
 
+bool zeigtKomma(std::string_view skript) { return getrimmt(skript) == MIT_KOMMA; }
+
 void formatLesen(std::string_view skript, FeldDaten& feld) {
   static const Muster uhrzeit("AFTime_Format(?:Ex)?\\(\\s*(?:(\\d)|(" + IN_ANFUEHRUNG + "))");
   static const Muster zahl(R"re(AF(Number|Percent)_Format\(\s*(\d+)(?:\s*,\s*([0-4]))?)re"
                            "(?:\\s*,[^,]*,[^,]*,\\s*(" +
                            IN_ANFUEHRUNG + ")\\s*,\\s*(\\w+))?");
   constexpr const char* ZEITEN[] = {"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"};
+  feld.kommazahl = zeigtKomma(skript);
   if (const auto t = gefunden(uhrzeit, skript); !t.empty()) {
     feld.formatArt = "uhrzeit";
     feld.zeitmuster = t[1].empty() ? ohneAnfuehrung(t[2]) : ZEITEN[std::min(t[1][0] - '0', 3)];

@@ -231,7 +231,17 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
   const FormFeldPtr miete = textfeld("Miete", "1.045,2"), neu = alsSummand(miete, summe("SUM"));
   EXPECT_EQ(gezeigterWert(*neu), "1045,20 €");
   EXPECT_EQ(alsSummand(neu, summe("SUM")), neu);
-  EXPECT_EQ(alsSummand(miete, summe("PRD")), miete) << "hours or pieces";
+  for (const char* art : {"PRD", "AVG"}) {  // hours, pieces and marks stay as they are typed
+    const FormFeldPtr stunden = alsSummand(textfeld("Miete", "7,5"), summe(art));
+    EXPECT_EQ(gezeigterWert(*stunden), "7,5");
+    EXPECT_EQ(dateiWert(*stunden, "7,5"), "7.5");
+    EXPECT_EQ(feldWertPruefen(*stunden, "entfällt").meldung, "");
+    FeldDaten gelesen;
+    for (const auto& [ereignis, skript] : formatSkripte(*stunden))
+      if (ereignis == "/F") formatLesen(skript, gelesen);
+    EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "7.5"), "7,5");
+    EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "1.250"), "1.250") << "typed in a program without scripts";
+  }
   for (const FormFeldPtr& f : {textfeld("Miete", "nach Absprache"), textfeld("Strom", "12")})
     EXPECT_EQ(alsSummand(f, summe("SUM")), f);
 }

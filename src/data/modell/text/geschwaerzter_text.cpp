@@ -176,9 +176,11 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
       if (const std::vector<std::string> zeile = woerter(zeilen[i]); istNamenszeile(zeile)) dazu(zeile, true);
   }
   alle.merge(wieInAdressen(alle));
-  std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others
+  // Longer ones go first: they hold the others. A scan has "Celik" where the title says "Çelik".
+  std::vector<std::u16string> lange(alle.begin(), alle.end());
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
-  for (const std::u16string& t : lange) _begriffe.push_back({t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ})});
+  for (const std::u16string& t : lange)
+    _begriffe.push_back({t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ, .erkannt = true})});
 }
 
 Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin) const {

@@ -33,6 +33,7 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Name Yılmaz", "Yılmaz.pdf", "Name des Vaters"},
            {"Wir haben über die\nSitzung gesprochen, sagt Eva Huber", "An Huber", "Sitzung"},
            {"Emir", "An Emirs Lehrer", "Frau Demir"},
+           {"Frau Celik", "Akte Çelik", "Celle"},
            {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
            {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
     const GeschwaerzterText text({f.geschwaerzt});

@@ -15,6 +15,10 @@ namespace ostrel {
 
 enum class TextAusrichtung { links, zentriert, rechts, block };
 
+// What makes room for a text that grows: all that stands below it; the same, when its own lines have drawn closer;
+// these alone.
+enum class Textplatz { ueblich, enger, nurHier };
+
 struct TextZeile {
   PdfRechteck rechteck{};
   std::string text{};
@@ -55,7 +59,8 @@ struct TextAenderung {
   std::vector<PdfRechteck> felder{};  // the page's form fields at that moment: texts end beside them
   // The layers that were hidden then: their texts make no room. None: as they are when the page is written.
   std::optional<std::vector<std::string>> ausgeblendet{};
-  Textersatz ueberall{};  // where all of a word was replaced: the same for what describes pictures
+  Textplatz platz = Textplatz::ueblich;  // the first of these that had room when it was changed
+  Textersatz ueberall{};                 // where all of a word was replaced: the same for what describes pictures
 
   std::string neuText() const { return ohneMarken(neu); }
   bool mitHochTief() const { return hatMarken(neu); }

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/modell/text/text_aenderung.h"
 #include "grund/geometrie.h"
 #include "grund/matrix.h"
 
@@ -26,11 +27,12 @@ struct Textumzug {
   std::vector<Gruppe> gruppen{};
   std::vector<Gruppe> daneben{};  // the same as far as nothing else stands beside them: notes there belong to the line
   std::vector<Wort> woerter{};
-  std::vector<PdfRechteck> bleibt{};  // what stands in the areas of groups and did not move
-  std::vector<Gruppe> versteckt{};    // texts of hidden layers, and where they went
+  std::vector<PdfRechteck> bleibt{};                            // what stands in the areas of groups and did not move
+  std::vector<Gruppe> versteckt{};                              // texts of hidden layers, and where they went
   std::vector<std::pair<std::string, std::string>> adressen{};  // that the text named, and what it names now
-  bool verworfen = false;                // the page could not take the change: the old text stands there
-  bool ohnePlatz = false;                // the page is full: texts lie on each other, or reach over its edge
+  Textplatz platz = Textplatz::ueblich;                         // what made room for it
+  bool verworfen = false;  // the page could not take the change: the old text stands there
+  bool ohnePlatz = false;  // the page is full: texts lie on each other, or reach over its edge
 
   bool leer() const { return gruppen.empty() && woerter.empty(); }
   bool operator==(const Textumzug&) const = default;

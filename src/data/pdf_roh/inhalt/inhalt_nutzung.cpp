@@ -22,10 +22,7 @@ bool nennt(std::string_view inhalt, std::string_view name) {
 
 // Whether the entry of a resource dictionary holds something to be seen or read.
 bool traegtInhalt(const PdfObjekte& roh, std::string_view art, const PdfWert& eintrag) {
-  if (art == "/Properties") {  // layers have names
-    const PdfWert dict = roh.dict(eintrag);
-    return traegtText(dict) || dict["/Type"].istName("/OCG") || dict["/Type"].istName("/OCMD");
-  }
+  if (art == "/Properties") return traegtText(roh.dict(eintrag));
   return art != "/ExtGState" || !roh.dict(roh.dict(eintrag)["/SMask"]).istNull();
 }
 }  // namespace
@@ -179,7 +176,7 @@ bool formularvorgabenKuerzen(PdfRoh& roh) {
   return true;
 }
 
-bool ressourcenKuerzen(PdfRoh& roh) {
+bool ressourcenKuerzen(PdfRoh& roh, bool auchEbenen) {
   erbeVerteilen(roh);
   bool gekuerzt = formularvorgabenKuerzen(roh);
   for (const PdfSeite& s : roh.seiten()) {
@@ -188,7 +185,8 @@ bool ressourcenKuerzen(PdfRoh& roh) {
     std::optional<Inhaltstext> inhalt;
     for (const char* art : {"/XObject", "/Pattern", "/Properties", "/ExtGState"}) {
       for (const auto& [name, eintrag] : roh.dict(ressourcen[art]).eintraege()) {
-        if (!traegtInhalt(roh, art, eintrag)) continue;
+        const bool ebene = auchEbenen && art == std::string_view("/Properties");
+        if (!ebene && !traegtInhalt(roh, art, eintrag)) continue;
         if (!inhalt) inhalt = inhaltstext(roh, s.dict);
         if (!nennt(inhalt->text, name)) fragliche.emplace_back(art, name);  // most are found there at once
       }

@@ -53,7 +53,8 @@ class InhaltNutzung {
 std::optional<std::set<int64_t>> gefuellteMarken(const PdfObjekte& roh, const PdfWert& seite);
 
 // Takes off the pages' lists what they do not paint. Answers whether there was anything: only a new file is without it.
-bool ressourcenKuerzen(PdfRoh& roh);
+// `auchEbenen`: their names, too; on plans that list many this takes its time.
+bool ressourcenKuerzen(PdfRoh& roh, bool auchEbenen = false);
 // Fields need the fonts alone that their form lists for them. Signing programs list pictures of signatures there, too,
 // which would outlive these. Answers whether there were any.
 bool formularvorgabenKuerzen(PdfRoh& roh);

@@ -226,7 +226,9 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   constexpr size_t LAENGSTE = 40;
   double von = rechts ? 0 : anfangBei(alle, feld, feld.links - weite, IN_DER_ANGABE), bis = 2 * weite + feld.rechts;
   for (const PdfRechteck& f : felder) {
-    if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
+    // Those of the next row may touch it.
+    if (std::min(f.oben, feld.oben) - std::max(f.unten, feld.unten) < UEBERSTAND * std::min(f.hoehe(), feld.hoehe()))
+      continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
     if (f.rechts <= feld.links) von = std::max(von, f.rechts);
   }
@@ -793,9 +795,30 @@ class Suche {
     return frage + name;
   }
 
+  // "Zurück: ____ Kästen ____ Fässer": one noun behind each line of an answer says what is counted there.
+  std::string mitEinheit(const PdfRechteck& feld, const Rechtecke& felder) const {
+    Rechtecke reihe;
+    std::ranges::copy_if(felder, std::back_inserter(reihe), [&](const PdfRechteck& f) { return inReihe(f, feld); });
+    std::ranges::sort(reihe, {}, &PdfRechteck::links);
+    const auto gefragt = [&](const PdfRechteck& f) { return std::ranges::count(_gefragte, f) > 0; };
+    const auto hier = std::ranges::find(reihe, feld), ende = std::find_if(hier + 1, reihe.end(), gefragt);
+    const auto erstes = std::find_if(std::reverse_iterator(hier + 1), reihe.rend(), gefragt);
+    if (erstes == reihe.rend() || ende - erstes.base() < 1) return "";
+    const auto einheit = [&](const PdfRechteck& f) {
+      const bool nah = luecke(f, true) < IN_DER_ANGABE * f.hoehe();
+      const std::string wort = nah ? daneben(f, felder, true, KAESTCHENWEITE) : "";
+      const bool nomen = !wort.empty() && wort.find(' ') == wort.npos && u_isupper(UChar32(zuUtf32(wort)[0]));
+      return nomen && !std::ranges::count(_kaestchen, f) ? wort : "";
+    };
+    if (std::any_of(erstes.base() - 1, ende, [&](const PdfRechteck& f) { return einheit(f).empty(); })) return "";
+    return daneben(*erstes, felder, false, _s.breite) + " " + einheit(feld);
+  }
+
   std::string nameFuer(const Fund& f, const Rechtecke& felder) const {
     constexpr double NAH = 200;
     if (f.name) return feldname(*f.name);
+    if (f.typ == FeldTyp::text)
+      if (std::string name = mitEinheit(f.rechteck, felder); !name.empty()) return name;
     std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
                                                            : daneben(f.rechteck, felder, false, NAH);
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);

@@ -226,6 +226,27 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
   EXPECT_EQ(erkannt(kurse), (Felder{"T Yoga 221 301 319 319", "T Judo 221 281 319 299"}));
 }
 
+// A line of answers close below a table, whose cells reach into it.
+TEST(FelderErkennen, LabelsBelowATableAreReadWhole) {
+  EXPECT_EQ(erkannt("100 209 100 20 re S 200 209 100 20 re S BT /F1 10 Tf 20 200 Td "
+                    "(Sum: ____________ of these without excuse: ____________) Tj ET")
+                .back()
+                .substr(0, 26),
+            "T of these without excuse ");
+}
+
+TEST(FelderErkennen, NounsBehindLinesSayWhatIsCountedThere) {
+  const auto namen = [](const std::string& zeile) {
+    std::string aus;
+    for (const std::string& f : erkannt("BT /F1 10 Tf 20 200 Td (" + zeile + ") Tj ET"))
+      aus += f.substr(2, f.find_first_of("0123456789") - 2) + "| ";
+    return aus;
+  };
+  EXPECT_EQ(namen("Leergut: ______ Kisten ______ Tonnen"), "Leergut Kisten | Leergut Tonnen | ");
+  EXPECT_EQ(namen("Arbeitszeit: ______ bis ______ Uhr"), "Arbeitszeit | bis | ");
+  EXPECT_EQ(namen("Name: ______ Klasse ______"), "Name | Klasse | ");
+}
+
 TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
   const std::string formular = "BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S";
   EXPECT_EQ(erkannt("0 1 -1 0 400 0 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 90"),

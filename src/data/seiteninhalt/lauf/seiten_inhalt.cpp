@@ -191,27 +191,57 @@ Aufgabe<> strukturenLesen(InhaltAuftrag& auftrag, std::vector<PdfPagePtr> seiten
                                                 [](FPDF_PAGE s) { return std::make_shared<const Seitenstruktur>(s); });
 }
 
+namespace {
+
+struct Textprobe {
+  std::vector<Textumzug> umzuege{};
+  std::vector<std::string> hinweise{};
+
+  bool ohnePlatz() const { return std::ranges::any_of(umzuege, &Textumzug::ohnePlatz); }
+};
+
+Textprobe textProbe(const Bytes& pdf, const InhaltAuftrag& bisher, const std::vector<TextAenderung>& neue) {
+  Textprobe aus;
+  InhaltLauf lauf(pdf, aus.hinweise, bisher.nummern);
+  lauf.ebenen = bisher.ebenen;
+  lauf.strukturen = bisher.strukturen;
+  std::map<int, std::vector<Textumzug>> umzuege;
+  texteAendern(lauf, {{0, neue}}, &umzuege);
+  aus.umzuege = std::move(umzuege[0]);
+  for (size_t i = 0; i < std::min(neue.size(), aus.umzuege.size()); ++i) aus.umzuege[i].platz = neue[i].platz;
+  return aus;
+}
+
+// Texts without room try the more careful ways, too. Where none helps, it stays at the usual one: people are asked
+// then.
+Textprobe mitPlatz(const Bytes& pdf, const InhaltAuftrag& bisher, std::vector<TextAenderung> neue) {
+  Textprobe erste = textProbe(pdf, bisher, neue), letzte = erste;
+  for (const Textplatz platz : {Textplatz::enger, Textplatz::nurHier}) {
+    if (!letzte.ohnePlatz()) break;
+    for (size_t i = 0; i < std::min(neue.size(), letzte.umzuege.size()); ++i)
+      if (letzte.umzuege[i].ohnePlatz) neue[i].platz = platz;
+    letzte = textProbe(pdf, bisher, neue);
+  }
+  return letzte.ohnePlatz() || std::ranges::any_of(letzte.umzuege, &Textumzug::verworfen) ? erste : letzte;
+}
+
+}  // namespace
+
 // By the pass that will write them, on the page alone.
 Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bisher, std::vector<TextAenderung> neue,
-                                            std::function<void(std::string)> hinweis) {
+                                            std::function<void(std::string)> hinweis, bool eilig) {
   if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(neue.size());
   if (bisher.nummern.empty()) bisher.nummern = {seite->pageNumber()};
   bisher.strukturen[0] =
       co_await aufSeite(seite, [](FPDF_PAGE s) { return std::make_shared<const Seitenstruktur>(s); });
   Bytes pdf = co_await seiteAllein(std::move(seite));
-  std::vector<std::string> hinweise;
-  auto umzuege = co_await BackgroundWorker::compute([&] {
+  Textprobe probe = co_await BackgroundWorker::compute([&] {
     if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;
-    InhaltLauf lauf(std::move(pdf), hinweise, bisher.nummern);
-    lauf.ebenen = bisher.ebenen;
-    lauf.strukturen = bisher.strukturen;
-    std::map<int, std::vector<Textumzug>> aus;
-    texteAendern(lauf, {{0, std::move(neue)}}, &aus);
-    return std::move(aus[0]);
+    return eilig ? textProbe(pdf, bisher, neue) : mitPlatz(pdf, bisher, std::move(neue));
   });
-  for (std::string& h : hinweise)
+  for (std::string& h : probe.hinweise)
     if (hinweis) hinweis(std::move(h));
-  co_return umzuege;
+  co_return std::move(probe.umzuege);
 }
 
 }  // namespace ostrel

@@ -69,10 +69,11 @@ Aufgabe<Bytes> seiteAllein(std::shared_ptr<const PdfPage> seite);  // a file wit
 Aufgabe<> strukturenLesen(InhaltAuftrag& auftrag, std::vector<std::shared_ptr<const PdfPage>> seiten);
 
 // What each of the new changes will move on the page when it is written; `bisher` waits there already, as for a file
-// of this page alone. Sentences for the user go to `hinweis`.
+// of this page alone. Sentences for the user go to `hinweis`. While somebody
+// types, the usual way to make room will do (`eilig`).
 Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<const PdfPage> seite, InhaltAuftrag bisher,
                                             std::vector<TextAenderung> neue,
-                                            std::function<void(std::string)> hinweis = {});
+                                            std::function<void(std::string)> hinweis = {}, bool eilig = false);
 
 // Reads a finished file and throws when something but this text can still be read in the redacted areas.
 Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> flaechen, SchwaerzStil stil,

@@ -677,8 +677,13 @@ class Schwaerzung {
       Schrift schrift(_lauf.blaetter(), {}, zuUtf32(text));
       const auto gedreht = _stil.drehung.find(index);
       const int drehung = gedreht == _stil.drehung.end() ? 0 : gedreht->second;
+      const auto inGroesserer = [&](const PdfRechteck& f) {  // both names of "Ott-Meier", and all of it
+        return std::ranges::any_of(flaechen, [&](const PdfRechteck& g) {
+          return g.enthaelt(f.mitte()) && g.breite() * g.hoehe() > f.breite() * f.hoehe();
+        });
+      };
       for (const PdfRechteck& f : flaechen)
-        beschriften(schrift, blatt, text, f, drehung, hell ? 0xFF000000 : 0xFFFFFFFF);
+        if (!inGroesserer(f)) beschriften(schrift, blatt, text, f, drehung, hell ? 0xFF000000 : 0xFFFFFFFF);
     });
   }
 

@@ -161,7 +161,7 @@ Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
       seiteninhaltSetzen(roh, seiten[i].nummer,
                          entferner.ohneLeereMarken(ersetzt(strom->inhalt, std::move(ersatz)), ressourcen), ressourcen);
   }
-  ressourcenKuerzen(roh);  // they still list what nobody paints any more
+  ressourcenKuerzen(roh, abgeschnittenes);  // they still list what nobody paints any more
   if (!entferner.mitEbenen()) return roh.schreiben();
   Ebenen ebenen = ebenenAus(roh);
   geleerteUmbenennen(ebenen);

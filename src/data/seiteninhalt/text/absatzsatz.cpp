@@ -160,7 +160,7 @@ double Absatzsatz::ueblicheLuecke() {
 bool Absatzsatz::setzen(size_t abZeile) {
   _ab = abZeile;
   _danach = _alte.size();
-  const bool verzeichnis = _alte.size() == 1 && istVerzeichniszeile(zuUtf8(_alt)) && istVerzeichniszeile(_a.neuText());
+  const bool verzeichnis = fuehrtZurZahl();
   constexpr double ZELLE = 12;  // font sizes: in what is narrower, a long word rather reaches over its edge
   const double spalte = rand() - _links, groesse = _alte[0].stuecke[0].groesse * _faktor;
   const bool teilbar = !verzeichnis && !_linkslaeufig && spalte > ZELLE * groesse;
@@ -182,28 +182,42 @@ bool Absatzsatz::setzen(size_t abZeile) {
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
-  if (verzeichnis) punkteAusgleichen();
+  if (verzeichnis) punkteAusgleichen(0, _alte.size() == 1 ? _glyphen.zeilen[0].rechts - _glyphen.zeilen[0].links : 0);
   const bool halten = !verzeichnis && _alte.size() == 1 && !_linkslaeufig && !_a.mitEinzug() &&
                       vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung);
   const bool gehalten = !halten || spaltenHalten();
   umbrechen();
+  if (verzeichnis && _danach == _alte.size() && (_zeilen.size() > 1 || _alte.size() > 1)) {
+    Zeile& letzte = _zeilen.back();
+    punkteAusgleichen(letzte.von, _glyphen.zeilen.back().rechts - anfang(letzte, _zeilen.size() - 1));
+    letzte.bis = _woerter.size();
+  }
   _passt = gehalten || _zeilen.size() > 1;
   draengen();
   return true;
 }
 
-// In a table of contents the dots before the number give way, so that it stays. Where there is no room for them they
-// stay as they are.
-void Absatzsatz::punkteAusgleichen() {
+// An entry of a table of contents, of a price list. One of several lines has its number at the end.
+bool Absatzsatz::fuehrtZurZahl() const {
+  constexpr size_t ZAHL = 16;  // characters: "ab 1.250,00 EUR"
+  const std::string neu = _a.neuText();
+  if (!istVerzeichniszeile(zuUtf8(_alt)) || !istVerzeichniszeile(neu)) return false;
+  const std::string danach = neu.substr(std::min(neu.size(), neu.rfind("...")));
+  return _alte.size() == 1 || (danach.find_first_of("0123456789") != danach.npos && utf16Laenge(danach) < ZAHL);
+}
+
+// The dots before the number give way, so that all words from this one on take so much room. Where there is none for
+// them, few are left.
+void Absatzsatz::punkteAusgleichen(size_t ab, double ganze) {
   constexpr size_t WENIGSTE = 4;  // three are an ellipsis: the next change would not know the entry
   const auto nurPunkte = [](const Satzwort& w) {
     return !w.schrift && !w.glyphen.empty() && w.text.find_first_not_of(U'.') == w.text.npos;
   };
   size_t bis = _woerter.size();
-  while (bis > 0 && !nurPunkte(_woerter[bis - 1])) --bis;
+  while (bis > ab && !nurPunkte(_woerter[bis - 1])) --bis;
   size_t von = bis;
-  while (von > 0 && nurPunkte(_woerter[von - 1])) --von;
-  if (von == 0 || von == bis) return;
+  while (von > ab && nurPunkte(_woerter[von - 1])) --von;
+  if (von == bis || (von == 0 && _alte.size() == 1 && _zeilen.empty())) return;
   std::vector<double> orte;
   double x = 0;
   for (size_t i = von; i < bis; ++i) {
@@ -212,13 +226,13 @@ void Absatzsatz::punkteAusgleichen() {
     x += _woerter[i].breite;
   }
   const double bisher = orte.size() < 2 ? 0 : (orte.back() - orte[0]) / double(orte.size() - 1);
-  const Absatzglyphen::Zeile& z = _glyphen.zeilen[0];
-  double frei = z.rechts - z.links - breite(0, von) - breite(bis, _woerter.size());
+  double frei = ganze - breite(ab, von) - breite(bis, _woerter.size());
   if (bis < _woerter.size()) frei -= _woerter[bis].luecke;
   Satzwort& punkte = _woerter[von];
   const Absatzglyphe einer = punkte.glyphen[0];
   double schritt = std::max(bisher, einer.breite);
-  if (!(bisher > 0) || frei < double(WENIGSTE - 1) * schritt) return;
+  if (!(bisher > 0)) return;
+  frei = std::max(frei, double(WENIGSTE - 1) * schritt + einer.breite);
   const size_t anzahl = std::max(WENIGSTE, size_t((frei - einer.breite) / schritt) + 1);
   schritt = std::min(schritt, (frei - einer.breite) / double(anzahl - 1));
   punkte.text.assign(anzahl, U'.');
@@ -247,14 +261,18 @@ bool Absatzsatz::spaltenHalten() {
   return alle;
 }
 
-// At the end of the page the lines stand closer, as far as they can be read.
+// At the end of the page the lines stand closer, as far as they can be read, and so they do where all below them has
+// no room to make way.
 void Absatzsatz::draengen() {
-  const double groesse = _alte[0].stuecke[0].groesse * _faktor, tief = 0.25 * groesse;
+  const double groesse = _alte[0].stuecke[0].groesse * _faktor, tief = 0.25 * groesse, engster = 1.02 * groesse;
   const size_t weitere = _zeilen.size() + _alte.size() - _danach - 1;
-  if (wachstum() <= 0.5 || weitere == 0 || grundlinie(weitere) - tief >= _w.fuss) return;
-  const double passend = (grundlinie(0) - tief - _w.fuss) / double(weitere), engster = 1.02 * groesse;
-  _passt = _passt && passend >= engster;
-  _gedraengt = std::max(passend, engster);
+  if (wachstum() <= 0.5 || weitere == 0) return;
+  const auto abstandBis = [&](double ende) { return (grundlinie(0) - ende) / double(weitere); };
+  double abstand = HUGE_VAL;
+  if (grundlinie(weitere) - tief < _w.fuss) abstand = abstandBis(_w.fuss + tief);
+  _passt = _passt && abstand >= engster;
+  if (_a.platz != Textplatz::ueblich) abstand = std::min(abstand, abstandBis(_glyphen.zeilen.back().grundlinie));
+  if (abstand < HUGE_VAL) _gedraengt = std::max(abstand, engster);
 }
 
 // Where an entry of a list goes on that had one line: below its words, not below its sign. Dates ("14. Juli") and signs
@@ -272,16 +290,36 @@ double Absatzsatz::haengend() const {
   return luecke > mass::ZEICHENLUECKE * _alte[0].stuecke[0].groesse ? erste.x : links;
 }
 
+// Where all lines of a paragraph but the first one begin.
+double Absatzsatz::folgende() const { return _glyphen.zeilen.size() > 1 ? _glyphen.zeilen[1].links : haengend(); }
+
+// Who adds an entry to a list types its sign, too: that stands below those of the others. Nothing: this word begins
+// none.
+std::optional<double> Absatzsatz::eintragsanfang(size_t wort) const {
+  const Satzwort& w = _woerter[wort];
+  if (w.umbrueche == 0 || w.altzeile >= 0 || _linkslaeufig || !istListenzeichen(w.text)) return {};
+  if (_w.zeichen) return _w.zeichen;
+  const double links = _glyphen.zeilen[0].links;
+  return folgende() > links + SPIEL ? std::optional(links) : std::nullopt;
+}
+
+// … and its words below theirs.
+void Absatzsatz::eintraegeAusrichten() {
+  for (size_t i = 0; i + 1 < _woerter.size(); ++i)
+    if (const auto links = eintragsanfang(i); links && _woerter[i + 1].umbrueche == 0)
+      _woerter[i + 1].luecke = std::max(_woerter[i + 1].luecke, folgende() - *links - _woerter[i].breite);
+}
+
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
   if (!vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung) && !_a.mitEinzug())
     return _box.links;  // where the old lines began says nothing
   const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
-  const double folgende = z.size() > 1 ? z[1].links : haengend();
-  if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende) + _a.einzugLinks;
+  if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende()) + _a.einzugLinks;
   if (nummer == 0) return z[_ab].links;
+  if (const auto links = eintragsanfang(zeile.von)) return *links;
   const int alte = _woerter[zeile.von].altzeile;
-  return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende;
+  return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende();
 }
 
 // The right edge of a line; the first one is indented there when it reads from the right.
@@ -386,7 +424,12 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
   const Absatzglyphen::Zeile& zeile = _glyphen.zeilen[size_t(altzeile) - 1];
   const double groesse = _alte[0].stuecke[0].groesse;
   if (zeile.rechts - zeile.links + _leer + ersteswort(size_t(altzeile)) + KNAPP * groesse < _box.breite())
-    return true;  // it had room
+    return true;                      // it had room
+  constexpr std::ptrdiff_t SATZ = 5;  // blanks: no address has such lines
+  const std::u32string_view davorige = oben.substr(_karte.anfang(size_t(altzeile) - 1));
+  if (std::u32string_view(U".!?").find(letztes.back()) != std::u32string_view::npos &&
+      std::ranges::count(davorige, U' ') >= SATZ)
+    return false;
   // Cells are no running text: in doubt each line is one.
   const auto umgebrochen = [&](const Textstueck& s) {
     return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),
@@ -397,6 +440,7 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
 
 void Absatzsatz::umbrechen() {
   _geteilt = std::any_of(_woerter.begin() + 1, _woerter.end(), [](const Satzwort& w) { return w.umbrueche > 0; });
+  if (_geteilt) eintraegeAusrichten();
   for (size_t w = 0; w < _woerter.size();) {
     if (w > 0 && abHierAlt(w)) {
       _danach = size_t(_woerter[w].altzeile);

@@ -28,6 +28,7 @@ class Absatzsatz {
     Wortwege* wege = nullptr;          // learns where the words go
     bool laufend = false;              // the lines are running text
     int* neuerText = nullptr;          // the next free number of a text: see Lesemarke
+    std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -67,6 +68,9 @@ class Absatzsatz {
   std::optional<double> leerzeichen();
 
   double haengend() const;
+  double folgende() const;
+  std::optional<double> eintragsanfang(size_t wort) const;
+  void eintraegeAusrichten();
   double anfang(const Zeile& zeile, size_t nummer) const;
   double rand() const { return _rand - _a.einzugRechts; }
   double ende(size_t nummer) const;
@@ -78,7 +82,8 @@ class Absatzsatz {
   size_t altesZeilenende(size_t von, double frei) const;
   bool gewollt(int altzeile, double davor) const;
   double kuerzer(size_t von, size_t bis) const;
-  void punkteAusgleichen();
+  bool fuehrtZurZahl() const;
+  void punkteAusgleichen(size_t ab, double ganze);
   bool spaltenHalten();
   void umbrechen();
   void draengen();

@@ -43,8 +43,9 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 
 class Seitenaufbau::Verschieber {
  public:
-  Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
-              Fuss fuss, double eigener, const std::vector<std::vector<int>>& verbuende, bool eintrag, bool nurTabellen)
+  Verschieber(const Seitenaufbau& a, const Absatz& absatz, const PdfRechteck& neu, double wachstum,
+              const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
+              const std::vector<std::vector<int>>& verbuende, bool eintrag, bool nurTabellen)
       : _a(a),
         _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
         _unten(_letzte.box.unten - eigener),
@@ -56,7 +57,7 @@ class Seitenaufbau::Verschieber {
     gitterLesen();
     reiheFinden(absatz);
     if (eintrag) eintraegeDaneben();
-    reiheAusnutzen();
+    reiheAusnutzen(neu);
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
   }
 
@@ -247,6 +248,23 @@ class Seitenaufbau::Verschieber {
     return davor.back().ends_with(',') || BINDENDE.contains(davor.back());
   }
 
+  // No paragraph is torn: what has begun in the row ends there, unless others stand beside its next line that do not.
+  void absaetzeBeenden() {
+    std::set<int> absaetze;
+    for (const int i : _reihe) absaetze.insert(_a._zeilen[size_t(i)].absatz);
+    for (const int a : absaetze)
+      for (const int i : a < 0 ? std::vector<int>() : _a._absaetze[size_t(a)].zeilen) {
+        if (i < *_reihe.begin() || _reihe.contains(i)) continue;
+        const Zeile& z = _a._zeilen[size_t(i)];
+        if (std::ranges::any_of(nebenan(i), [&](int k) {
+              return !_reihe.contains(k) && !imAbsatz(k) &&
+                     std::fabs(_a._zeilen[size_t(k)].grundlinie - z.grundlinie) < REIHE * z.groesse;
+            }))
+          break;
+        _reihe.insert(i);
+      }
+  }
+
   // Whether a line with nothing beside it stands below the heading of its cell there, or goes on below such a line.
   bool unterTitel(int nummer) const {
     const int oben = direktDarueber(nummer);
@@ -254,6 +272,17 @@ class Seitenaufbau::Verschieber {
     const Zeile &z = _a._zeilen[size_t(nummer)], &o = _a._zeilen[size_t(oben)];
     if (o.absatz >= 0 && _unterTitel.contains(o.absatz)) return !fett(z);
     return o.groesse > (1 + GLEICH) * z.groesse || (fett(o) && !fett(z));
+  }
+
+  // All products side by side, down to the next names.
+  void warenDaneben() {
+    _reihenbox = _letzte.box;
+    for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+      const Zeile& z = _a._zeilen[i];
+      if (z.warenreihe != _letzte.warenreihe) continue;
+      _reihe.insert(int(i));
+      _reihenbox = _reihenbox.vereint(z.box);
+    }
   }
 
   // The row of the text: the cells beside it with all that goes on in them. In doubt a line is none of it: then it
@@ -273,6 +302,7 @@ class Seitenaufbau::Verschieber {
       return !neue.empty();
     };
     _reihe = eigene;
+    if (_letzte.warenreihe >= 0) return warenDaneben();
     if (_letzte.reihe) {
       const std::vector<int>& bekannte = _a._reihen.at(_letzte.reihe);
       _reihe.insert(bekannte.begin(), bekannte.end());
@@ -315,23 +345,6 @@ class Seitenaufbau::Verschieber {
         _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
       }
     }
-  }
-
-  // No paragraph is torn: what has begun in the row ends there, unless others stand beside its next line that do not.
-  void absaetzeBeenden() {
-    std::set<int> absaetze;
-    for (const int i : _reihe) absaetze.insert(_a._zeilen[size_t(i)].absatz);
-    for (const int a : absaetze)
-      for (const int i : a < 0 ? std::vector<int>() : _a._absaetze[size_t(a)].zeilen) {
-        if (i < *_reihe.begin() || _reihe.contains(i)) continue;
-        const Zeile& z = _a._zeilen[size_t(i)];
-        if (std::ranges::any_of(nebenan(i), [&](int k) {
-              return !_reihe.contains(k) &&
-                     std::fabs(_a._zeilen[size_t(k)].grundlinie - z.grundlinie) < REIHE * z.groesse;
-            }))
-          break;
-        _reihe.insert(i);
-      }
   }
 
   // Who adds an entry to a table types a line below each cell of a row: all of them are the new row, side by side.
@@ -430,7 +443,9 @@ class Seitenaufbau::Verschieber {
   }
 
   // Beside a taller cell there is room in the row already.
-  void reiheAusnutzen() {
+  void reiheAusnutzen(const PdfRechteck& neu) {
+    const PdfRechteck text{std::min(neu.links, _letzte.box.links), _letzte.box.unten,
+                           std::max(neu.rechts, _letzte.box.rechts), _letzte.box.oben};
     double reihe = std::min(_reihenbox.unten, _unten);
     const PdfRechteck fach = zwischenLinien(_letzte.box);
     for (const Zeile& z : _a._zeilen)  // amounts below each other are no paragraph, yet stand in one cell
@@ -438,14 +453,15 @@ class Seitenaufbau::Verschieber {
           gleichesFach(fach, zwischenLinien(z.box)))
         reihe = z.box.unten;
     const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
-      return z.box.oben < _unten + UNMERKLICH && z.box.oben > reihe && untereinander(z.box, _letzte.box);
+      return z.traeger < 0 && darunter(z.box, _unten, _letzte.groesse) && z.box.oben > reihe &&
+             untereinander(z.box, text);
     });
     if (!frei) return;
     // What stands at the foot of its cell in the next row can begin right below this one.
     const double grundlinie = reihe + _letzte.grundlinie - _letzte.box.unten;
     double zuNah = 0;
     for (const Zeile& z : _a._zeilen)
-      if (z.traeger < 0 && z.grundlinie < grundlinie - NAECHSTE * z.groesse && untereinander(z.box, _letzte.box))
+      if (z.traeger < 0 && z.grundlinie < grundlinie - NAECHSTE * z.groesse && untereinander(z.box, text))
         zuNah = std::max(zuNah, DICHT * z.groesse - (grundlinie - z.grundlinie));
     _wachstum -= _unten - reihe - zuNah;
     _unten = _reihenbox.unten = reihe;
@@ -456,16 +472,18 @@ class Seitenaufbau::Verschieber {
     const auto eigenes = [&](const Zeile& z) {  // a lowered sign of the text itself
       return z.traeger >= 0 && std::ranges::find(absatz.zeilen, z.traeger) != absatz.zeilen.end();
     };
+    // In narrow cells letters reach down to the rule below them.
+    const PdfRechteck fach = zwischenLinien(_letzte.box);
+    _kante = fach.leer() ? _unten : std::max(_unten, std::min(fach.unten + NAHE, _unten + UEBERLAPPT * em));
+    const auto [gefaerbte, farben] = farbigeZeilen();
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[i];
-      if (!darunter(z.box, _unten, em) || eigenes(z) || z.box.oben <= _fusszeilen) continue;
+      if (!(darunter(z.box, _unten, em) || gefaerbte.contains(int(i))) || eigenes(z) || z.box.oben <= _fusszeilen)
+        continue;
       _teilVon[int(i)] = int(_teile.size());
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
       for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);
     }
-    // In narrow cells letters reach down to the rule below them.
-    const PdfRechteck fach = zwischenLinien(_letzte.box);
-    _kante = fach.leer() ? _unten : std::max(_unten, std::min(fach.unten + NAHE, _unten + UEBERLAPPT * em));
     const std::optional<PdfRechteck> farbe = farbeDahinter();
     const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike
       return farbe && std::fabs(farbe->unten - r.unten) < 1 && std::fabs(farbe->oben - r.oben) < 1;
@@ -478,7 +496,7 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
-      if (darunter(g.box, _kante, 0))
+      if (darunter(g.box, _kante, 0) || farben.contains(int(i)))
         _teile.push_back(
             {.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
@@ -494,6 +512,30 @@ class Seitenaufbau::Verschieber {
       const auto [von, bis] = streifen(_teile[size_t(_folge[i])].box);
       for (size_t s = von; s <= bis; ++s) _streifen[s].push_back(int(i));
     }
+  }
+
+  // White words on a dark bar are lost without it, and letters reach out of such a bar: where one of both stands below
+  // the text, both do. Answers the lines and their colours.
+  std::pair<std::set<int>, std::set<int>> farbigeZeilen() const {
+    std::pair<std::set<int>, std::set<int>> aus;
+    const double em = _letzte.groesse;
+    for (size_t i = 0; i < _a._grafiken.size(); ++i) {
+      const PdfRechteck& r = _a._grafiken[i].box;
+      if (std::min(r.breite(), r.hoehe()) < DUENN || r.oben < _unten - em || r.unten > _unten) continue;
+      std::vector<int> darauf;
+      bool tiefer = darunter(r, _kante, 0), eigene = false;
+      for (size_t k = 0; k < _a._zeilen.size(); ++k) {
+        const Zeile& z = _a._zeilen[k];
+        if (!r.enthaelt(z.box.mitte()) || r.hoehe() > HOCH * z.groesse) continue;
+        darauf.push_back(int(k));
+        tiefer = tiefer || darunter(z.box, _unten, em);
+        eigene = eigene || _reihe.contains(int(k)) || z.grundlinie > _letzte.grundlinie - NAECHSTE * em;
+      }
+      if (!tiefer || eigene || darauf.empty()) continue;
+      aus.first.insert(darauf.begin(), darauf.end());
+      aus.second.insert(int(i));
+    }
+    return aus;
   }
 
   // The colours of a table's headings are hardly higher than their words, but wider.
@@ -959,7 +1001,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfR
   });
   if (!frei) eigener = 0;
   const auto plan = [&](Fuss was, bool nurTabellen) {
-    return Verschieber(*this, absatz, wachstum, felder, was, eigener, verbuende, eintrag, nurTabellen).umzug(neu);
+    return Verschieber(*this, absatz, neu, wachstum, felder, was, eigener, verbuende, eintrag, nurTabellen).umzug(neu);
   };
   Umzug aus = plan(fuss, false);
   for (const bool nurTabellen : {false, true}) {

@@ -56,18 +56,30 @@ class Seitenaufbau::Rueckkehr {
     return ort == v.wege.end() ? 0 : ort->second;
   }
 
+  // Nothing comes back beside the short last line of a text that it stands below.
+  PdfRechteck soBreitWieSeinText(size_t zeile) const {
+    PdfRechteck aus = _orte[zeile];
+    const int absatz = _a._zeilen[zeile].absatz;
+    for (const int i : absatz < 0 ? std::vector<int>() : _a._absaetze[size_t(absatz)].zeilen)
+      if (const PdfRechteck& r = _orte[size_t(i)]; !r.leer()) {
+        aus.links = std::min(aus.links, r.links);
+        aus.rechts = std::max(aus.rechts, r.rechts);
+      }
+    return aus;
+  }
+
   // Calls f(white, way) for each thing that moved and each line above it that did not.
   template <class F>
   void paare(const Verlegung& v, F f) const {
     if (_orte.size() > MEISTE) return;
-    std::vector<const PdfRechteck*> stehende;
+    std::vector<PdfRechteck> stehende;
     std::vector<std::pair<PdfRechteck, double>> bewegte;
     for (size_t i = 0; i < _orte.size(); ++i) {
       if (_a._zeilen[i].traeger >= 0) continue;
       if (const double w = weg(v, int(i)); w > 0)
         bewegte.emplace_back(_orte[i], w);
       else if (!_orte[i].leer())
-        stehende.push_back(&_orte[i]);
+        stehende.push_back(soBreitWieSeinText(i));
     }
     for (const Grafik& g : _a._grafiken) {
       const auto hoch = _hoch.find(g.index);
@@ -77,8 +89,8 @@ class Seitenaufbau::Rueckkehr {
         bewegte.emplace_back(PdfRechteck{box.links, box.unten, box.rechts, box.unten}, ort->second);
     }
     for (const auto& [r, w] : bewegte)
-      for (const PdfRechteck* s : stehende)
-        if (untereinander(*s, r) && s->mitte().y > r.oben) f(s->unten - r.oben, w);
+      for (const PdfRechteck& s : stehende)
+        if (untereinander(s, r) && s.mitte().y > r.oben) f(s.unten - r.oben, w);
   }
 
   // The text as it stands now: one box as high as its lines.

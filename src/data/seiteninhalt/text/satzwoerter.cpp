@@ -1,6 +1,7 @@
 #include "data/seiteninhalt/text/satzwoerter.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <ranges>
@@ -492,7 +493,8 @@ bool Satzwoerter::gesetzt(Satzwort& w) {
   w.grad = (hoch > 0 ? gesicht.groesse / hoch : gesicht.groesse) * _r.faktor;
   w.schrift = std::make_shared<const Setzschrift>(std::move(*gefunden));
   w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite;
-  if (!linkslaeufig(w.text) && !hatMarken(a.neu)) {  // that may end with the ink: the same word once more tells the rest
+  if (!linkslaeufig(w.text) &&
+      !hatMarken(a.neu)) {  // that may end with the ink: the same word once more tells the rest
     const std::string danach = zeichenUtf8(zuUtf32(a.neu).back()) + a.neu;  // one letter alone may have another font
     w.breite = laufSetzen(*w.schrift, a.neu + danach, w.grad).breite - laufSetzen(*w.schrift, danach, w.grad).breite;
   }
@@ -577,11 +579,20 @@ std::optional<double> Satzwoerter::ersetzteLuecke(const Teil& t) const {
   return std::max(0.0, g->x - n->x - n->breite) * _r.faktor;
 }
 
+// Whether it is the unit of the number before it: "12,50 €" stays in one line.
+bool Satzwoerter::istEinheit(const Teil& t) const {
+  static constexpr std::array<std::u32string_view, 8> EINHEITEN{U"€", U"EUR", U"Euro", U"CHF", U"$", U"£", U"%", U"‰"};
+  if (t.leerraum != 1 || t.von < 2 || _neu[t.von - 2] < '0' || _neu[t.von - 2] > '9') return false;
+  std::u32string_view wort = std::u32string_view(_neu).substr(t.von, t.bis - t.von);
+  while (!wort.empty() && haengtAn(wort.back())) wort.remove_suffix(1);
+  return std::ranges::find(EINHEITEN, wort) != EINHEITEN.end();
+}
+
 // How the word follows the one before it, and what of that is as it was.
 void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   w.leerraum = t.leerraum;
   w.fest = t.umbrueche > 0 ? nullptr : t.fest;
-  w.haftet = t.haftet || w.fest;
+  w.haftet = t.haftet || w.fest || (t.von > 0 && t.von == _punkte.second) || istEinheit(t);
   w.umbrueche = t.umbrueche;
   w.luecke = t.leerraum * _r.leer;
   const int a = _her[t.von].alt;

@@ -104,6 +104,7 @@ class Satzwoerter {
   void strich(Satzwort& w, const Teil& t);
   bool mitStrichGesetzt(Satzwort& w);
   std::pair<double, double> ausdehnung(size_t von, size_t bis, int zeile) const;
+  bool istEinheit(const Teil& t) const;
   std::optional<double> ersetzteLuecke(const Teil& t) const;
   void einordnen(Satzwort& w, const Teil& t);
   double zeilenluecke(int zeile);

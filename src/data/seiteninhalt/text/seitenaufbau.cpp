@@ -230,6 +230,9 @@ class Seitenaufbau::Leser {
   bool pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem& system);
   void kaesten();
   void unterBild(int bild, const std::vector<int>& bilder);
+  void waren();
+  std::vector<std::vector<int>> namensreihen() const;
+  void warenreihe(const std::vector<int>& namen, const std::vector<int>* naechste);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
   void seitenspaltenFinden();
@@ -250,6 +253,7 @@ class Seitenaufbau::Leser {
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
   void blattLesen(FPDF_PAGE seite);
   bool glaubhaft(const std::vector<int>& nummern) const;
@@ -276,6 +280,7 @@ class Seitenaufbau::Leser {
   bool zaehltZeilen(const Textstuecke& zeile, size_t bis) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
+  bool vorZahlenspalte(const Textstuecke& zeile, size_t bis) const;
   bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
@@ -284,6 +289,7 @@ class Seitenaufbau::Leser {
   void ueberZeichen();
   void obenBuendige();
   void traeger();
+  bool leereZelle(size_t strich, const Zeile& danach) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
@@ -324,6 +330,7 @@ class Seitenaufbau::Leser {
   void bemerkungen();
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
+  bool imSatz(int oben, int unten, const Spalte& spalte) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
@@ -334,6 +341,7 @@ class Seitenaufbau::Leser {
   const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
   bool inRaum(const Zeile& z) const;
+  bool unterMittigen(const Zeile& z) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
   Seitenaufbau& _a;
@@ -390,8 +398,23 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
         !istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), hier})))))
       return false;
   }
-  return zellgrenze(davor, s) || korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) ||
-         engeZelle(zeile, bis) || weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+  if (hinterPunkten(zeile, von, bis)) return false;
+  return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || korridor(zeile, von, bis) ||
+         zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) || weisserStreifen(zeile, bis) ||
+         ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Whether dots lead to this number: the price of an entry, the page of a chapter.
+bool Seitenaufbau::Leser::hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const {
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const std::u32string_view letztes = _texte.zeichenVon(davor.objekt);
+  const size_t ende = letztes.find_last_not_of(U' ');
+  if (ende == letztes.npos || letztes[ende] != U'.' || s.kasten.links - davor.kasten.rechts > FERN * s.groesse)
+    return false;
+  const std::string hier = getrimmt(_texte.von(s.objekt));
+  if (hier.find_first_of("0123456789") == hier.npos || !(istPreis(hier) || istZahl(s))) return false;
+  const std::string text = getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}));
+  return istVerzeichniszeile(std::string_view(text).substr(text.find_last_not_of(". ") + 1));
 }
 
 // Where the file says nothing, spreadsheets tell it by the order in which they are written.
@@ -901,6 +924,29 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
   return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
 }
 
+// Whether a number ends where those of other rows do, which stand far from what is on their left: a remark only
+// happens to reach close to it.
+bool Seitenaufbau::Leser::vorZahlenspalte(const Textstuecke& zeile, size_t bis) const {
+  constexpr double GENAU = 0.06, UMKREIS = 12;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  const Textstueck& s = zeile[bis];
+  const double em = s.groesse;
+  if (!istZahl(s) || istZahl(zeile[bis - 1]) || !ohneLeerzeichen(zeile, bis, SPIEL)) return false;
+  std::set<long> hoehen;
+  for (const Textstueck& t : _eigene) {
+    const double weg = std::fabs(t.lage.f - s.lage.f);
+    if (std::fabs(t.kasten.rechts - s.kasten.rechts) > GENAU * em || weg < NAECHSTE * em || weg > UMKREIS * em ||
+        !istZahl(t))
+      continue;
+    const bool allein = std::ranges::none_of(_eigene, [&](const Textstueck& u) {
+      return std::fabs(u.lage.f - t.lage.f) < REIHE * em && u.kasten.links < t.kasten.links && u.index != t.index &&
+             !u.leer() && t.kasten.links - u.kasten.rechts < FERN * em;
+    });
+    if (allein) hoehen.insert(std::lround(t.lage.f));
+  }
+  return hoehen.size() >= ZEUGEN;
+}
+
 // Some programs write each word by itself: the number in "Kugelhahn DN 15" and the sign of "12,50 €" are no cells.
 bool Seitenaufbau::Leser::wieVorWorten(const Textstuecke& zeile, size_t bis) const {
   constexpr double GENAU = 0.02;  // font sizes
@@ -1186,9 +1232,44 @@ void Seitenaufbau::Leser::obenBuendige() {
     }
     if (weg > REIHE * z.groesse) kleine.emplace_back(i, weg);
   }
+  // What goes on below another line of its text stands there for that.
+  std::set<size_t> eigene;
+  std::erase_if(kleine, [&](const auto& k) {
+    constexpr double ZEILE = 1.35;  // font sizes from line to line
+    const Zeile& z = zeilen[k.first];
+    for (size_t i = k.first; i-- > 0 && zeilen[i].grundlinie - z.grundlinie < ZEILE * z.groesse;)
+      if (zeilen[i].grundlinie - z.grundlinie > NAECHSTE * z.groesse && !eigene.contains(i) &&
+          std::fabs(zeilen[i].groesse - z.groesse) < GLEICH * z.groesse &&
+          std::fabs(zeilen[i].box.links - z.box.links) < KANTE * z.groesse)
+        return true;
+    eigene.insert(k.first);
+    return false;
+  });
   for (const auto& [i, weg] : kleine)
     if (std::ranges::count_if(kleine, [&](const auto& k) { return std::fabs(k.second - weg) < GENAU; }) >= MEHRERE)
       zeilen[i].grundlinie -= weg;
+}
+
+// A dash says that a cell is empty where something stands before it in its row, and what is above or below ends before
+// the next cell begins. Before an entry of a list there is nothing, and words around it reach over both.
+bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[strich];
+  const auto istStrich = [](const Zeile& dort) {
+    const std::string text = getrimmt(dort.text);
+    return text == "–" || text == "-" || text == "—";
+  };
+  const auto davor = [&](const Zeile& dort) {
+    return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
+  };
+  if (!istStrich(z) || std::ranges::none_of(zeilen, davor)) return false;
+  for (const int schritt : {-1, 1})
+    for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k])) continue;
+      if (zeilen[k].box.rechts < danach.box.links) return true;
+      break;
+    }
+  return false;
 }
 
 // They go where their entries go.
@@ -1201,6 +1282,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
+      if (leereZelle(i, z[k])) break;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;
@@ -1423,6 +1505,101 @@ void Seitenaufbau::Leser::unterBild(int bild, const std::vector<int>& bilder) {
     if (!tabelle) z->kasten = bild;
 }
 
+// The names of products, those on one baseline together: what stands right below such a line, and begins where it does,
+// is smaller or not as bold.
+std::vector<std::vector<int>> Seitenaufbau::Leser::namensreihen() const {
+  constexpr double ENG = 2;        // font sizes
+  constexpr size_t MEISTE = 1000;  // lines: a plan
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  if (zeilen.size() > MEISTE) return {};
+  const auto darunter = [&](const Zeile& oben, const Zeile& z) {
+    return z.traeger < 0 && oben.grundlinie - z.grundlinie > NAECHSTE * z.groesse &&
+           std::fabs(z.box.links - oben.box.links) < std::max(BUENDIG, KANTE * oben.groesse);
+  };
+  const auto fett = [&](const Zeile& z) { return durchweg(z, &SchriftStil::fett); };
+  const auto wie = [&](const Zeile& a, const Zeile& b) {
+    return std::fabs(a.groesse - b.groesse) <= GLEICH * a.groesse && fett(a) == fett(b);
+  };
+  const auto istName = [&](size_t i) {
+    const Zeile& z = zeilen[i];
+    for (size_t k = i; k-- > 0 && zeilen[k].grundlinie - z.grundlinie < ENG * z.groesse;)
+      if (darunter(zeilen[k], z) && wie(zeilen[k], z)) return false;  // it goes on here
+    double y = z.grundlinie;
+    for (size_t k = i + 1; k < zeilen.size() && y - zeilen[k].grundlinie < ENG * z.groesse; ++k) {
+      const Zeile& u = zeilen[k];
+      if (!darunter(z, u)) continue;
+      if (!wie(z, u)) return z.groesse > (1 + GLEICH) * u.groesse || (fett(z) && !fett(u));
+      y = u.grundlinie;
+    }
+    return false;
+  };
+  std::vector<std::vector<int>> aus;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& z = zeilen[i];
+    if (z.traeger >= 0 || z.kasten >= 0 || !istName(i)) continue;
+    if (aus.empty() || zeilen[size_t(aus.back()[0])].grundlinie - z.grundlinie > REIHE * z.groesse) aus.emplace_back();
+    aus.back().push_back(int(i));
+  }
+  std::erase_if(aus, [](const auto& reihe) { return reihe.size() < 2; });
+  return aus;
+}
+
+// Products stand side by side, each below its name, with a text and a price. From one row of names to the next all is
+// one row, but their lines form none: each product has its own.
+void Seitenaufbau::Leser::waren() {
+  if (!_a._reihen.empty()) return;
+  const std::vector<std::vector<int>> namen = namensreihen();
+  const auto gleicheKanten = [&](const std::vector<int>& a, const std::vector<int>& b) {
+    return std::ranges::count_if(a, [&](int i) {
+      return std::ranges::any_of(b, [&](int k) {
+        const Zeile &oben = _a._zeilen[size_t(i)], &unten = _a._zeilen[size_t(k)];
+        return std::fabs(oben.box.links - unten.box.links) < std::max(BUENDIG, KANTE * oben.groesse);
+      });
+    });
+  };
+  for (size_t r = 0; r < namen.size(); ++r)
+    if (std::ranges::count_if(namen, [&](const auto& n) { return gleicheKanten(n, namen[r]) > 1; }) > 1)
+      warenreihe(namen[r], r + 1 < namen.size() ? &namen[r + 1] : nullptr);
+}
+
+// In tables a column holds one kind of thing: there no texts and prices stand below each other.
+void Seitenaufbau::Leser::warenreihe(const std::vector<int>& namen, const std::vector<int>* naechste) {
+  constexpr double WEISS = 1.2;  // font sizes between the lines of a product
+  constexpr size_t MEISTE = 10;  // lines of its text
+  std::vector<Zeile>& zeilen = _a._zeilen;
+  struct Ware {
+    double links = 0, unten = 0;
+    size_t texte = 0, preise = 0;
+    std::vector<int> zeilen{};
+  };
+  std::vector<Ware> waren;
+  for (const int i : namen)
+    waren.push_back({.links = zeilen[size_t(i)].box.links, .unten = zeilen[size_t(i)].box.unten, .zeilen = {i}});
+  std::ranges::sort(waren, {}, &Ware::links);
+  const int ende = naechste ? naechste->front() : int(zeilen.size());
+  for (int k = namen.back() + 1; k < ende; ++k) {
+    const Zeile& z = zeilen[size_t(k)];
+    if (z.traeger >= 0) continue;
+    const auto danach = std::ranges::upper_bound(waren, z.box.links + z.groesse, {}, &Ware::links);
+    const bool darueber = danach != waren.end() && z.box.rechts > danach->links + z.groesse;
+    if (danach == waren.begin() || darueber || std::prev(danach)->unten - z.box.oben > WEISS * z.groesse) {
+      if (!naechste) break;  // what follows the catalogue
+      return;
+    }
+    Ware& ware = *std::prev(danach);
+    ware.unten = z.box.unten;
+    ++(std::get<Wortart>(sorte(z)) == Wortart::betrag ? ware.preise : ware.texte);
+    ware.zeilen.push_back(k);
+  }
+  const auto vollstaendig = [](const Ware& w) { return w.preise == 1 && w.texte > 0 && w.texte < MEISTE; };
+  if (2 * std::ranges::count_if(waren, vollstaendig) <= std::ssize(waren)) return;
+  for (const Ware& w : waren)
+    for (const int i : w.zeilen) {
+      zeilen[size_t(i)].ware = waren[0].zeilen[0] + int(&w - waren.data());
+      zeilen[size_t(i)].warenreihe = namen[0];
+    }
+}
+
 // ---------------------------------------------------------------- the room beside lines
 
 void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>& fremde) {
@@ -1463,12 +1640,21 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
     for (const int schritt : {-1, 1})
       for (size_t k = i + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
         if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > HOECHSTER * em) break;
-        if (zeilen[k].traeger != int(i) && neben(zeilen[k].box)) hindernis(zeilen[k].box, VOR_TEXT * em);
+        const bool andereZeile = std::fabs(zeilen[k].grundlinie - z.grundlinie) > NAECHSTE * em;
+        if (zeilen[k].traeger != int(i) && neben(zeilen[k].box) &&
+            (!andereZeile || nebeneinander(zeilen[k].box, z.box) > UEBERLAPPT * em))
+          hindernis(zeilen[k].box, VOR_TEXT * em);
       }
+    if (z.reihe)  // the next cell begins there, however high its text stands
+      for (const int k : _a._reihen.at(z.reihe))
+        if (zeilen[size_t(k)].verbund != z.verbund) hindernis(zeilen[size_t(k)].box, VOR_TEXT * em);
     for (const auto& [r, groesse] : fremde)
       if (groesse < WASSERZEICHEN * em && neben(r)) hindernis(r, VOR_TEXT * em);
+    constexpr double VERSALHOEHE = 0.72;  // font sizes: above its letters a line is free
+    const PdfRechteck letter{z.box.links, z.box.unten, z.box.rechts,
+                             std::min(z.box.oben, z.grundlinie + VERSALHOEHE * em)};
     for (const PdfRechteck& b : bilder)
-      if (neben(b)) hindernis(b, VOR_BILD * em);
+      if (nebeneinander(b, letter) > REIHE * std::min(em, b.hoehe())) hindernis(b, VOR_BILD * em);
     z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
     z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
     if (z.seitenspalte >= 0) {
@@ -1697,24 +1883,27 @@ void Seitenaufbau::Leser::keinLauftext(Spalte& spalte) {
   }
 }
 
-// Remarks such as "ohne Material" and "je Stunde" read like one sentence. But each of them stands beside an amount.
+// Remarks such as "ohne Material" and "je Stunde" read like one sentence. But each of them stands beside an amount, or
+// in a row of three cells.
 void Seitenaufbau::Leser::bemerkungen() {
   constexpr std::ptrdiff_t WENIGSTE = 3;
   const std::vector<Zeile>& zeilen = _a._zeilen;
-  const auto nebenBetrag = [&](int i) {
+  const auto inReihe = [&](int i) {
     const Zeile& z = zeilen[size_t(i)];
+    std::set<int> daneben;
     for (const int schritt : {-1, 1})
       for (int k = i + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
         const Zeile& dort = zeilen[size_t(k)];
         if (std::fabs(dort.grundlinie - z.grundlinie) > REIHE * z.groesse) break;
         if (dort.traeger >= 0 || dort.spalte == z.spalte || _a.ohneReihe(z, dort)) continue;
         if (std::get<Wortart>(sorte(dort)) == Wortart::betrag) return true;
+        if (!_a._spalten[size_t(dort.spalte)].laufend) daneben.insert(dort.spalte);
       }
-    return false;
+    return daneben.size() > 1;
   };
   for (Spalte& s : _a._spalten) {
     if (!s.laufend) continue;
-    const std::ptrdiff_t posten = std::ranges::count_if(s.zeilen, nebenBetrag);
+    const std::ptrdiff_t posten = std::ranges::count_if(s.zeilen, inReihe);
     if (posten >= WENIGSTE && posten + 1 >= std::ssize(s.zeilen)) keinLauftext(s);  // one is the heading
   }
 }
@@ -1893,15 +2082,21 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
                                 (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
-    // An address or a title above the table is none of it.
+    // An address or a title above the table is none of it, nor are headings in larger letters between its rows.
+    std::map<long, int> groessen;
+    for (const int k : s.zeilen) ++groessen[std::lround(_a._zeilen[size_t(k)].groesse)];
+    const long uebliche = std::ranges::max_element(groessen, {}, [](const auto& g) { return g.second; })->first;
     for (size_t von = 0, bis = 0; von < s.zeilen.size(); von = bis) {
       const auto dicht = [&](size_t k) {
         const Zeile &oben = _a._zeilen[size_t(s.zeilen[k - 1])], &unten = _a._zeilen[size_t(s.zeilen[k])];
-        return oben.grundlinie - unten.grundlinie < ENG * std::max(oben.groesse, unten.groesse);
+        return oben.grundlinie - unten.grundlinie < ENG * std::max(oben.groesse, unten.groesse) &&
+               std::fabs(oben.groesse - unten.groesse) < GLEICH * oben.groesse;
       };
       for (bis = von + 1; bis < s.zeilen.size() && dicht(bis);) ++bis;
       const auto anfang = s.zeilen.begin() + long(von), ende = s.zeilen.begin() + long(bis);
-      if (std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); })) _ohneReihe.insert(anfang, ende);
+      if (_a._zeilen[size_t(*anfang)].groesse > (1 + GLEICH) * double(uebliche) ||
+          std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); }))
+        _ohneReihe.insert(anfang, ende);
     }
   }
 }
@@ -2203,6 +2398,15 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
 }
 
+// Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
+bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) const {
+  const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
+  if (!a.weiter && !(a.satz && b.mitten)) return false;
+  const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
+  return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
+         reihe(unten).empty();
+}
+
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
@@ -2232,13 +2436,15 @@ void Seitenaufbau::Leser::absaetze() {
         return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
                                                                                       : 1e9;
       };
+      // A word in italics or in another script can move its line down, or the next one, in the middle of a sentence.
+      const double gleich = i + 1 < offene.size() && imSatz(offene[i], offene[i + 1], s) ? ABSATZ : 1 + GLEICH;
       zeilen.push_back(offene[i]);
       // Behind lines that stand further apart, the first one of a paragraph goes with it.
-      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / (1 + GLEICH);
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / gleich;
       const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
-      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / (1 + GLEICH);
-      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < GLEICH * abstand)) {
+      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / gleich;
+      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < (gleich - 1) * abstand)) {
         abstand = d;
         continue;
       }
@@ -2442,6 +2648,26 @@ bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
   return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > z.groesse;
 }
 
+// Whether lines above and below, some longer than others, have their middle where this one has. The letters of a large
+// script reach over their own edges.
+bool Seitenaufbau::Leser::unterMittigen(const Zeile& z) const {
+  constexpr double SCHWUNG = 0.15;  // font sizes
+  const auto weg = [](const Zeile& a, const Zeile& b, double PdfRechteck::*kante) {
+    return std::fabs(a.box.*kante - b.box.*kante);
+  };
+  std::vector<const Zeile*> mittige;
+  for (const Zeile& k : _a._zeilen)
+    if (&k != &z && k.traeger < 0 && k.seitenspalte == z.seitenspalte && untereinander(k.box, z.box) > 0 &&
+        std::fabs(k.box.mitte().x - z.box.mitte().x) < std::max(BUENDIG, SCHWUNG * z.groesse))
+      mittige.push_back(&k);
+  return std::ranges::any_of(mittige, [&](const Zeile* a) {
+    return std::ranges::count_if(mittige, [&](const Zeile* b) {
+             return std::fabs(a->box.mitte().x - b->box.mitte().x) < BUENDIG &&
+                    weg(*a, *b, &PdfRechteck::links) > 2 * BUENDIG;
+           }) > 1;
+  });
+}
+
 // "4.13" within the walls of its room is no price: it has white on all sides.
 bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
   constexpr double WEIT = 2, HOCH = 4;  // font sizes
@@ -2461,8 +2687,9 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     rechts += std::fabs(k.box.rechts - z.box.rechts) < spiel;
     mitte += std::fabs(k.box.mitte().x - z.box.mitte().x) < spiel;
   };
-  // Prices in a list of products stand far from each other.
-  if (spalte.zeilen.size() == 1 && istPreis(z.text))
+  // Prices in a list of products stand far from each other, and below other things.
+  const auto preise = std::ranges::count_if(spalte.zeilen, [&](int i) { return istPreis(_a._zeilen[size_t(i)].text); });
+  if (istPreis(z.text) && (spalte.zeilen.size() == 1 || 2 * preise <= std::ssize(spalte.zeilen)))
     std::ranges::for_each(_a._zeilen, vergleichen);
   else
     for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
@@ -2484,7 +2711,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     return TextAusrichtung::zentriert;
   if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.
-  if (!amAnfang && inDerMitte(z)) return TextAusrichtung::zentriert;
+  if (!amAnfang && (inDerMitte(z) || unterMittigen(z))) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
   // A name below the text that it signs ends where the lines of that do.
   const auto unterschrieben = [&](const Zeile& k) {
@@ -2643,6 +2870,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.grafiken(seite, alle, system, versteckt);
   leser.zeilen();
   leser.kaesten();
+  leser.waren();
   leser.seitenspaltenFinden();
   leser.raum(fremde);
   leser.spalten();
@@ -2773,6 +3001,7 @@ int Seitenaufbau::listenpunkt(const Zeile& eintrag) const {
 
 bool Seitenaufbau::ohneReihe(const Zeile& a, const Zeile& b) const {
   if (a.seitenspalte >= 0 && b.seitenspalte >= 0 && a.seitenspalte != b.seitenspalte) return true;
+  if (a.ware >= 0 && b.ware >= 0 && a.ware != b.ware) return true;
   if (a.kasten < 0 || b.kasten < 0 || a.kasten == b.kasten) return false;
   const PdfRechteck &r = _grafiken[size_t(a.kasten)].box, &s = _grafiken[size_t(b.kasten)].box;
   return std::max(s.links - r.rechts, r.links - s.rechts) > DUENN;
@@ -2791,6 +3020,25 @@ bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {
   return std::any_of(ab, bis, [&](const Kante& k) {
     return k.von < s.kasten.links + KANTE * em && k.bis > s.kasten.rechts - KANTE * em;
   });
+}
+
+bool Seitenaufbau::frei(const PdfRechteck& flaeche) const {
+  const auto letter = [&](const Zeile& z) {
+    PdfRechteck r = z.box;
+    r.oben = std::max(r.unten, r.oben - UEBERLAPPT * z.groesse);
+    return r.schneidet(flaeche);
+  };
+  const auto bild = [&](const Grafik& g) {  // none that the text stands on
+    return g.imWeg && g.box.schneidet(flaeche) && gemeinsam(g.box, flaeche) != flaeche;
+  };
+  const auto quer = [&](const Kante& k) {
+    return k.ort > flaeche.unten && k.ort < flaeche.oben && k.von < flaeche.rechts && k.bis > flaeche.links;
+  };
+  const auto hoch = [&](const Kante& k) {
+    return k.ort > flaeche.links && k.ort < flaeche.rechts && k.von < flaeche.oben && k.bis > flaeche.unten;
+  };
+  return std::ranges::none_of(_zeilen, letter) && std::ranges::none_of(_grafiken, bild) &&
+         std::ranges::none_of(_waagrechte, quer) && std::ranges::none_of(_senkrechte, hoch);
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {

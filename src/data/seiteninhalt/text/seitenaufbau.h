@@ -32,13 +32,14 @@ class Seitenaufbau {
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;
-    int verbund = 0;               // lines with the same are one text: so the file says, or our marks (negative)
-    int unter = 0;                 // the `verbund` of the text below which it was typed as a line of its own
-    int reihe = 0;                 // the same of the row of a table
-    int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
-    int seitenspalte = -1;         // where the whole page is set in columns
-    std::optional<double> rand{};  // where the running text around it is broken …
-    bool block = false;            // … and most lines end
+    int verbund = 0;                 // lines with the same are one text: so the file says, or our marks (negative)
+    int unter = 0;                   // the `verbund` of the text below which it was typed as a line of its own
+    int reihe = 0;                   // the same of the row of a table
+    int kasten = -1;                 // the smallest frame around it that holds several lines: among the page's graphics
+    int ware = -1, warenreihe = -1;  // the product of a catalogue that it tells of; those side by side with it
+    int seitenspalte = -1;           // where the whole page is set in columns
+    std::optional<double> rand{};    // where the running text around it is broken …
+    bool block = false;              // … and most lines end
   };
   struct Spalte {
     std::vector<int> zeilen{};  // from top to bottom
@@ -67,6 +68,7 @@ class Seitenaufbau {
   enum class Fuss { bleibt, nurSeitenzahl };
   double fuss(const Zeile* text = nullptr, Fuss was = Fuss::bleibt) const;
   bool durchgestrichen(const Textstueck& text) const;
+  bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
 

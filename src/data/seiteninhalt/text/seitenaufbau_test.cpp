@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 
+#include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
@@ -132,6 +133,29 @@ TEST(Seitenaufbau, ZeitenGehenMitIhrerReihe) {
   EXPECT_GT(weg("Salz"), 5);
   EXPECT_NEAR(weg("20.15"), weg("Salz"), 0.1);
   EXPECT_NEAR(weg("18.00"), 0, 0.1);
+}
+
+// The letters of a heading reach out of the bar on which they stand: white on white they would be gone.
+TEST(Seitenaufbau, UeberschriftenBleibenAufIhremBalken) {
+  const Bytes pdf = seite({{40, 340, "Salzfrau mit Regie"},
+                           {40, 300, "Nordwind"},
+                           {200, 340, "Izmir"},
+                           {200, 315, "Kurzfilme"},
+                           {200, 303, "Matinee"}},
+                          "0 g 200 326 150 13 re f 1 g BT /F1 12 Tf 200 329 Td (Samstag) Tj ET 0 g");
+  const Bytes neu = mit(pdf, "Regie", "Regie und anschlie\u00dfendem Gespr\u00e4ch mit allen").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  EXPECT_GT(weg("Kurzfilme"), 5);
+  EXPECT_NEAR(weg("Samstag"), weg("Kurzfilme"), 0.1);
+}
+
+// Who adds an entry to a list types its sign as well.
+TEST(Seitenaufbau, NeueEintraegeStehenUnterDenAnderen) {
+  const Bytes pdf = seite({{50, 300, "-"}, {64, 300, "Brot"}, {50, 286, "-"}, {64, 286, "Milch"}, {50, 240, "Ende"}});
+  const InhaltErgebnis neu = mit(pdf, "Brot", "Brot\n- Eier und Butter");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_NEAR(ort(neu.pdf, "Eier").links, 50, 1);  // with its sign
+  EXPECT_NEAR(ort(neu.pdf, "Eier").rechts, 64 + 68, 3);
 }
 
 // Where columns end further down the page is nothing to them.
@@ -1305,6 +1329,36 @@ TEST(Seitenaufbau, PunkteVorBetraegen) {
   EXPECT_NEAR(ort(neu, "1.395,00 EUR").unten, ort(pdf, "Grundbetrag").unten, 1);
 }
 
+// In a menu a dash says that there is no small portion: the price beside it is no entry of a list, which the one below
+// would go on with.
+TEST(Seitenaufbau, StricheInLeerenZellen) {
+  EXPECT_EQ(alle(seite({{50, 350, "Suppe"},
+                        {250, 350, "6,90"},
+                        {300, 350, "8,90"},
+                        {50, 336, "Linsen"},
+                        {264, 336, "-"},
+                        {295, 336, "11,50"},
+                        {50, 322, "Sp\\344tzle"},
+                        {245, 322, "10,80"},
+                        {295, 322, "13,90"},
+                        {50, 308, "Jause"},
+                        {245, 308, "12,50"},
+                        {295, 308, "16,00"}})),
+            "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
+}
+
+// A word in italics makes the first line higher than the others.
+TEST(Seitenaufbau, HoehereZeilenImSatz) {
+  EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
+                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im"},
+                        {50, 311, "Deutschen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
+                        {50, 297, "der ersten Stelle Kai zu schreiben."},
+                        {50, 275, "Viele Gr\\374\\337e"}})),
+            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im Deutschen "
+            "sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an der ersten Stelle Kai zu schreiben.|"
+            "Viele Grüße");
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);
@@ -1741,6 +1795,146 @@ TEST(Seitenaufbau, ErsatztexteBleibenLesbar) {
 TEST(Seitenaufbau, NeueAbsaetzeSindEigeneTexte) {
   const Bytes neu = mit(seite(BRIEF), "Haus. Wir", "Haus.\nWir").pdf;
   EXPECT_NE(alle(neu).find("Ihrem Haus.|Wir melden uns bald bei Ihnen.|Mit"), std::string::npos) << alle(neu);
+}
+
+struct Wort {  // with its size and its middle, its left or its right end
+  double x, y, groesse;
+  std::string text;
+  double anteil = 0;
+};
+
+Bytes gesetzt(const std::vector<Wort>& worte) {
+  std::string inhalt;
+  for (const Wort& w : worte) {
+    const double x = w.x - w.anteil * w.groesse * standardTextBreite(w.text, false, "helvetica");
+    inhalt += " BT /F1 " + std::to_string(w.groesse) + " Tf " + std::to_string(x) + " " + std::to_string(w.y) +
+              " Td (" + w.text + ") Tj ET";
+  }
+  return testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+}
+
+// Each has its own text and price: one that grows moves its price, and the next row only when it needs the room.
+TEST(Seitenaufbau, WarenNebeneinanderBildenKeineZeilen) {
+  std::vector<Wort> worte;
+  const auto ware = [&](double x, double y, const std::string& name, const std::vector<std::string>& text,
+                        const std::string& preis) {
+    worte.push_back({x, y, 12, name});
+    for (const std::string& zeile : text) worte.push_back({x, y -= 11, 9, zeile});
+    worte.push_back({x + 100, y - 14, 12, preis, 1});
+  };
+  ware(30, 350, "Lampe", {"aus Messing"}, "49,00");
+  ware(150, 350, "Tisch", {"Eiche, massiv, mit zwei", "Schubladen und einer", "Platte aus Glas"}, "310,00");
+  ware(270, 350, "Stuhl", {"Buche, stapelbar, mit", "Polster"}, "85,50");
+  ware(30, 260, "Regal", {"vier B\\366den"}, "120,00");
+  ware(150, 260, "Bett", {"140 x 200"}, "410,00");
+  ware(270, 260, "Uhr", {"mit Pendel"}, "64,00");
+  const Bytes pdf = gesetzt(worte);
+  EXPECT_NE(alle(pdf).find("|Eiche, massiv, mit zwei Schubladen und einer Platte aus Glas|"), std::string::npos)
+      << alle(pdf);
+  const Bytes neu = mit(pdf, "Messing", "Messing, f\u00FCr drinnen und drau\u00DFen").pdf;
+  EXPECT_NEAR(ort(neu, "49,00").oben, ort(pdf, "49,00").oben - 11, 1);
+  for (const std::string bleibt : {"Schubladen", "Polster", "310,00", "85,50", "Regal"})
+    EXPECT_EQ(ort(neu, bleibt), ort(pdf, bleibt)) << bleibt;
+}
+
+// Some programs write the dots and the price as texts of their own.
+TEST(Seitenaufbau, PreisBleibtHinterSeinenPunktenAmRand) {
+  std::vector<Wort> worte;
+  double y = 360;
+  for (const std::string name : {"Deutsch", "Englisch am Abend", "Spanisch", "Polnisch"}) {
+    const double ende = 30 + 10 * standardTextBreite(name, false, "helvetica");
+    worte.push_back({30, y, 10, name});
+    worte.push_back({ende, y, 10, std::string(size_t((326 - ende) / 2.78), '.')});
+    worte.push_back({360, y, 10, "295,00", 1});
+    y -= 12;
+  }
+  const Bytes pdf = gesetzt(worte);
+  const Bytes neu =
+      mit(pdf, "am Abend", "am Abend und am Wochenende, f\u00FCr alle, die tags\u00FCber in Schichten arbeiten").pdf;
+  const PdfRechteck preis = ort(neu, "arbeiten");
+  EXPECT_NEAR(preis.rechts, 360, 1) << alle(neu);
+  EXPECT_NEAR(preis.oben, ort(pdf, "Englisch").oben - 12, 1);
+  EXPECT_NE(alle(neu).find("arbeiten ...."), std::string::npos) << alle(neu);
+}
+
+// The letters of a script reach over their edges: the name on a certificate is a little beside the middle.
+TEST(Seitenaufbau, NameImSchwungBleibtInDerMitte) {
+  const Bytes pdf = gesetzt({{200, 350, 24, "Zertifikat", 0.5},
+                             {200, 310, 10, "Hiermit bescheinigen wir, dass", 0.5},
+                             {203, 260, 30, "Eva Sommer", 0.5},
+                             {200, 220, 10, "geboren in Riga", 0.5},
+                             {200, 200, 10, "den Kurs mit Erfolg besucht hat.", 0.5}});
+  for (const std::string name : {"Li Wu", "Anna Maria Berger"})
+    EXPECT_NEAR(ort(mit(pdf, "Eva Sommer", name).pdf, name).mitte().x, 203, 2) << name;
+}
+
+// Remarks below each other can read like one text.
+TEST(Seitenaufbau, BemerkungenZwischenZweiZellenSindZellen) {
+  std::vector<Wort> worte;
+  double y = 360;
+  for (const auto& [kurs, bemerkung, raum] : std::vector<std::tuple<std::string, std::string, std::string>>{
+           {"Kurs", "Bemerkung", "Raum"},
+           {"Deutsch", "bitte Ausweis und Buch mitbringen", "12"},
+           {"Polnisch", "Einstufungstest nur am Mittwoch", "203"},
+           {"Englisch", "Beginn erst Mitte September", "7"},
+           {"Spanisch", "Anmeldung im B\\374ro, Zimmer", "110"},
+           {"Ungarisch", "mit Kochabend im Dezember", "14"}}) {
+    worte.push_back({30, y, 9, kurs});
+    worte.push_back({115, y, 9, bemerkung});
+    worte.push_back({286, y, 9, raum, 1});
+    y -= 10.4;
+  }
+  const Bytes pdf = gesetzt(worte);
+  const Bytes neu = mit(pdf, "Ausweis und Buch", "Ausweis, Stifte und Buch").pdf;
+  EXPECT_LT(ort(neu, "Beginn").oben, ort(pdf, "Beginn").oben - 5);
+  for (const auto& [kurs, bemerkung] : {std::pair("Polnisch", "Einstufung"), {"Englisch", "Beginn"}})
+    EXPECT_NEAR(ort(neu, kurs).oben, ort(neu, bemerkung).oben, 0.5) << kurs;
+}
+
+TEST(Seitenaufbau, ZahlenAmRandGehoerenZuKeinerBemerkung) {
+  std::vector<Wort> worte;
+  double y = 360;
+  for (const auto& [bemerkung, raum] :
+       std::vector<std::pair<std::string, std::string>>{{"Buch im Kurs", "12"},
+                                                        {"ohne Test", "7"},
+                                                        {"nur mit Zeugnis oder Test im B\\374ro", "203"},
+                                                        {"", "110"},
+                                                        {"online", "9"}}) {
+    worte.push_back({50, y, 10, "Kurs " + std::to_string(int(y))});
+    if (!bemerkung.empty()) worte.push_back({115, y, 10, bemerkung});
+    worte.push_back({115 + 10 * standardTextBreite("nur mit Zeugnis oder Test im B\u00FCro203", false, "helvetica") + 3,
+                     y, 10, raum, 1});
+    y -= 14;
+  }
+  EXPECT_NE(alle(gesetzt(worte)).find("|nur mit Zeugnis oder Test im B\u00FCro|203|"), std::string::npos)
+      << alle(gesetzt(worte));
+}
+
+// Below it all is full, but its own lines stand far apart.
+TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
+  std::vector<Satz> saetze;
+  int oben = 380;
+  for (const char* zeile : {"Der Mieter zahlt die Miete bis zum dritten Werktag des Monats und",
+                            "kommt f\\374r alle Kosten auf, die seine Freunde verursachen, auch wenn",
+                            "ihn daran keine Schuld trifft, und h\\344lt die Wohnung in sauberem und",
+                            "gutem Zustand, der dem bei seinem Einzug entspricht, bis der Vertrag",
+                            "nach seinem Willen endet."})
+    saetze.push_back({40, std::exchange(oben, oben - 19), zeile});
+  for (int y = 283; y > 9; y -= 10) saetze.push_back({40, y, "Posten " + std::to_string(y) + " bleibt stehen"});
+  const Bytes pdf = seite(saetze);
+  const TextObjektInfo t = texte(pdf).at(0);
+  TextAenderung a{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = t.bearbeitungsText()};
+  ASSERT_EQ(t.absatz->size(), 5U) << alle(pdf);
+  a.neu = ersetzt(a.alt, "Willen endet", "Willen und mit einer Frist von drei Monaten zum Ende eines Quartals endet");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
+  EXPECT_FALSE(umzug.ohnePlatz);
+  EXPECT_NE(umzug.platz, Textplatz::ueblich);
+  a.platz = umzug.platz;  // as it is saved
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(ort(e.pdf, "Posten 283"), ort(pdf, "Posten 283"));
+  EXPECT_GT(ort(e.pdf, "endet").unten, ort(pdf, "Posten 283").oben - 3);
 }
 
 }  // namespace

@@ -140,6 +140,7 @@ class Seitentext {
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
+  bool freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag);
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
   std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
@@ -575,11 +576,16 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
   const Seitenaufbau::Zeile* letzte = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index);
   const bool laufend = letzte && (letzte->rand || randvoll(auftrag.zeilen));
+  const Seitenaufbau::Zeile* erste = seite.zeileVon(auftrag.zeilen[0].stuecke[0].index);
+  std::optional<double> zeichen;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen())
+    if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
+      zeichen = z.box.links;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
-                                                             &*auftrag.wege, laufend, &_neuerText},
+                                                             &*auftrag.wege, laufend, &_neuerText, zeichen},
                                         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -796,6 +802,10 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
     for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
   }
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+  const Seitenaufbau& seite = _aufbau.at(richtung);
+  for (const Seitenaufbau::Zeile& z : seite.zeilen())  // the sign of the entry: one more may stand below it now
+    if (z.eintrag >= 0 && eigene.contains(seite.zeilen()[size_t(z.eintrag)].stuecke[0].index))
+      for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
   const auto darueber = [&](const PdfRechteck& k, double spiel) {
     if (k.mitte().y < alt.unten - std::max(0.0, satz.wachstum()) || k.mitte().y > alt.oben) return false;
     return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
@@ -894,6 +904,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   const Seitenaufbau& seite = aufbau(s.richtung);
   if (!seite.absatzVon(s.index)) return true;
+  if (auftrag.a.platz == Textplatz::nurHier) return freiDarunter(satz, auftrag);
   const Seitenaufbau::Umzug wege = seite.platzSchaffen(zeilenVon(auftrag), satz.bereich(), satz.wachstum(),
                                                        gedreht(auftrag.a.felder, Zeilensystem::von(s)), fuss,
                                                        auftrag.eigenerRaum, verbuende(), satz.geteilt());
@@ -922,6 +933,16 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   };
   umziehen(wege, s.richtung, marken, umzug);
   return !wege.voll;
+}
+
+// Whether the lines that it has more stand on nothing else.
+bool Seitentext::freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag) {
+  const Textstueck& s = auftrag.zeilen.back().stuecke[0];
+  PdfRechteck neu = satz.bereich();
+  neu.oben = kasten(auftrag.zeilen.back().stuecke).unten - mass::SPIEL * s.groesse;
+  neu.unten = neu.oben - satz.wachstum();
+  return aufbau(s.richtung).frei(neu) && std::ranges::none_of(gedreht(auftrag.a.felder, Zeilensystem::von(s)),
+                                                              [&](const PdfRechteck& f) { return f.schneidet(neu); });
 }
 
 // What earlier changes have moved for the text comes back.
@@ -1085,7 +1106,7 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
     if (hier.empty() || hier.back().verworfen || std::ranges::any_of(hier, &Textumzug::ohnePlatz) ||
         Seitentext(lauf, schriften, seite).ueberdruckte() <= ueberdruckte[seite].value_or(0) + 1)
       continue;
-    hier.back().ohnePlatz = true;
+    for (Textumzug& u : hier) u.ohnePlatz = !u.verworfen;  // whichever it was
     melden(lauf, seite, aenderungen.at(seite).back(), Seitentext::Ergebnis::keinPlatz);
   }
 }
