@@ -408,7 +408,7 @@ class Zeilenabstaende {
     const bool breit = _reihen[r].size() >= vieleZellen;
     if (zeilen + breit < genug) return {};
     if (const auto kopf = kopfUeber(aus.front(), weit)) aus.insert(aus.begin(), *kopf);
-    return gleichmaessig(aus) ? aus : std::vector<Bereich>();
+    return gleichmaessig(aus, weit) ? aus : std::vector<Bereich>();
   }
 
   // Headings of several lines.
@@ -464,15 +464,18 @@ class Zeilenabstaende {
     if (ersteFremde(b) < b.bis && ersteFremde(ganz) == ganz.bis) b = ganz;
   }
 
-  // Centred cells with one line more than others stand half a line higher.
-  bool gleichmaessig(const std::vector<Bereich>& tabelle) const {
+  // Centred cells with one line more than others stand half a line higher. Rows that are hardly further apart than the
+  // lines of a cell could be these.
+  bool gleichmaessig(const std::vector<Bereich>& tabelle, double weit) const {
+    constexpr double WEITER = 1.15;  // times as far
     std::vector<double> alle;
     for (const Bereich& b : tabelle)
       for (size_t r = b.von + 1; r < b.bis && !b.einzeln(); ++r) alle.push_back(abstand(_reihen, r - 1, r));
     if (alle.empty()) return false;
     const double zeile = std::ranges::max(alle);
-    return std::ranges::all_of(
-        alle, [&](double a) { return std::abs(a - zeile) < gleich || std::abs(a - zeile / 2) < gleich; });
+    return weit > WEITER * zeile && std::ranges::all_of(alle, [&](double a) {
+             return std::abs(a - zeile) < gleich || std::abs(a - zeile / 2) < gleich;
+           });
   }
 
   Reihen _reihen;

@@ -17,6 +17,8 @@
 #include "data/export/textkopie.h"
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
 #include "grund/datei.h"
@@ -1519,6 +1521,18 @@ TEST(ExcelExport, EngeSpalten) {
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// Rows and cells of a changed page are told by the marks that it has: the copy for exports keeps them, also beside
+// notes.
+TEST(TextExport, ChangedPagesAreReadAsBefore) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Miete 900 Euro) Tj ET BT /F1 12 Tf 72 600 Td (Ort) Tj ET"}}));
+  abwarten(b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 1200 Euro"}));
+  EXPECT_TRUE(hatAufbaumarken(PdfRoh(abwarten(fuerTextExport(b)))));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{300, 500}}, .text = "ok", .schriftgroesse = 12}));
+  EXPECT_TRUE(hatAufbaumarken(PdfRoh(abwarten(fuerTextExport(b)))));
 }
 
 // Notes on free places of a page with a table: beside amounts, between rows, over two of them.

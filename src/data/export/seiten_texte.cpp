@@ -111,8 +111,8 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
     lesbar = co_await verdecktesEntfernen(dokument);
   }
   std::set<int> ohne;
-  Bytes pdf =
-      co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }}, sicht);
+  Bytes pdf = co_await dokument->speichernAbgeflacht(
+      {.mitSchutz = false, .zumLesen = true, .nichtFlach = [&](int i) { ohne.insert(i); }}, sicht);
   std::vector<std::string> nummern;
   for (const int i : ohne)
     if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())

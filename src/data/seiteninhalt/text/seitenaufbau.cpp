@@ -245,7 +245,8 @@ class Seitenaufbau::Leser {
         _orte[s.index] = {*tag};
       }
     }
-    if (_orte.empty() && struktur.leer()) blattLesen(seite);
+    const auto kenntReihen = [](const auto& o) { return o.second.gemerkt || o.second.tabelle >= 0; };
+    if (std::ranges::none_of(_orte, kenntReihen)) blattLesen(seite);
     _begleiter = texte.begleiter(_eigene);
     if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
@@ -486,13 +487,15 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
     std::ranges::replace(blatt.back().text, u'\x02', u'-');  // as PDFium tells one at the end of a line
     stuecke.push_back(&s);
   }
+  int letzter = 0;  // that a tag names
+  for (const auto& [_, o] : _orte) letzter = std::max(letzter, o.absatz);
   std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
   const std::vector<Blattzelle> zellen = blattzellen(blatt);
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].tabelle == 0) continue;
     const bool fett = schriftStil(FPDFTextObj_GetFont(stuecke[i]->objekt)).fett;
     Angabe& o = _orte[stuecke[i]->index];
-    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, int(absaetze.size()) + 1).first->second;
+    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, letzter + int(absaetze.size()) + 1).first->second;
     o.tabelle = zellen[i].tabelle;
     o.reihe = zellen[i].reihe;
     o.spalte = zellen[i].spalte;
