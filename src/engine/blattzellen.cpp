@@ -84,7 +84,7 @@ class Blatt {
       Zeile& z = _zeilen.back();
       z.bis = i + 1;
       z.kasten = z.kasten.vereint(t.kasten);
-      z.endetLeer = t.endetLeer;
+      if (t.kasten.rechts >= z.kasten.rechts) z.endetLeer = t.endetLeer;
     }
     // Whole pages have frames, too.
     constexpr double BREITESTE = 0.6;  // of the page's text

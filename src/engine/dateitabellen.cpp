@@ -411,7 +411,7 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 struct Zellteil {  // lines that follow one another in the file
-  int zelle = 0;  // of the text's `zellen`
+  int zelle = 0;   // of the text's `zellen`
   std::u16string text{};
   PdfRechteck ort{};  // as one reads it
 };

@@ -374,13 +374,15 @@ class Beigaben {
 
   Beigaben(const std::vector<Leseblock>& bloecke, const Stuecke& stuecke, const GetippteTexte& getippt)
       : _bloecke(bloecke), _stuecke(stuecke), _von(bloecke.size()) {
-    for (const Getippt& g : getippt)
-      if (const auto block = daneben(g.ort()))
-        _von[*block].daneben.push_back(g);
-      else if (const auto ueber = blockUeber(g.ort()))
-        _von[*ueber].darunter.push_back(g);
-      else
-        _oben.push_back(g);
+    GetippteTexte andere;
+    for (const Getippt& g : getippt) {
+      const auto block = daneben(g.ort());
+      (block ? _von[*block].daneben : andere).push_back(g);
+    }
+    for (const Getippt& g : andere) {
+      const auto ueber = blockUeber(g.ort());
+      (ueber ? _von[*ueber].darunter : _oben).push_back(g);
+    }
   }
 
   const GetippteTexte& oben() const { return _oben; }
@@ -431,7 +433,10 @@ class Beigaben {
     for (size_t b = 0; b < _bloecke.size(); ++b) {
       const PdfRechteck& r = _bloecke[b].box;
       if (r.mitte().y < ort.mitte().y) continue;
-      const double weit = std::fabs(r.unten - ort.oben) + (untereinander(r, ort) ? 0 : ANDERE_SPALTE);
+      const bool darunter =  // … or the next line of what was typed beside it
+          untereinander(r, ort) ||
+          std::ranges::any_of(_von[b].daneben, [&](const Getippt& g) { return untereinander(g.ort(), ort); });
+      const double weit = std::fabs(r.unten - ort.oben) + (darunter ? 0 : ANDERE_SPALTE);
       if (weit < naechster) naechster = weit, aus = b;
     }
     return aus;

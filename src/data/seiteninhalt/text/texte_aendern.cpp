@@ -588,10 +588,10 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
-    return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
-                                                             &*auftrag.wege, laufend, &_neuerText, zeichen, reihe,
-                                                             gesenktUm},
-                                        auftrag.zeilen, karte, auftrag.alt, a);
+    return std::make_unique<Absatzsatz>(
+        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
+                             &_neuerText, zeichen, reihe, gesenktUm},
+        auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;

@@ -992,8 +992,8 @@ TEST(TexteAendern, WasWuchsKommtZurueck) {
   }
 }
 
-// Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above, it
-// would seem to belong to the row before. The old words are back where they were.
+// Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above,
+// it would seem to belong to the row before. The old words are back where they were.
 TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
   const std::vector<std::pair<std::string, std::vector<std::string>>> reihen{
       {"Anna", {"Verband"}},
@@ -1037,8 +1037,8 @@ TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
     ersetzen("bringt die neuen Schuhe mit", "Schuhe");
     EXPECT_EQ(zeilen(pdf).size(), 4 * reihen.size());
     for (const char* wort : {"Otto", "Rosa"})
-      EXPECT_EQ(std::ranges::count_if(zeilen(pdf),
-                                      [&](const TextZeile& z) { return std::fabs(z.rechteck.unten - hoehe(wort)) < 3; }),
+      EXPECT_EQ(std::ranges::count_if(
+                    zeilen(pdf), [&](const TextZeile& z) { return std::fabs(z.rechteck.unten - hoehe(wort)) < 3; }),
                 4)
           << wort << " " << lage;
     ersetzen("Kontrolle", lang);
