@@ -925,8 +925,8 @@ double Seitentext::gesenkt(const std::vector<Absatzzeile>& zeilen) {
   for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
     if (m.nummer == 0 && m.richtung == erstes.richtung) aus += m.naht;
   const PdfRechteck k = kasten(zeilen[0].stuecke);
-  const double oben = k.oben + mass::SPIEL * erstes.groesse;
-  return aus > 0 && aufbau(erstes.richtung).frei({k.links, oben, k.rechts, oben + aus}) ? aus : 0;
+  const double spiel = mass::SPIEL * erstes.groesse;
+  return aus > 0 && aufbau(erstes.richtung).frei({k.links, k.oben + spiel, k.rechts, k.oben + aus - spiel}) ? aus : 0;
 }
 
 // Answers whether the page has room for all of it.
