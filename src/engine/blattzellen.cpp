@@ -84,7 +84,7 @@ class Blatt {
       Zeile& z = _zeilen.back();
       z.bis = i + 1;
       z.kasten = z.kasten.vereint(t.kasten);
-      if (t.kasten.rechts >= z.kasten.rechts) z.endetLeer = t.endetLeer;
+      z.endetLeer = t.endetLeer;
     }
     // Whole pages have frames, too.
     constexpr double BREITESTE = 0.6;  // of the page's text
@@ -508,16 +508,6 @@ class Blatt {
 };
 
 }  // namespace
-
-bool inLuecke(const std::vector<Blatttext>& davor, const PdfRechteck& letter, double grundlinie) {
-  for (size_t i = davor.size(); i-- > 0;) {
-    const Blatttext& t = davor[i];
-    if (std::fabs(t.grundlinie - grundlinie) > GENAU * t.groesse) return false;
-    if (t.kasten.links < letter.links && t.kasten.rechts > letter.rechts) return true;
-    if (!t.schliesstAn) return false;
-  }
-  return false;
-}
 
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
   constexpr size_t WENIGSTE = 9, MEISTE = 5000;  // a plan has more

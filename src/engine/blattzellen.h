@@ -26,9 +26,6 @@ struct Blattzelle {                        // all counted from 1; 0: it is in no
   bool imWort = false;                     // it goes on with the word in which the line before it ends
 };
 
-// Whether this letter stands in a gap of the last line: one that its font lacks comes from another one.
-bool inLuecke(const std::vector<Blatttext>& davor, const PdfRechteck& letter, double grundlinie);
-
 // The texts come in the order of the file.
 std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte);
 

@@ -93,22 +93,6 @@ TEST(Blattzellen, ZellenSoNahWieZeilen) {
         << lage;
 }
 
-// The letter of "Nguyễn" that the font lacks stands in its gap, as a text of its own.
-TEST(Blattzellen, LetterAusEinerAnderenSchrift) {
-  std::vector<Blatttext> texte = geschrieben({{{u"1"}, {u"Thi Nguy n ", u"Hong"}, {u"0425 ", u"5147347"}, {u"Tor"}},
-                                              {{u"2"}, {u"Eva Kurz"}, {u"0689 ", u"6177674"}, {u"bar"}},
-                                              {{u"3"}, {u"Ida Ott"}, {u"0711 ", u"2288113"}, {u"Hof"}}},
-                                             1);
-  const auto name = std::ranges::find(texte, u"Thi Nguy n", &Blatttext::text);
-  Blatttext letter{.kasten = name->kasten, .grundlinie = name->grundlinie, .groesse = GROESSE, .text = u"e"};
-  letter.kasten.links = letter.kasten.rechts - 11;
-  letter.kasten.rechts -= 6;
-  letter.schliesstAn = inLuecke({texte.begin(), name + 1}, letter.kasten, letter.grundlinie);
-  texte.insert(name + 1, letter);
-  EXPECT_EQ(gelesen(texte),
-            "1|Thi Nguy n e Hong|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof");
-}
-
 // Columns of running text, labels and lists with signs are none.
 TEST(Blattzellen, AndereSeitenHabenKeine) {
   EXPECT_EQ(

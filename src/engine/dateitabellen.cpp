@@ -354,8 +354,7 @@ class Blattleser {
     const PdfRechteck r = gelesen(x.platz(), dorthin);
     const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt;
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
-                      (std::fabs(r.links - _ende) < NAH * x.groesse || inLuecke(_texte, r, r.unten)) &&
-                      _b[_orte.back().first].rahmen == x.rahmen;
+                      std::fabs(r.links - _ende) < NAH * x.groesse && _b[_orte.back().first].rahmen == x.rahmen;
     _ende = r.rechts;
     if (x.leer()) {
       if (eins || dort) _texte.back().endetLeer = true;
@@ -411,7 +410,7 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 struct Zellteil {  // lines that follow one another in the file
-  int zelle = 0;   // of the text's `zellen`
+  int zelle = 0;  // of the text's `zellen`
   std::u16string text{};
   PdfRechteck ort{};  // as one reads it
 };

@@ -437,7 +437,7 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
     blatt.push_back({.kasten = s.kasten,
                      .grundlinie = s.lage.f,
                      .groesse = s.groesse,
-                     .schliesstAn = daneben && (_texte.schliesstAn(*davor, s) || inLuecke(blatt, s.kasten, s.lage.f)),
+                     .schliesstAn = daneben && _texte.schliesstAn(*davor, s),
                      .text = zuUtf16(zuUtf8(zeichen.substr(von, bis - von + 1))),
                      .endetLeer = endenLeer[s.objekt],
                      .rahmen = Zeilensystem::von(s).hin.rahmen(rahmenVon(s.objekt))});
