@@ -374,15 +374,13 @@ class Beigaben {
 
   Beigaben(const std::vector<Leseblock>& bloecke, const Stuecke& stuecke, const GetippteTexte& getippt)
       : _bloecke(bloecke), _stuecke(stuecke), _von(bloecke.size()) {
-    GetippteTexte andere;
-    for (const Getippt& g : getippt) {
-      const auto block = daneben(g.ort());
-      (block ? _von[*block].daneben : andere).push_back(g);
-    }
-    for (const Getippt& g : andere) {
-      const auto ueber = blockUeber(g.ort());
-      (ueber ? _von[*ueber].darunter : _oben).push_back(g);
-    }
+    for (const Getippt& g : getippt)
+      if (const auto block = daneben(g.ort()))
+        _von[*block].daneben.push_back(g);
+      else if (const auto ueber = blockUeber(g.ort()))
+        _von[*ueber].darunter.push_back(g);
+      else
+        _oben.push_back(g);
   }
 
   const GetippteTexte& oben() const { return _oben; }
