@@ -699,7 +699,8 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
                strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
               "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+  for (const std::string& text :
+       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
     EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ja X nein");
 }
 
