@@ -489,10 +489,24 @@ class Blatt {
         for (size_t i = z.von; i < z.bis; ++i) {
           if (i > z.von && _mitLeeren && beginntAbsatz(i)) ++_absatz;
           for (size_t t = _zeilen[i].von; t < _zeilen[i].bis; ++t)
-            _aus[t] = {_tabelle, _reihe, int(z.spalte) + 1, _absatz, i > z.von && t == _zeilen[i].von && imWort(i)};
+            _aus[t] = {_tabelle, _reihe, int(z.spalte) + 1, _absatz,
+                       i > z.von && t == _zeilen[i].von && imWort(i) && teiltWort(i)};
         }
       }
     }
+  }
+
+  // A line can be so full that its blank has no room. Only words that are wider than their cell are broken, others
+  // behind a hyphen.
+  bool teiltWort(size_t zeile) const {
+    const Blatttext &ende = _texte[_zeilen[zeile - 1].bis - 1], &anfang = _texte[_zeilen[zeile].von];
+    if (ende.text.back() == u'-' || ende.text.back() == u'/') return true;
+    const auto breite = [](const Blatttext& t, size_t letter) {
+      return t.kasten.breite() * double(letter) / double(t.text.size());
+    };
+    const double wort = breite(ende, ende.text.size() - (ende.text.rfind(u' ') + 1)) +
+                        breite(anfang, std::min(anfang.text.find(u' '), anfang.text.size()));
+    return wort > _zeilen[zeile - 1].kasten.breite();
   }
 
   const std::vector<Blatttext>& _texte;
