@@ -496,17 +496,14 @@ class Blatt {
     }
   }
 
-  // A line can be so full that its blank has no room. Only words that are wider than their cell are broken, others
-  // behind a hyphen.
+  // A line can be so full that its blank has no room. Programs break words that are wider than their cell, and begin a
+  // line with these; others end at a hyphen.
   bool teiltWort(size_t zeile) const {
-    const Blatttext &ende = _texte[_zeilen[zeile - 1].bis - 1], &anfang = _texte[_zeilen[zeile].von];
-    if (ende.text.back() == u'-' || ende.text.back() == u'/') return true;
-    const auto breite = [](const Blatttext& t, size_t letter) {
-      return t.kasten.breite() * double(letter) / double(t.text.size());
-    };
-    const double wort = breite(ende, ende.text.size() - (ende.text.rfind(u' ') + 1)) +
-                        breite(anfang, std::min(anfang.text.find(u' '), anfang.text.size()));
-    return wort > _zeilen[zeile - 1].kasten.breite();
+    const Zeile& davor = _zeilen[zeile - 1];
+    const char16_t letztes = _texte[davor.bis - 1].text.back();
+    return letztes == '-' || letztes == '/' ||
+           std::all_of(_texte.begin() + long(davor.von), _texte.begin() + long(davor.bis),
+                       [](const Blatttext& t) { return t.text.find(u' ') == t.text.npos && !t.endetLeer; });
   }
 
   const std::vector<Blatttext>& _texte;

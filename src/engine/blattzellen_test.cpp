@@ -79,7 +79,7 @@ TEST(Blattzellen, VolleZeilenTeilenKeinWort) {
 TEST(Blattzellen, WasNebenEinerZelleStehtIstIhreReihe) {
   const std::vector<std::vector<Zeilen>> reihen{
       {{u"1"}, {u"Max Weber"}, {u"DE47 6138 ", u"4258 9834"}, {u"nach ", u"Anruf ", u"liefern"}},
-      {{u"2"}, {u"Eva Breiten", u"bacher"}, {u"DE55 6014 ", u"8876 6173"}, {u"Tor"}},
+      {{u"2"}, {u"Eva ", u"Breiten", u"bacher"}, {u"DE55 6014 ", u"8876 6173"}, {u"Tor"}},
       {{u"3"}, {u"Ida Ott-", u"Schulz"}, {u"DE35"}, {u"bar"}},
       {{u"4"}, {u"Otto Kurz"}, {u"ott@nord-", u"kai.example"}, {u"vor ", u"zehn"}}};
   for (const double lage : {0.0, 0.5, 1.0})
