@@ -587,10 +587,21 @@ class Blatt {
         for (size_t i = z.von; i < z.bis; ++i) {
           if (i > z.von && _mitLeeren && beginntAbsatz(i)) ++_absatz;
           for (size_t t = _zeilen[i].von; t < _zeilen[i].bis; ++t)
-            _aus[t] = {_tabelle, _reihe, int(z.spalte) + 1, _absatz, i > z.von && t == _zeilen[i].von && imWort(i)};
+            _aus[t] = {_tabelle, _reihe, int(z.spalte) + 1, _absatz,
+                       i > z.von && t == _zeilen[i].von && imWort(i) && teiltWort(i)};
         }
       }
     }
+  }
+
+  // A line can be so full that its blank has no room. Programs break words that are wider than their cell, and begin a
+  // line with these; others end at a hyphen.
+  bool teiltWort(size_t zeile) const {
+    const Zeile& davor = _zeilen[zeile - 1];
+    const char16_t letztes = _texte[davor.bis - 1].text.back();
+    return letztes == '-' || letztes == '/' ||
+           std::all_of(_texte.begin() + long(davor.von), _texte.begin() + long(davor.bis),
+                       [](const Blatttext& t) { return t.text.find(u' ') == t.text.npos && !t.endetLeer; });
   }
 
   const std::vector<Blatttext>& _texte;

@@ -67,11 +67,20 @@ std::string gelesen(const std::vector<Blatttext>& texte) {
 
 }  // namespace
 
+// The blank behind "Reinigung" had no room. "Reinigungund" would be no word.
+TEST(Blattzellen, VolleZeilenTeilenKeinWort) {
+  EXPECT_EQ(gelesen(geschrieben({{{u"1"}, {u"Strom"}, {u"Miete, Reinigung", u"und Wasser"}, {u"12"}},
+                                 {{u"2"}, {u"Platz"}, {u"Werbung ", u"im Blatt"}, {u"30"}},
+                                 {{u"3"}, {u"Stand"}, {u"Schirm ", u"und Tisch"}, {u"8"}}},
+                                0)),
+            "1|Strom|Miete, Reinigung und Wasser|12\n2|Platz|Werbung im Blatt|30\n3|Stand|Schirm und Tisch|8");
+}
+
 // At the top of their rows, in the middle or at the foot.
 TEST(Blattzellen, WasNebenEinerZelleStehtIstIhreReihe) {
   const std::vector<std::vector<Zeilen>> reihen{
       {{u"1"}, {u"Max Weber"}, {u"DE47 6138 ", u"4258 9834"}, {u"nach ", u"Anruf ", u"liefern"}},
-      {{u"2"}, {u"Eva Breiten", u"bacher"}, {u"DE55 6014 ", u"8876 6173"}, {u"Tor"}},
+      {{u"2"}, {u"Eva ", u"Breiten", u"bacher"}, {u"DE55 6014 ", u"8876 6173"}, {u"Tor"}},
       {{u"3"}, {u"Ida Ott-", u"Schulz"}, {u"DE35"}, {u"bar"}},
       {{u"4"}, {u"Otto Kurz"}, {u"ott@nord-", u"kai.example"}, {u"vor ", u"zehn"}}};
   for (const double lage : {0.0, 0.5, 1.0})

@@ -457,7 +457,10 @@ class Beigaben {
     for (size_t b = 0; b < _bloecke.size(); ++b) {
       const PdfRechteck& r = _bloecke[b].box;
       if (r.mitte().y < ort.mitte().y) continue;
-      const double weit = std::fabs(r.unten - ort.oben) + (untereinander(r, ort) ? 0 : ANDERE_SPALTE);
+      const bool darunter =  // … or the next line of what was typed beside it
+          untereinander(r, ort) ||
+          std::ranges::any_of(_von[b].daneben, [&](const Getippt& g) { return untereinander(g.ort(), ort); });
+      const double weit = std::fabs(r.unten - ort.oben) + (darunter ? 0 : ANDERE_SPALTE);
       if (weit < naechster) naechster = weit, aus = b;
     }
     return aus;

@@ -77,6 +77,7 @@ class Einfuegen {
     const std::vector<std::string> teile = geteilt(g.text, "\n");
     const std::optional<Stelle> stelle = daneben(g);
     if (!stelle) return allein(g);
+    _beschriftet.emplace_back(stelle->zeile, g.ort());
     _neu.push_back({stelle->ort, g.ort().links, stelle->davor ? g.einzeilig() + " " : " " + teile.front()});
     if (stelle->davor || teile.size() == 1) return;
     const size_t ende = zeilenende(stelle->ort);
@@ -105,6 +106,7 @@ class Einfuegen {
   struct Stelle {
     size_t ort;
     bool davor;  // nothing stands to its left
+    const Textstelle* zeile;
   };
 
   size_t zeilenende(size_t ort) const {
@@ -138,12 +140,12 @@ class Einfuegen {
     }
     if (!zeile) return {};
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
-    if (hinter == zeile->von && !imWort) return Stelle{hinter, true};
+    if (hinter == zeile->von && !imWort) return Stelle{hinter, true, zeile};
     while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
     if (liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
-    if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false};
+    if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false, zeile};
     while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
-    return hinter == zeile->von ? Stelle{hinter, true} : Stelle{hinter - 1, false};
+    return hinter == zeile->von ? Stelle{hinter, true, zeile} : Stelle{hinter - 1, false, zeile};
   }
 
   // Over the letters of a word, other than on a blank to write on.
@@ -184,7 +186,12 @@ class Einfuegen {
     double naechste = 1e9;
     for (auto z = _zeilen.begin(); z != _zeilen.end(); ++z) {
       if (!darueber(*z)) continue;
-      const bool darunter = gemeinsam(z->ort.links, z->ort.rechts, g.ort().links, g.ort().rechts) > 0;
+      const auto ueberIhm = [&](const PdfRechteck& r) {
+        return gemeinsam(r.links, r.rechts, g.ort().links, g.ort().rechts) > 0;
+      };
+      const bool darunter = ueberIhm(z->ort) || std::ranges::any_of(_beschriftet, [&](const auto& b) {
+                              return b.first == &*z && ueberIhm(b.second);  // the next line of an answer
+                            });
       const double weit = z->ort.unten - g.ort().oben + (darunter ? 0 : ANDERE_SPALTE);
       if (weit < naechste) naechste = weit, aus = z;
     }
@@ -202,7 +209,8 @@ class Einfuegen {
   const PdfPageRawText& _t;
   const std::vector<Textstelle> _zeilen;
   std::vector<Neues> _neu{};
-  std::vector<GetippteTexte> _eigene{};  // rows of nothing else
+  std::vector<GetippteTexte> _eigene{};                                   // rows of nothing else
+  std::vector<std::pair<const Textstelle*, PdfRechteck>> _beschriftet{};  // what was typed beside these lines
 };
 
 // The cells of a table, and what was typed among them.

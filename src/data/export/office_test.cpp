@@ -1609,6 +1609,25 @@ TEST(ExcelExport, GetipptesAufLinien) {
     }
 }
 
+// Two lines to write on behind one label: the second one stood above the first, below what is printed over it.
+TEST(TextExport, TheNextLineOfAnAnswerFollowsIt) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 60 241 Td (Druckstelle) Tj 120 0 Td (Ulkus) Tj 120 0 Td (Hornhaut) Tj ET "
+                          "BT /F1 10 Tf 60 200 Td (Befund:) Tj 0 -44 Td (Termin:) Tj ET",
+                          "/Annots [6 0 R 7 0 R 8 0 R]"}},
+                        {feld("a", "Druck rechts", "150 197 400 211"),
+                         feld("b", "trocken, ohne Geruch", "150 175 400 189"), feld("c", "Montag", "150 153 400 167")},
+                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "),
+              "Druckstelle Ulkus Hornhaut Befund: Druck rechts trocken, ohne Geruch Termin: Montag");
+}
+
 // Close beside an amount, it leaves it one: sums would lack a text.
 TEST(ExcelExport, GetipptesNebenBetraegen) {
   std::string inhalt;

@@ -588,10 +588,10 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
-    return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
-                                                             &*auftrag.wege, laufend, &_neuerText, zeichen, reihe,
-                                                             gesenktUm},
-                                        auftrag.zeilen, karte, auftrag.alt, a);
+    return std::make_unique<Absatzsatz>(
+        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
+                             &_neuerText, zeichen, reihe, gesenktUm},
+        auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
@@ -901,21 +901,30 @@ double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
   return -tiefer;
 }
 
-// Where the cells beside this one have their baseline, if the file tells its row: those of one line say it.
+// Where the cells beside this one have their baseline: those of one line say it.
 std::optional<double> Seitentext::reihenhoehe(const std::vector<Absatzzeile>& zeilen) {
-  const Textstueck& erstes = zeilen[0].stuecke[0];
-  const Seitenaufbau& seite = aufbau(erstes.richtung);
-  const Seitenaufbau::Zeile* hier = seite.zeileVon(erstes.index);
-  if (!hier || hier->reihe == 0) return {};
-  std::optional<double> aus;
-  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
-    if (z.reihe != hier->reihe || z.traeger >= 0 || z.absatz < 0 || z.absatz == hier->absatz ||
-        seite.absaetze()[size_t(z.absatz)].zeilen.size() > 1)
-      continue;
-    if (std::fabs(aus.value_or(z.grundlinie) - z.grundlinie) > mass::REIHE * z.groesse) return {};
-    aus = z.grundlinie;
-  }
-  return aus;
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  const Seitenaufbau::Zeile *hier = seite.zeileVon(zeilen[0].stuecke[0].index),
+                            *letzte = seite.zeileVon(zeilen.back().stuecke[0].index);
+  if (!hier || !letzte) return {};
+  const double gleich = mass::REIHE * hier->groesse;
+  const auto inReihe = [&](const Seitenaufbau::Zeile& z) {
+    if (hier->reihe > 0) return z.reihe == hier->reihe;
+    return z.grundlinie < hier->grundlinie + gleich && z.grundlinie > letzte->grundlinie - gleich;
+  };
+  std::vector<double> hoehen;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen())
+    if (inReihe(z) && z.traeger < 0 && z.absatz >= 0 && z.absatz != hier->absatz &&
+        seite.absaetze()[size_t(z.absatz)].zeilen.size() == 1)
+      hoehen.push_back(z.grundlinie);
+  if (hoehen.size() < (hier->reihe > 0 ? 1 : 2)) return {};
+  const auto neben = [&](double y) {
+    return std::ranges::count_if(hoehen, [&](double h) { return std::fabs(h - y) < gleich; });
+  };
+  const double aus = *std::ranges::max_element(hoehen, {}, neben);
+  const bool amEnde = std::fabs(aus - letzte->grundlinie) < gleich;
+  if (hier->reihe == 0 && !amEnde) return {};  // anything can stand beside its middle by chance
+  return 3 * neben(aus) > 2 * std::ssize(hoehen) ? std::optional(aus) : std::nullopt;  // some cells open in pieces
 }
 
 // How much lower than at first the text begins since it was shortened, if the room above it is still free.
@@ -925,8 +934,8 @@ double Seitentext::gesenkt(const std::vector<Absatzzeile>& zeilen) {
   for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
     if (m.nummer == 0 && m.richtung == erstes.richtung) aus += m.naht;
   const PdfRechteck k = kasten(zeilen[0].stuecke);
-  const double oben = k.oben + mass::SPIEL * erstes.groesse;
-  return aus > 0 && aufbau(erstes.richtung).frei({k.links, oben, k.rechts, oben + aus}) ? aus : 0;
+  const double spiel = mass::SPIEL * erstes.groesse;
+  return aus > 0 && aufbau(erstes.richtung).frei({k.links, k.oben + spiel, k.rechts, k.oben + aus - spiel}) ? aus : 0;
 }
 
 // Answers whether the page has room for all of it.

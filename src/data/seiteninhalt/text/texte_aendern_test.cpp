@@ -992,8 +992,8 @@ TEST(TexteAendern, WasWuchsKommtZurueck) {
   }
 }
 
-// Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above, it
-// would seem to belong to the row before. The old words are back where they were.
+// Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above,
+// it would seem to belong to the row before. The old words are back where they were.
 TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
   const std::vector<std::pair<std::string, std::vector<std::string>>> reihen{
       {"Anna", {"Verband"}},
@@ -1001,7 +1001,7 @@ TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
       {"Emil", {"Salbe"}},
       {"Rosa", {"bringt die neuen ", "Schuhe mit"}},
       {"Hugo", {"Bad"}}};
-  for (const double lage : {1.0, 0.5}) {
+  for (const auto& [lage, inReihen] : {std::pair(1.0, false), {0.5, false}, {1.0, true}}) {  // so the file has them
     std::string einzeilige, andere;
     double oben = 270;
     int nummer = 0;
@@ -1012,7 +1012,8 @@ TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
       const double hoch = 11.5 * double(anlass.size() - 1), hier = oben - lage * hoch;
       einzeilige += text(40, hier, std::to_string(++nummer)) + text(70, hier, name) + text(240, hier, "Uhr");
       for (size_t i = 0; i < anlass.size(); ++i)
-        (anlass.size() > 1 ? andere : einzeilige) += text(130, oben - 11.5 * double(i), anlass[i]);
+        (anlass.size() > 1 && !inReihen ? andere : einzeilige) +=
+            text(130, oben - 11.5 * double(i), inReihen ? getrimmt(anlass[i]) : anlass[i]);
       oben -= hoch + 13;
     }
     Bytes pdf = testPdf({{einzeilige + andere, "/MediaBox [0 0 320 300]"}});
@@ -1037,8 +1038,8 @@ TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
     ersetzen("bringt die neuen Schuhe mit", "Schuhe");
     EXPECT_EQ(zeilen(pdf).size(), 4 * reihen.size());
     for (const char* wort : {"Otto", "Rosa"})
-      EXPECT_EQ(std::ranges::count_if(zeilen(pdf),
-                                      [&](const TextZeile& z) { return std::fabs(z.rechteck.unten - hoehe(wort)) < 3; }),
+      EXPECT_EQ(std::ranges::count_if(
+                    zeilen(pdf), [&](const TextZeile& z) { return std::fabs(z.rechteck.unten - hoehe(wort)) < 3; }),
                 4)
           << wort << " " << lage;
     ersetzen("Kontrolle", lang);
