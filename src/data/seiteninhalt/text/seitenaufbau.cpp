@@ -2906,39 +2906,45 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
 void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system) {
   constexpr size_t MEISTE = 500;  // a plan has more
   std::map<int, double> laengen;  // by direction
-  const auto unterText = [&](const Textstueck& s) {
-    const PdfMatrix hin = Zeilensystem::von(s).hin;
-    return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
-      const PdfPunkt p = system.zurueck.punkt(z.box.mitte().x, z.box.mitte().y);
-      return s.kasten.enthaelt(hin.punkt(p.x, p.y));
-    });
-  };
   std::vector<Grafik> quere;
-  bool wasserzeichen = false;  // its blanks, too, which have no box
+  Textstuecke stuecke;
   for (const Textstueck& s : alle) {
     if (s.groesse <= 0) continue;
     laengen[s.richtung] += s.leer() ? 0 : s.kasten.breite() / s.groesse;
     if (s.richtung == richtung) continue;
-    if (!s.leer()) wasserzeichen = unterText(s);
-    if (wasserzeichen) continue;
-    const PdfPunkt ort{s.matrix.e, s.matrix.f};
-    const PdfRechteck box =
-        system.hin.rahmen(s.leer() ? PdfRechteck::ausPunkten({ort}).erweitert(SPIEL * s.groesse) : s.grenzen);
+    PdfRechteck box = s.grenzen;
+    if (s.leer()) box = PdfRechteck::ausPunkten({{s.matrix.e, s.matrix.f}}).erweitert(SPIEL * s.groesse);
+    box = system.hin.rahmen(box);
     quere.push_back({.index = s.index, .box = box, .imWeg = true, .schrift = s.groesse, .ganz = box});
+    stuecke.push_back(s);
   }
   _nebenbei = std::ranges::any_of(laengen, [&](const auto& l) { return l.second > laengen[richtung]; });
+  if (quere.size() > MEISTE) return;
   const auto zusammen = [](const Grafik& a, const Grafik& b) {
     return a.ganz.erweitert(NAECHSTE * a.schrift).schneidet(b.ganz) ||
            std::fabs(a.ganz.unten - b.ganz.unten) < BUENDIG || std::fabs(a.ganz.oben - b.ganz.oben) < BUENDIG;
   };
-  for (bool mehr = quere.size() <= MEISTE; std::exchange(mehr, false);)
+  for (bool mehr = true; std::exchange(mehr, false);)
     for (Grafik& a : quere)
       for (Grafik& b : quere)
         if (a.ganz != b.ganz && zusammen(a, b)) {
           a.ganz = b.ganz = a.ganz.vereint(b.ganz);
           mehr = true;
         }
-  std::ranges::move(quere, std::back_inserter(_grafiken));
+  const auto unterText = [&](const Textstueck& s) {
+    const PdfMatrix hin = system.zurueck.dann(Zeilensystem::von(s).hin);
+    return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
+      for (double x = z.box.links; x < z.box.rechts; x += s.groesse / 2)
+        if (s.kasten.enthaelt(hin.punkt(x, z.box.mitte().y))) return true;
+      return false;
+    });
+  };
+  std::vector<PdfRechteck> wasserzeichen;
+  for (size_t i = 0; i < quere.size(); ++i)
+    if (unterText(stuecke[i])) wasserzeichen.push_back(quere[i].ganz);
+  std::ranges::copy_if(quere, std::back_inserter(_grafiken), [&](const Grafik& g) {
+    return std::ranges::find(wasserzeichen, g.ganz) == wasserzeichen.end();
+  });
 }
 
 static std::vector<Seitenaufbau> gelesen(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
