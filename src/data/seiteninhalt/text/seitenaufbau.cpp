@@ -2625,9 +2625,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
-    if (!rand &&
-        (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe && !voll)))
-      ende = true;
+    if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
+      ende = ende || !voll;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
@@ -2864,11 +2863,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
-  // Its column ends where the next one begins, whatever that leaves free in this row. What reaches further stands in no
-  // cell of it, but below or above the table.
-  const double zelle = grenze(nummern[0]);
-  if (!_a._zeilen[size_t(nummern[0])].luecken && box.rechts < zelle + BUENDIG)
-    a.rechts = std::min(a.rechts, std::max(box.rechts, zelle));
+  // Its column ends where the next one begins, whatever that leaves free in this row.
+  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
   a.zeilen = std::move(nummern);
   _a._absaetze.push_back(std::move(a));
 }
