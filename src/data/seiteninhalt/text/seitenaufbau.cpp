@@ -2783,9 +2783,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
-    if (!rand &&
-        (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe && !voll)))
-      ende = true;
+    if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
+      ende = ende || !voll;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
@@ -3033,11 +3032,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
-  // Its column ends where the next one begins, whatever that leaves free in this row. What reaches further stands in no
-  // cell of it, but below or above the table.
-  const double zelle = grenze(nummern[0]);
-  if (!_a._zeilen[size_t(nummern[0])].luecken && box.rechts < zelle + BUENDIG)
-    a.rechts = std::min(a.rechts, std::max(box.rechts, zelle));
+  // Its column ends where the next one begins, whatever that leaves free in this row.
+  if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
   absatzDazu(std::move(a), std::move(nummern), box);
 }
 
@@ -3074,39 +3070,45 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
 void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system) {
   constexpr size_t MEISTE = 500;  // a plan has more
   std::map<int, double> laengen;  // by direction
-  const auto unterText = [&](const Textstueck& s) {
-    const PdfMatrix hin = Zeilensystem::von(s).hin;
-    return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
-      const PdfPunkt p = system.zurueck.punkt(z.box.mitte().x, z.box.mitte().y);
-      return s.kasten.enthaelt(hin.punkt(p.x, p.y));
-    });
-  };
   std::vector<Grafik> quere;
-  bool wasserzeichen = false;  // its blanks, too, which have no box
+  Textstuecke stuecke;
   for (const Textstueck& s : alle) {
     if (s.groesse <= 0) continue;
     laengen[s.richtung] += s.leer() ? 0 : s.kasten.breite() / s.groesse;
     if (s.richtung == richtung) continue;
-    if (!s.leer()) wasserzeichen = unterText(s);
-    if (wasserzeichen) continue;
-    const PdfPunkt ort{s.matrix.e, s.matrix.f};
-    const PdfRechteck box =
-        system.hin.rahmen(s.leer() ? PdfRechteck::ausPunkten({ort}).erweitert(SPIEL * s.groesse) : s.grenzen);
+    PdfRechteck box = s.grenzen;
+    if (s.leer()) box = PdfRechteck::ausPunkten({{s.matrix.e, s.matrix.f}}).erweitert(SPIEL * s.groesse);
+    box = system.hin.rahmen(box);
     quere.push_back({.index = s.index, .box = box, .imWeg = true, .schrift = s.groesse, .ganz = box});
+    stuecke.push_back(s);
   }
   _nebenbei = std::ranges::any_of(laengen, [&](const auto& l) { return l.second > laengen[richtung]; });
+  if (quere.size() > MEISTE) return;
   const auto zusammen = [](const Grafik& a, const Grafik& b) {
     return a.ganz.erweitert(NAECHSTE * a.schrift).schneidet(b.ganz) ||
            std::fabs(a.ganz.unten - b.ganz.unten) < BUENDIG || std::fabs(a.ganz.oben - b.ganz.oben) < BUENDIG;
   };
-  for (bool mehr = quere.size() <= MEISTE; std::exchange(mehr, false);)
+  for (bool mehr = true; std::exchange(mehr, false);)
     for (Grafik& a : quere)
       for (Grafik& b : quere)
         if (a.ganz != b.ganz && zusammen(a, b)) {
           a.ganz = b.ganz = a.ganz.vereint(b.ganz);
           mehr = true;
         }
-  std::ranges::move(quere, std::back_inserter(_grafiken));
+  const auto unterText = [&](const Textstueck& s) {
+    const PdfMatrix hin = system.zurueck.dann(Zeilensystem::von(s).hin);
+    return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
+      for (double x = z.box.links; x < z.box.rechts; x += s.groesse / 2)
+        if (s.kasten.enthaelt(hin.punkt(x, z.box.mitte().y))) return true;
+      return false;
+    });
+  };
+  std::vector<PdfRechteck> wasserzeichen;
+  for (size_t i = 0; i < quere.size(); ++i)
+    if (unterText(stuecke[i])) wasserzeichen.push_back(quere[i].ganz);
+  std::ranges::copy_if(quere, std::back_inserter(_grafiken), [&](const Grafik& g) {
+    return std::ranges::find(wasserzeichen, g.ganz) == wasserzeichen.end();
+  });
 }
 
 static std::vector<Seitenaufbau> gelesen(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,

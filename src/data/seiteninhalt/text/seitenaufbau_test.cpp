@@ -2205,6 +2205,20 @@ TEST(Seitenaufbau, WorteBleibenAufIhremStoerer) {
   EXPECT_NE(alle(mit(einzeln, "Tal", "Tal\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher").pdf).find("Stuhl am Tor"),
             std::string::npos);
 
+  // A watermark stays, also when none of its letters lies below the middle of a line.
+  std::string entwurf = "0.8 g BT /F1 60 Tf";
+  oben = 0;
+  for (const char c : std::string("ENTWURF")) {
+    entwurf +=
+        " 0.7 0.7 -0.7 0.7 " + std::to_string(60 + oben) + " " + std::to_string(60 + oben) + " Tm (" + c + ") Tj";
+    oben += 42 * standardTextBreite(std::string(1, c), false, "helvetica");
+  }
+  const Bytes zeichen = seite({{40, 340, "Frische Milch"}, {40, 200, "Joghurt im Glas, Quark und alle Arten K\\344se"}},
+                              entwurf + " ET 0 g"),
+              darunter = mit(zeichen, "Milch", "Milch\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher\nund\nnoch\nmehr").pdf;
+  EXPECT_LT(ort(darunter, "Joghurt").oben, ort(zeichen, "Joghurt").oben);
+  EXPECT_EQ(ort(darunter, "ENTWURF"), ort(zeichen, "ENTWURF"));
+
   // One that begins beside the text stays, and so do its words.
   const Bytes hoch =
       seite({{40, 340, "Frische Milch aus dem Tal"}},
