@@ -2011,6 +2011,7 @@ TEST(Seitenaufbau, WorteBleibenAufIhremStoerer) {
               darunter = mit(zeichen, "Milch", "Milch\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher\nund\nnoch\nmehr").pdf;
   EXPECT_LT(ort(darunter, "Joghurt").oben, ort(zeichen, "Joghurt").oben);
   EXPECT_EQ(ort(darunter, "ENTWURF"), ort(zeichen, "ENTWURF"));
+  EXPECT_TRUE(mit(zeichen, "ENTWURF", "ENTWURF 2").hinweise.empty());
 
   // One that begins beside the text stays, and so do its words.
   const Bytes hoch =
