@@ -1969,6 +1969,11 @@ TEST(Seitenaufbau, KoepfeAufDerSeiteBleibenUeberIhrenNoten) {
   const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(tiefer, text).unten; };
   EXPECT_GT(weg("Kind 269"), 5);
   for (const char* fach : {"Deutsch", "Mathematik", "Sport"}) EXPECT_NEAR(weg(fach), weg("Kind 269"), 0.1) << fach;
+  // Browsers wrap them up: as pictures in the cells.
+  const Bytes bilder = seite(saetze, linien + " q 10 0 0 30 165 284 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \001 EI Q");
+  const Bild b = gemalt(mit(bilder, "Konferenz", "Konferenz\nund\nder\nR\u00fcckmeldung").pdf).at(0);
+  EXPECT_LT(gemalt(bilder).at(0).pixel(170, b.hoehe - 312)[0], 50);
+  EXPECT_GT(b.pixel(170, b.hoehe - 312)[0], 200);
 
   const InhaltErgebnis laenger = mit(pdf, "Mathematik", "Mathematik und alle Naturwissenschaften");
   EXPECT_EQ(laenger.hinweise.size(), 1U);
