@@ -796,7 +796,10 @@ class Seitenaufbau::Verschieber {
     for (const auto& [g, t] : gitter) {
       if (t.senkrechte < 2 || t.waagrechte < 2) continue;
       for (size_t i = 0; i < _teile.size(); ++i)
-        if ((_teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i])) && t.box.enthaelt(_teile[i].box.mitte()))
+        if (const PdfRechteck& r = _teile[i].box;
+            _teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i])
+                ? t.box.enthaelt(r.mitte())
+                : t.box.enthaelt({r.links, r.unten}) && t.box.enthaelt({r.rechts, r.oben}))
           verbinden(int(i), g);
     }
   }

@@ -3095,9 +3095,10 @@ void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeile
           a.ganz = b.ganz = a.ganz.vereint(b.ganz);
           mehr = true;
         }
-  const auto unterText = [&](const Textstueck& s) {
+  const auto unterText = [&](const Textstueck& s, const PdfRechteck& box) {
     const PdfMatrix hin = system.zurueck.dann(Zeilensystem::von(s).hin);
     return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
+      if (!z.box.schneidet(box)) return false;
       for (double x = z.box.links; x < z.box.rechts; x += s.groesse / 2)
         if (s.kasten.enthaelt(hin.punkt(x, z.box.mitte().y))) return true;
       return false;
@@ -3105,7 +3106,7 @@ void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeile
   };
   std::vector<PdfRechteck> wasserzeichen;
   for (size_t i = 0; i < quere.size(); ++i)
-    if (unterText(stuecke[i])) wasserzeichen.push_back(quere[i].ganz);
+    if (unterText(stuecke[i], quere[i].box)) wasserzeichen.push_back(quere[i].ganz);
   std::ranges::copy_if(quere, std::back_inserter(_grafiken), [&](const Grafik& g) {
     return std::ranges::find(wasserzeichen, g.ganz) == wasserzeichen.end();
   });

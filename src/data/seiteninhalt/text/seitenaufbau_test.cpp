@@ -2176,6 +2176,11 @@ TEST(Seitenaufbau, KoepfeAufDerSeiteBleibenUeberIhrenNoten) {
   const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(tiefer, text).unten; };
   EXPECT_GT(weg("Kind 269"), 5);
   for (const char* fach : {"Deutsch", "Mathematik", "Sport"}) EXPECT_NEAR(weg(fach), weg("Kind 269"), 0.1) << fach;
+  // Browsers wrap them up: as pictures in the cells.
+  const Bytes bilder = seite(saetze, linien + " q 10 0 0 30 165 284 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \001 EI Q");
+  const Bild b = gemalt(mit(bilder, "Konferenz", "Konferenz\nund\nder\nR\u00fcckmeldung").pdf).at(0);
+  EXPECT_LT(gemalt(bilder).at(0).pixel(170, b.hoehe - 312)[0], 50);
+  EXPECT_GT(b.pixel(170, b.hoehe - 312)[0], 200);
 
   const InhaltErgebnis laenger = mit(pdf, "Mathematik", "Mathematik und alle Naturwissenschaften");
   EXPECT_EQ(laenger.hinweise.size(), 1U);
@@ -2218,6 +2223,7 @@ TEST(Seitenaufbau, WorteBleibenAufIhremStoerer) {
               darunter = mit(zeichen, "Milch", "Milch\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher\nund\nnoch\nmehr").pdf;
   EXPECT_LT(ort(darunter, "Joghurt").oben, ort(zeichen, "Joghurt").oben);
   EXPECT_EQ(ort(darunter, "ENTWURF"), ort(zeichen, "ENTWURF"));
+  EXPECT_TRUE(mit(zeichen, "ENTWURF", "ENTWURF 2").hinweise.empty());
 
   // One that begins beside the text stays, and so do its words.
   const Bytes hoch =

@@ -229,7 +229,7 @@ int Seitentext::ueberdruckte() const {
   constexpr double HOEHENRAND = 0.3;  // … and the next line
   constexpr double ANTEIL = 0.25;     // of the smaller one that the other covers
   constexpr double NAH = 1.5;         // points from a letter to its shadow
-  constexpr double GROESSER = 1.6;
+  constexpr double GROESSER = 1.6, SCHRAEG = 0.1;
   constexpr size_t MEISTE = 30'000;  // letters: a plan
   struct Letter {
     PdfRechteck kern{};
@@ -237,11 +237,15 @@ int Seitentext::ueberdruckte() const {
   };
   std::vector<Letter> alle;
   const FPDF_TEXTPAGE text = _texte.seite();
+  const auto schraeg = [&](int i) {  // their upright boxes reach into each other
+    FS_MATRIX m{};
+    return FPDFText_GetMatrix(text, i, &m) && std::fabs(m.b) > SCHRAEG * std::fabs(m.a);
+  };
   for (int i = 0, n = FPDFText_CountChars(text); i < n && alle.size() < MEISTE; ++i) {
     const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
     FS_RECTF r{};
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+    if (!o || istLeerraum(zeichen) || schraeg(i) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
         FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r))
       continue;
     const double breite = r.right - r.left, hoehe = r.top - r.bottom;
