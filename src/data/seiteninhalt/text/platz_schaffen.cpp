@@ -1061,6 +1061,42 @@ void Seitenaufbau::preisDazu(Umzug& umzug, const Absatz& absatz, double weg) con
   }
 }
 
+// Whether it is a cell that ends at one height with those beside it, as spreadsheets have them: those of several lines
+// tell.
+bool Seitenaufbau::endetMitReihe(const Absatz& absatz) const {
+  if (absatz.zeilen.empty() || _zeilen[size_t(absatz.zeilen.back())].reihe == 0) return false;
+  int oben = 0, unten = 0;
+  const auto einzeilig = [&](const Zeile& z) {
+    return z.absatz >= 0 && z.traeger < 0 && _absaetze[size_t(z.absatz)].zeilen.size() == 1;
+  };
+  for (const auto& [_, reihe] : _reihen)
+    for (const int i : reihe) {
+      const Zeile& erste = _zeilen[size_t(i)];
+      if (erste.absatz < 0 || einzeilig(erste) || _absaetze[size_t(erste.absatz)].zeilen.front() != i) continue;
+      const Zeile& letzte = _zeilen[size_t(_absaetze[size_t(erste.absatz)].zeilen.back())];
+      for (const int k : reihe) {
+        const Zeile& z = _zeilen[size_t(k)];
+        if (!einzeilig(z)) continue;
+        oben += std::fabs(z.grundlinie - erste.grundlinie) < REIHE * z.groesse;
+        unten += std::fabs(z.grundlinie - letzte.grundlinie) < REIHE * z.groesse;
+      }
+    }
+  return unten > 2 * oben;
+}
+
+// There the others go where its last line goes. Below them, it would seem to belong to the next row.
+void Seitenaufbau::reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const {
+  const Zeile& letzte = _zeilen[size_t(absatz.zeilen.back())];
+  for (const int i : _reihen.at(letzte.reihe)) {
+    const Zeile& z = _zeilen[size_t(i)];
+    if (z.absatz < 0 || z.absatz == letzte.absatz) continue;
+    const Zeile& ende = _zeilen[size_t(_absaetze[size_t(z.absatz)].zeilen.back())];
+    if (std::fabs(ende.grundlinie - letzte.grundlinie) > REIHE * letzte.groesse) continue;
+    Umzug::Gruppe& zelle = umzug.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .weg = weg});
+    for (const Textstueck& s : z.stuecke) zelle.objekte.push_back(s.index);
+  }
+}
+
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                                                 const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
                                                 const std::vector<std::vector<int>>& verbuende, bool eintrag) const {
@@ -1078,7 +1114,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfR
     if (fuss == Fuss::nurSeitenzahl && !nurTabellen) continue;  // that was the first one
     if (Umzug andere = plan(Fuss::nurSeitenzahl, nurTabellen); !andere.voll) aus = std::move(andere);
   }
-  preisDazu(aus, absatz, wachstum);
+  endetMitReihe(absatz) ? reiheDazu(aus, absatz, wachstum) : preisDazu(aus, absatz, wachstum);
   return aus;
 }
 

@@ -142,6 +142,8 @@ class Seitenaufbau {
   // In two columns of the page, or side by side in frames or below pictures with white between them, as products in a
   // catalogue: cells of a table touch each other.
   bool ohneReihe(const Zeile& a, const Zeile& b) const;
+  bool endetMitReihe(const Absatz& absatz) const;
+  void reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
   bool unabhaengig(int a, int b) const;
   void preisDazu(Umzug& umzug, const Absatz& absatz, double weg) const;

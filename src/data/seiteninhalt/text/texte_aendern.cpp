@@ -587,7 +587,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   for (const Seitenaufbau::Zeile& z : seite.zeilen())
     if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
       zeichen = z.box.links;
-  const std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
+  std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
+  if (reihe) *reihe += std::max(0.0, -eigenerRaum(auftrag.zeilen));  // the others went down when it grew
   const double gesenktUm = reihe ? gesenkt(auftrag.zeilen) : 0;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {

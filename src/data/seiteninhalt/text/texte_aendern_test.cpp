@@ -1045,6 +1045,14 @@ TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
     ersetzen("Kontrolle", lang);
     EXPECT_NEAR(hoehe("Spange"), vorher, 0.1);
     EXPECT_NEAR(hoehe("Emil"), emil, 0.1);
+    if (lage < 1 || inReihen) continue;
+    ersetzen("Salbe", "Salbe und neue Binden vom Lager in Wolfsburg");  // its row ends with it, too
+    EXPECT_LT(hoehe("Emil"), hoehe("Salbe") - 10);
+    EXPECT_EQ(std::ranges::count_if(
+                  zeilen(pdf), [&](const TextZeile& z) { return std::fabs(z.rechteck.unten - hoehe("Emil")) < 3; }),
+              4);
+    ersetzen("Salbe und neue Binden vom Lager in Wolfsburg", "Salbe");
+    EXPECT_NEAR(hoehe("Emil"), emil, 0.1);
   }
 }
 
