@@ -306,15 +306,18 @@ class Zellenplan {
   }
 
   // The heading of a field stands at its left, at its right or in its middle, however far a narrow number in it is.
+  // Above a wide one, only what begins with it is its heading.
   std::optional<size_t> kopfUeber(const Reihe& r, const PdfRechteck& feld) const {
-    constexpr double BUENDIG = 4;  // points
+    constexpr double BUENDIG = 4, BREIT = 5;  // points; times the heading
     const auto gleich = [](double a, double b) { return std::fabs(a - b) < BUENDIG; };
+    const auto istKopf = [&](const PdfRechteck& o) {
+      if (o.leer() || gemeinsam(o.links, o.rechts, feld.links, feld.rechts) <= 0) return false;
+      return gleich(o.links, feld.links) || (feld.breite() < BREIT * o.breite() &&
+                                             (gleich(o.rechts, feld.rechts) || gleich(o.mitte().x, feld.mitte().x)));
+    };
     for (const Reihe* ueber = &r; !feld.leer() && ueber-- != _reihen.data();)
-      for (size_t c = 0; c < ueber->orte.size(); ++c)
-        if (const PdfRechteck& o = ueber->orte[c];
-            !o.leer() && gemeinsam(o.links, o.rechts, feld.links, feld.rechts) > 0 &&
-            (gleich(o.links, feld.links) || gleich(o.rechts, feld.rechts) || gleich(o.mitte().x, feld.mitte().x)))
-          return c;
+      if (const auto o = std::ranges::find_if(ueber->orte, istKopf); o != ueber->orte.end())
+        return size_t(o - ueber->orte.begin());
     return {};
   }
 
