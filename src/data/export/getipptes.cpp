@@ -315,9 +315,11 @@ class Zellenplan {
       return gleich(o.links, feld.links) || (feld.breite() < BREIT * o.breite() &&
                                              (gleich(o.rechts, feld.rechts) || gleich(o.mitte().x, feld.mitte().x)));
     };
-    for (const Reihe* ueber = &r; !feld.leer() && ueber-- != _reihen.data();)
-      if (const auto o = std::ranges::find_if(ueber->orte, istKopf); o != ueber->orte.end())
-        return size_t(o - ueber->orte.begin());
+    if (feld.leer()) return {};
+    for (auto i = size_t(&r - _reihen.data()); i-- > 0;) {
+      const std::vector<PdfRechteck>& orte = _reihen[i].orte;
+      if (const auto o = std::ranges::find_if(orte, istKopf); o != orte.end()) return size_t(o - orte.begin());
+    }
     return {};
   }
 
