@@ -313,16 +313,26 @@ class Zellenplan {
     return frei ? danach->first : n.spalte;
   }
 
-  // The heading of a field stands at its left, at its right or in its middle, however far a narrow number in it is.
+  // The heading of a field is the next one above it, at whichever edge it stands, however far a narrow number in the
+  // field is. Rows that were filled in have labels, no headings.
   std::optional<size_t> kopfUeber(const Reihe& r, const PdfRechteck& feld) const {
     constexpr double BUENDIG = 4;  // points
-    const auto gleich = [](double a, double b) { return std::fabs(a - b) < BUENDIG; };
-    for (const Reihe* ueber = &r; !feld.leer() && ueber-- != _reihen.data();)
-      for (size_t c = 0; c < ueber->orte.size(); ++c)
-        if (const PdfRechteck& o = ueber->orte[c];
-            !o.leer() && gemeinsam(o.links, o.rechts, feld.links, feld.rechts) > 0 &&
-            (gleich(o.links, feld.links) || gleich(o.rechts, feld.rechts) || gleich(o.mitte().x, feld.mitte().x)))
-          return c;
+    if (feld.leer()) return {};
+    const auto darueber = [&](const PdfRechteck& o) {
+      return !o.leer() && gemeinsam(o.links, o.rechts, feld.links, feld.rechts) > BUENDIG;
+    };
+    const auto istKopf = [&](const PdfRechteck& o) {
+      const double links = o.links - feld.links, rechts = feld.rechts - o.rechts;
+      return std::min(links, rechts) > -BUENDIG || std::fabs(links) < BUENDIG || std::fabs(rechts) < BUENDIG ||
+             std::fabs(links - rechts) < BUENDIG;
+    };
+    for (auto i = size_t(&r - _reihen.data()); i-- > 0;) {
+      const std::vector<PdfRechteck>& orte = _reihen[i].orte;
+      const auto o = std::ranges::find_if(orte, darueber);
+      if (o == orte.end() || !_reihen[i].neue.empty()) continue;
+      if (std::find_if(o + 1, orte.end(), darueber) != orte.end() || !istKopf(*o)) return {};
+      return size_t(o - orte.begin());
+    }
     return {};
   }
 

@@ -922,6 +922,24 @@ TEST(ExcelExport, NumbersStayInTheColumnOfTheirField) {
             (ZellenTabelle{{"Gegenstand", "Neupreis", "Forderung"}, {"Lampe", "99,00"}, {"", "", "80,50"}}));
 }
 
+// Each box has its label at the top: what is filled in alone stood below the table, and nobody knew for what.
+TEST(ExcelExport, OneAnswerInARowOfBoxesStaysInItsOwn) {
+  std::string inhalt;
+  for (const auto& [x, breit, name] : {std::tuple{40, 130, "Tag"}, {170, 70, "Uhrzeit"}, {240, 315, "Schadenort"}})
+    for (const int y : {700, 672})
+      inhalt += std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(breit) + " 28 re S BT /F1 6.5 Tf " +
+                std::to_string(x + 2) + " " + std::to_string(y + 20) + " Td (" + name + ") Tj ET ";
+  const auto dokument = geoeffnet(
+      testPdf({{inhalt, "/MediaBox [0 0 595 842] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (o) /V (Keller) /Rect [241 673 554 691] /DA (/Helv 10 "
+               "Tf 0 g) >>"},
+              "/AcroForm << /Fields [6 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument)))).zeilen(0)).absaetze;
+  ASSERT_EQ(absaetze.size(), 1u);
+  ASSERT_EQ(absaetze[0].tabelle.size(), 3u);
+  EXPECT_EQ(absaetze[0].tabelle[2], (std::vector<std::string>{"", "", "Keller"}));
+}
+
 // A word processor's order form, of whose table only the headings are printed: what was filled in stood below others.
 TEST(WordExport, FilledInRowsBelongToTheTable) {
   const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/auftrag_writer.pdf"));
