@@ -206,7 +206,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
                                                               {"Tore", "0131200121", 0}}) {
     const MusterFunde f = abwarten(musterSuchen(kaesten(name, ziffern)->pages(), {.muster = alle}));
     EXPECT_EQ(f.treffer, treffer) << name;
-    EXPECT_EQ(f.andereAkzente.size(), name == "Tore" ? 1u : 0u) << name;
+    EXPECT_EQ(f.fastNummern.size(), name == "Tore" ? 1u : 0u) << name;
   }
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
