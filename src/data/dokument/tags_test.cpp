@@ -226,15 +226,16 @@ TEST(Tags, FolgenDemInhalt) {
 
 // Office programs write them without content: only a frame tells whose they are.
 TEST(Tags, DescriptionsGoWithTheirPictures) {
-  const std::string bild = "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent ",
+  const std::string bild =
+                        "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent ",
                     tag = "<< /Type /StructElem /S /Figure /P 8 0 R /Pg 4 0 R /A << /O /Layout /BBox [";
-  const Bytes pdf = testPdf(
-      {{"/Artifact BMC q 60 0 0 80 50 600 cm /A Do Q q 60 0 0 80 115 600 cm /B Do Q 200 600 40 40 re f EMC",
-        "/MediaBox [0 0 400 800] /Resources << /XObject << /A 6 0 R /B 7 0 R >> >>"}},
-      {strom("A", bild + "8"), strom("BB", bild + "8"), "<< /Type /StructTreeRoot /K [9 0 R 10 0 R 11 0 R] >>",
-       tag + "50 600 110 680] >> /Alt (Ada) >>", tag + "115 600 175 680] >> /Alt (Bo) >>",
-       tag + "200 600 240 640] >> /Alt (Plan) >>"},
-      "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>");
+  const Bytes pdf =
+      testPdf({{"/Artifact BMC q 60 0 0 80 50 600 cm /A Do Q q 60 0 0 80 115 600 cm /B Do Q 200 600 40 40 re f EMC",
+                "/MediaBox [0 0 400 800] /Resources << /XObject << /A 6 0 R /B 7 0 R >> >>"}},
+              {strom("A", bild + "8"), strom("BB", bild + "8"), "<< /Type /StructTreeRoot /K [9 0 R 10 0 R 11 0 R] >>",
+               tag + "50 600 110 680] >> /Alt (Ada) >>", tag + "115 600 175 680] >> /Alt (Bo) >>",
+               tag + "200 600 240 640] >> /Alt (Plan) >>"},
+              "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>");
   const auto nach = [&](int objekt, bool loeschen) {
     const auto b = geoeffnet(pdf);
     abwarten(b->objekteAendern(0, {{.index = objekt, .loeschen = loeschen, .dx = 100, .dy = -300}}));

@@ -29,6 +29,23 @@ namespace {
 
 constexpr size_t MEISTE_NAMEN = 8;
 
+// Footers often tell the name of their file.
+Aufgabe<bool> nennenDatei(std::vector<PdfPagePtr> seiten, std::string name) {
+  constexpr size_t SEITEN = 5, KURZ = 3;  // they are on all; "z.B" is no file
+  const std::u16string stamm = zuUtf16(std::filesystem::path(name).stem().string());
+  seiten.resize(stamm.size() < KURZ ? 0 : std::min(seiten.size(), SEITEN));
+  for (const PdfPagePtr& seite : seiten) {
+    const auto text = co_await seite->loadText();
+    if (!text) continue;
+    const std::u16string& t = text->fullText;
+    for (size_t i = t.find(stamm + u"."); i != t.npos; i = t.find(stamm + u".", i + 1)) {
+      const size_t endung = i + stamm.size() + 1;
+      if (endung < t.size() && t[endung] >= u'a' && t[endung] <= u'z') co_return true;
+    }
+  }
+  co_return false;
+}
+
 std::set<AnmerkungPtr> formen(const SeitenListe& seiten) {
   std::set<AnmerkungPtr> aus;
   for (const SeitenEintragPtr& s : seiten) aus.insert(s->anmerkungen.begin(), s->anmerkungen.end());
@@ -230,6 +247,8 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   try {
     alt = co_await veralteteZahlen(e->bearbeitung);
     offenes = co_await nichtGezeigtes(anderswo);
+    if (alterName != e->bearbeitung->name && co_await nennenDatei(e->anzeige->seiten(), alterName))
+      offenes += "\n" + tr("Auf den Seiten steht noch der frühere Dateiname: {0}", {alterName});
   } catch (const std::exception&) {  // the file is saved, whatever its pages say
     FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
   }
