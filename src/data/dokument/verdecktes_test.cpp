@@ -139,6 +139,22 @@ TEST(Verdecktes, WhatWasCutOffIsTold) {
   EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 750]", false), "") << "an empty margin";
 }
 
+// The halves of a scan keep the whole picture, in which the other one is black.
+TEST(Verdecktes, NothingIsLeftBesideDividedPages) {
+  for (const bool weg : {true, false}) {
+    const auto b = geoeffnet(testPdf(
+        {{"q 400 0 0 200 0 0 cm /Scan Do Q", "/MediaBox [0 0 400 200] /Resources << /XObject << /Scan 6 0 R >> >>"}},
+        {strom(std::string(200, '\x40'),
+               "/Type /XObject /Subtype /Image /Width 20 /Height 10 /ColorSpace /DeviceGray /BitsPerComponent 8")}));
+    abwarten(b->seitenAufteilen({0}, {.inhaltEntfernen = weg}));
+    ASSERT_EQ(b->seitenzahl(), 2);
+    EXPECT_EQ(abwarten(abgeschnittenesHinweis(b)).empty(), weg);
+    const auto c = geoeffnet(abwarten(b->speichern()));
+    EXPECT_EQ(abwarten(abgeschnittenesHinweis(c)).empty(), weg);
+    EXPECT_EQ(c->seiten()[1]->width(), 200);
+  }
+}
+
 TEST(Verdecktes, HiddenLayersThatGoAlongAreTold) {
   const auto b = geoeffnet(textSeiten(2));
   b->ebeneAnlegen("Intern");
