@@ -137,6 +137,13 @@ TEST(Verdecktes, WhatWasCutOffIsTold) {
   EXPECT_NE(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600]", false), "") << "on another day";
   EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600] /TrimBox [0 0 600 600]", false), "");
   EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 750]", false), "") << "an empty margin";
+  for (const double oben : {200, 0}) {  // also when the cropped pages get the size of others
+    const auto b = geoeffnet(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}));
+    if (oben > 0) abwarten(b->zuschneiden({0}, {}, Raender{0, oben, 0, 0}));
+    abwarten(b->seitenNormalisieren(420, 595));
+    EXPECT_EQ(abwarten(ungesehenesHinweis(b)).empty(), oben == 0);
+    EXPECT_EQ(abwarten(ungesehenesHinweis(geoeffnet(abwarten(b->speichern())))).empty(), oben == 0);
+  }
 }
 
 // The halves of a scan keep the whole picture, in which the other one is black.
