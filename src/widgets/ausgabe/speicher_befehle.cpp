@@ -13,6 +13,7 @@
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -29,20 +30,16 @@ namespace {
 
 constexpr size_t MEISTE_NAMEN = 8;
 
-// Footers often tell the name of their file.
-Aufgabe<bool> nennenDatei(std::vector<PdfPagePtr> seiten, std::string name) {
-  constexpr size_t SEITEN = 5, KURZ = 3;  // they are on all; "z.B" is no file
-  const std::u16string stamm = zuUtf16(std::filesystem::path(name).stem().string());
-  seiten.resize(stamm.size() < KURZ ? 0 : std::min(seiten.size(), SEITEN));
-  for (const PdfPagePtr& seite : seiten) {
-    const auto text = co_await seite->loadText();
-    if (!text) continue;
-    const std::u16string& t = text->fullText;
-    for (size_t i = t.find(stamm + u"."); i != t.npos; i = t.find(stamm + u".", i + 1)) {
-      const size_t endung = i + stamm.size() + 1;
-      if (endung < t.size() && t[endung] >= u'a' && t[endung] <= u'z') co_return true;
-    }
-  }
+// Footers often tell the name of their file, or of the one that it was made from.
+Aufgabe<bool> nennenDatei(EditorPtr e, std::string name) {
+  constexpr size_t SEITEN = 5;  // they are on all
+  const Muster datei("(?<![\\p{L}\\d_-])" + Muster::woertlich(std::filesystem::path(name).stem().string()) +
+                     "\\.(pdf|docx?|odt|xlsx?|ods|pptx?|indd)\\b");
+  co_await e->anzeige->abwarten();  // headers of ours have the new one
+  std::vector<PdfPagePtr> seiten = e->anzeige->seiten();
+  seiten.resize(std::min(seiten.size(), SEITEN));
+  for (const PdfPagePtr& seite : seiten)
+    if (const auto text = co_await seite->loadText(); text && datei.suchen(text->fullText)) co_return true;
   co_return false;
 }
 
@@ -247,7 +244,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   try {
     alt = co_await veralteteZahlen(e->bearbeitung);
     offenes = co_await nichtGezeigtes(anderswo);
-    if (alterName != e->bearbeitung->name && co_await nennenDatei(e->anzeige->seiten(), alterName))
+    if (alterName != e->bearbeitung->name && co_await nennenDatei(e, alterName))
       offenes += "\n" + tr("Auf den Seiten steht noch der frühere Dateiname: {0}", {alterName});
   } catch (const std::exception&) {  // the file is saved, whatever its pages say
     FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
