@@ -85,9 +85,9 @@ Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   const std::string verdecktes = co_await verdecktesHinweis(
       e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
-  if (const std::string satz = co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege());
-      !satz.empty() && neu(satz))
-    aus += "\n" + satz;
+  for (const std::string& satz : std::vector{co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()),
+                                             geschwaerztesHinweis ? co_await geschwaerztesHinweis() : std::string()})
+    if (!satz.empty() && neu(satz)) aus += "\n" + satz;
   if (kopie)  // people cut pages, hide notes and layers, and take the new file for one without them
     for (const std::string& satz : std::vector{co_await abgeschnittenesHinweis(e->bearbeitung),
                                                ausgeblendetesGehtMit(*e), ebenenHinweis(e->bearbeitung->ebenen())})
