@@ -117,6 +117,30 @@ TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   EXPECT_TRUE(schwaerzen(3, 300).ends_with("QR- oder Barcode kann den Text noch enthalten: Seite 4"));
 }
 
+// Who closes the clean-up at once is told again with the file that goes out.
+TEST_F(Schutz, SavesTellWhereRedactedTextIsLeft) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Quastenberg) Tj ET"}}));
+  e->aendern([&] {
+    e->bearbeitung->metadaten["Title"] = "Akte Quastenberg";
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 690}, {200, 715}}}));
+  });
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->tippe("abbrechen");
+  fertig();
+  speichern();
+  EXPECT_TRUE(t->text("meldung_text").ends_with("Geschwärzter Text steht noch in: Dokumenteigenschaften"))
+      << t->text("meldung_text");
+  ASSERT_TRUE(e->befehlen("bereinigen"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->tippe("bereinigen_ok");
+  fertig();
+  befehl("speichern");
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
+}
+
 TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breiten-) Tj T* (bach geht an den bach) Tj ET"}}));
   befehl("muster_schwaerzen");

@@ -13,6 +13,7 @@
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
+#include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/kern/geschwaerztes.h"
@@ -122,6 +123,10 @@ std::string andereAkzente(const std::set<int>& seiten) {
 }
 
 }  // namespace
+
+void SchwaerzBefehle::start() {
+  if (const auto speichern = e->teil<SpeicherBefehle>()) speichern->geschwaerztesHinweis = [this] { return nochDa(); };
+}
 
 std::vector<Befehl> SchwaerzBefehle::befehle() {
   return {{.id = "schwaerzen",
@@ -423,6 +428,11 @@ std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
   for (const Schwaerzung& s : _schwaerzungen)
     if (!s.zurueckgenommen) aus.insert(s.texte.begin(), s.texte.end());
   return {aus.begin(), aus.end()};
+}
+
+Aufgabe<std::string> SchwaerzBefehle::nochDa() const {
+  const std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzteTexte())).orte;
+  co_return orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")});
 }
 
 Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {

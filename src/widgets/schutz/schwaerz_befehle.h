@@ -15,6 +15,7 @@ namespace ostrel {
 class SchwaerzBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
+  void start() override;
   std::vector<Befehl> befehle() override;
   void geaendert(const SeitenStand& vorher) override;
 
@@ -50,6 +51,7 @@ class SchwaerzBefehle : public EditorTeil {
     bool zurueckgenommen = false;
   };
   std::vector<std::string> geschwaerzteTexte() const;
+  Aufgabe<std::string> nochDa() const;  // a sentence, for those who gave up the clean-up and save all the same
   std::vector<Schwaerzung> _schwaerzungen;  // since the document was opened
   std::vector<std::string> _nebenSeiten;    // goes with what is marked
 };
