@@ -1466,6 +1466,15 @@ TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
             "Lena Zimmer|Karl Witte|Ida Vogt|Otto Breitenbach|zahlt bar|im Sommer verreist");
 }
 
+// Cairo writes whole rows as one text: between words there is a blank, between cells only white.
+TEST(Seitenaufbau, EngeZellenInEinemText) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td";
+  for (const char* bemerkung : {"auf Anfrage", "im Laden", "mit Rahmen", "Neu"})
+    inhalt += std::string(" [(Karte)-4000(1,50 EUR)-400(") + bemerkung + ")] TJ 0 -20 Td";
+  EXPECT_EQ(alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}})),
+            "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
+}
+
 // Where a whole page is written line by line, its order tells nothing.
 TEST(Seitenaufbau, ZeilenweiseGeschriebeneSpalten) {
   const std::array<const char*, 5> links{"Am Samstag kamen viele Leute, die", "den neuen Platz sehen wollten, und",
