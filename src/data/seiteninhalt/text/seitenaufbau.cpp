@@ -293,6 +293,7 @@ class Seitenaufbau::Leser {
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
+  bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   std::optional<int> ganzeZahl(const Textstueck& s) const;
@@ -894,8 +895,33 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
   if (!_mitLeerzeichen)
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (*_mitLeerzeichen && beruehrteZelle(davor, s)) return true;
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
          anSpaltenkante(s, 2);
+}
+
+// A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
+// word do so only behind the same letters.
+bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02, UMKREIS = 20;  // font sizes
+  constexpr int ZEUGEN = 3;
+  const auto endetLeer = [&](const Textstueck& t) { return t.leer() || _texte.endetLeer(t); };
+  if (endetLeer(davor) || s.leer() || _texte.nachLeerzeichen(s.objekt) ||
+      _texte.zeichenVon(s.objekt).starts_with(U' ') ||
+      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt))
+    return false;
+  int zeugen = 0;
+  for (const Textstueck& t : _eigene) {
+    if (std::fabs(t.lage.e - s.lage.e) > GENAU * s.groesse || std::fabs(t.lage.f - s.lage.f) > UMKREIS * s.groesse ||
+        std::fabs(t.lage.f - s.lage.f) < NAECHSTE * s.groesse || t.leer())
+      continue;
+    zeugen += std::ranges::none_of(_eigene, [&](const Textstueck& u) {
+      return std::fabs(u.lage.f - t.lage.f) < REIHE * t.groesse && u.index != t.index &&
+             u.kasten.links < t.kasten.links && u.kasten.rechts > t.kasten.links - SPALTENLUECKE * t.groesse;
+    });
+    if (zeugen == ZEUGEN) return true;
+  }
+  return false;
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
