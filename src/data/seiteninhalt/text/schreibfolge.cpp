@@ -33,9 +33,14 @@ std::optional<bool> Schreibfolge::einText(size_t oben, size_t unten) const {
   if (_enden[oben] == Ende::gedehnt) return {};
   if (_enden[oben] == Ende::offen) return false;
   // There was no room for a blank, or the longest line of its column is a text of its own, as names and remarks are.
-  const double schritt = (a.grundlinie - b.grundlinie) / a.groesse;
-  return lang(oben) &&
-         std::ranges::any_of(_schritte, [&](double s) { return std::fabs(s - schritt) < MEHR_WEISS / a.groesse; });
+  if (!lang(oben)) return false;
+  bool bekannt = false;
+  for (const auto& [groesse, schritt] : _schritte) {
+    if (std::fabs(groesse - a.groesse) > GLEICH * a.groesse) continue;
+    if (std::fabs(schritt - (a.grundlinie - b.grundlinie)) < MEHR_WEISS) return true;
+    bekannt = true;
+  }
+  return bekannt ? std::optional(false) : std::nullopt;
 }
 
 std::optional<size_t> Schreibfolge::danach(size_t zeile) const {
@@ -98,7 +103,7 @@ bool Schreibfolge::leereLesen() {
         continue;
       }
       ++weiter;
-      _schritte.push_back((a.grundlinie - b.grundlinie) / a.groesse);
+      _schritte.emplace_back(a.groesse, a.grundlinie - b.grundlinie);
     } else {
       andere += b.grundlinie < a.grundlinie + FERNSTE * a.groesse;  // else it goes on in the next column
     }

@@ -3,6 +3,7 @@
 // also write the blank at which a line was broken, and none where a text ends.
 #pragma once
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "grund/geometrie.h"
@@ -46,12 +47,13 @@ class Schreibfolge {
   bool zeilenweise() const;
 
   std::vector<Schreibzeile> _zeilen{};
-  std::vector<size_t> _folge{};     // the lines in the order of the file
-  std::vector<size_t> _plaetze{};   // … and the place of each in it
-  std::vector<Ende> _enden{};       // of lines without a blank at their end
-  std::vector<double> _schritte{};  // from line to line where a text surely goes on, in font sizes
-  bool _mitLeeren = false;          // lines end with a blank where their text goes on, and only there
-  bool _zeilenweise = false;        // the whole page is written line by line, across its columns
+  std::vector<size_t> _folge{};    // the lines in the order of the file
+  std::vector<size_t> _plaetze{};  // … and the place of each in it
+  std::vector<Ende> _enden{};      // of lines without a blank at their end
+  std::vector<std::pair<double, double>>
+      _schritte{};            // sizes, and how far lines stand apart where a text surely goes on
+  bool _mitLeeren = false;    // lines end with a blank where their text goes on, and only there
+  bool _zeilenweise = false;  // the whole page is written line by line, across its columns
 };
 
 }  // namespace ostrel
