@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/schreibfolge.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
@@ -159,7 +160,10 @@ struct Wortlaut {
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
     };
-    wort = (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
+    constexpr double LEERZEICHEN = 0.25;  // font sizes
+    wort = alle.size() == 1 && !istOstasiatisch(zeichen[0])
+               ? z.box.breite() + LEERZEICHEN * z.groesse
+               : (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
   }
 
   bool text = false;           // not a number, a date, a word alone
@@ -295,6 +299,8 @@ class Seitenaufbau::Leser {
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
+  void schreibfolgeLesen();
+  void geschriebeneAbsaetze();
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
@@ -304,6 +310,7 @@ class Seitenaufbau::Leser {
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
+  bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   std::optional<int> ganzeZahl(const Textstueck& s) const;
@@ -389,6 +396,7 @@ class Seitenaufbau::Leser {
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
   std::map<Fachort, Fach> _faecher{};
+  Schreibfolge _folge{};
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
@@ -461,10 +469,6 @@ bool Seitenaufbau::Leser::hinterPunkten(const Textstuecke& zeile, size_t von, si
 
 // Where the file says nothing, spreadsheets tell it by the order in which they are written.
 void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
-  std::unordered_map<FPDF_PAGEOBJECT, bool> endenLeer;  // PDFium tells blanks that no file has
-  for (int i = 0, n = FPDFText_CountChars(_texte.seite()); i < n; ++i)
-    if (FPDFText_IsGenerated(_texte.seite(), i) != 1)
-      endenLeer[FPDFText_GetTextObject(_texte.seite(), i)] = FPDFText_GetUnicode(_texte.seite(), i) == U' ';
   std::vector<Blatttext> blatt;
   std::vector<const Textstueck*> stuecke;
   for (const Textstueck& s : _eigene) {
@@ -482,7 +486,7 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
                      .groesse = s.groesse,
                      .schliesstAn = daneben && _texte.schliesstAn(*davor, s),
                      .text = zuUtf16(zuUtf8(zeichen.substr(von, bis - von + 1))),
-                     .endetLeer = endenLeer[s.objekt],
+                     .endetLeer = _texte.endetLeer(s),
                      .rahmen = Zeilensystem::von(s).hin.rahmen(rahmenVon(s.objekt))});
     std::ranges::replace(blatt.back().text, u'\x02', u'-');  // as PDFium tells one at the end of a line
     stuecke.push_back(&s);
@@ -682,6 +686,60 @@ void Seitenaufbau::Leser::bekannteAbsaetze() {
     }
 }
 
+void Seitenaufbau::Leser::schreibfolgeLesen() {
+  const auto endetLeer = [&](const Zeile& z) { return z.stuecke.back().leer() || _texte.endetLeer(z.stuecke.back()); };
+  const bool mitLeeren = std::ranges::any_of(_a._zeilen, endetLeer);
+  std::vector<Schreibzeile> folge;
+  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+    const Zeile& z = _a._zeilen[i];
+    const std::string text = getrimmt(z.text);
+    const std::u32string zeichen = zuUtf32(text);
+    const auto [von, bis] = std::ranges::minmax(z.stuecke, {}, &Textstueck::index);
+    constexpr std::u32string_view HINTER = U"-/\x02\xAD\x2010";
+    folge.push_back(
+        {.von = von.index,
+         .bis = bis.index,
+         .kasten = z.box,
+         .grundlinie = z.grundlinie,
+         .groesse = z.groesse,
+         .wort = _wortlaute[i].wort,
+         .luecke = mitLeeren ? mittlereLuecke(_texte.wortluecken(z.stuecke)).value_or(0) / z.groesse : 0,
+         .beginntKlein = _wortlaute[i].kleinerAnfang,
+         .komma = _wortlaute[i].komma,
+         .trennstrich = HINTER.find(zeichen.back()) != HINTER.npos && zeichen.size() > 1,
+         .imSatz = _wortlaute[i].weiter,
+         .endetLeer = mitLeeren && endetLeer(z),
+         .andereSchrift = _wortlaute[i].vonRechts || istOstasiatisch(zeichen.back()),
+         .zeichen = z.traeger >= 0 || (z.eintrag >= 0 && text.find_first_not_of("0123456789") == text.npos)});
+  }
+  _folge = Schreibfolge(std::move(folge));
+}
+
+// Of which the file tells where they begin and end.
+void Seitenaufbau::Leser::geschriebeneAbsaetze() {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<int> danach(zeilen.size(), -1);
+  std::vector<bool> weitere(zeilen.size()), unklar(zeilen.size());
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::optional<size_t> k = _folge.danach(i);
+    if (!k || zeilen[i].verbund != 0 || !anschluss(zeilen[i], zeilen[*k]) || trennlinie(zeilen[i], zeilen[*k]))
+      continue;
+    if (_folge.einText(i, *k).has_value()) {
+      danach[i] = int(*k);
+      weitere[*k] = true;
+    } else {
+      unklar[i] = unklar[*k] = true;
+    }
+  }
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (danach[i] < 0 || weitere[i]) continue;
+    std::vector<int> alle{int(i)};
+    while (danach[size_t(alle.back())] >= 0) alle.push_back(danach[size_t(alle.back())]);
+    if (std::ranges::none_of(alle, [&](int k) { return unklar[size_t(k)]; }))
+      absatz(std::move(alle), _a._spalten[size_t(zeilen[i].spalte)]);
+  }
+}
+
 // What was moved away from its row is none of it any more: there is white between them.
 void Seitenaufbau::Leser::reihen() {
   constexpr double WEISS = 4;  // font sizes
@@ -868,8 +926,33 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
   if (!_mitLeerzeichen)
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (*_mitLeerzeichen && beruehrteZelle(davor, s)) return true;
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
          anSpaltenkante(s, 2);
+}
+
+// A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
+// word do so only behind the same letters.
+bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02, UMKREIS = 20;  // font sizes
+  constexpr int ZEUGEN = 3;
+  const auto endetLeer = [&](const Textstueck& t) { return t.leer() || _texte.endetLeer(t); };
+  if (endetLeer(davor) || s.leer() || _texte.nachLeerzeichen(s.objekt) ||
+      _texte.zeichenVon(s.objekt).starts_with(U' ') ||
+      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt))
+    return false;
+  int zeugen = 0;
+  for (const Textstueck& t : _eigene) {
+    if (std::fabs(t.lage.e - s.lage.e) > GENAU * s.groesse || std::fabs(t.lage.f - s.lage.f) > UMKREIS * s.groesse ||
+        std::fabs(t.lage.f - s.lage.f) < NAECHSTE * s.groesse || t.leer())
+      continue;
+    zeugen += std::ranges::none_of(_eigene, [&](const Textstueck& u) {
+      return std::fabs(u.lage.f - t.lage.f) < REIHE * t.groesse && u.index != t.index &&
+             u.kasten.links < t.kasten.links && u.kasten.rechts > t.kasten.links - SPALTENLUECKE * t.groesse;
+    });
+    if (zeugen == ZEUGEN) return true;
+  }
+  return false;
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
@@ -1114,6 +1197,7 @@ void Seitenaufbau::Leser::zeilen() {
     _rechts = std::max(_rechts, r.rechts);
   }
   angabenLesen();
+  schreibfolgeLesen();
   reihen();
 }
 
@@ -2234,6 +2318,7 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
                                 (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
+    s.ende = breiteste;
     // An address or a title above the table is none of it, nor are headings in larger letters between its rows.
     std::map<long, int> groessen;
     for (const int k : s.zeilen) ++groessen[std::lround(_a._zeilen[size_t(k)].groesse)];
@@ -2369,6 +2454,7 @@ bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
   const double weg = _a._zeilen[size_t(oben)].grundlinie - _a._zeilen[size_t(unten)].grundlinie;
   const auto folgt = std::next(hier);
   return folgt != zeilen.end() && reihe(*folgt).empty() &&
+         anschluss(_a._zeilen[size_t(unten)], _a._zeilen[size_t(*folgt)]) &&
          std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
 }
 
@@ -2436,7 +2522,9 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
     if (!reihe(zeilen[i - 1]).empty() && !reihe(zeilen[i]).empty() && gleichGross(zeilen[i - 1], zeilen[i]))
       ort->second.push_back(abstand(zeilen[i - 1], zeilen[i]));
   const double hier = abstand(oben, unten);
-  return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse) &&
+  return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse ||
+          (wortlaut(_a._zeilen[size_t(unten)]).mitten && !wortlaut(_a._zeilen[size_t(oben)]).offen &&
+           !_folge.eineZelle(size_t(oben), size_t(unten)))) &&
          std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
 }
 
@@ -2532,11 +2620,13 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
   if (a.verbund != b.verbund) return false;
   if (a.verbund != 0) return d > NAECHSTE * em && d < FERNSTE * em;
+  if (_folge.einText(size_t(&a - _a._zeilen.data()), size_t(&b - _a._zeilen.data())) == false) return false;
   const double leer = std::max(BUENDIG, LEERE * em);  // people leave a blank behind the last word
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
     return false;
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
+  if ((istNummer(a.text) && istNummer(b.text)) || sagtNichts(b.text)) return false;  // dates, prices; empty cells
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
   const auto schriftVon = [](const Textstueck& s) { return FPDFTextObj_GetFont(s.objekt); };
   const FPDF_FONT schrift = schriftVon(b.stuecke[0]);  // a line can end in that of the words that stand out
@@ -2570,6 +2660,7 @@ bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && 
 
 void Seitenaufbau::Leser::absaetze() {
   bekannteAbsaetze();
+  geschriebeneAbsaetze();
   struct Lauf {
     std::vector<int> zeilen{};
     double abstand = 0;  // in font sizes
@@ -2583,7 +2674,7 @@ void Seitenaufbau::Leser::absaetze() {
     const bool unten = untenBuendig(s);
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
-                         [&](int i) { return _a._zeilen[size_t(i)].verbund == 0; });
+                         [&](int i) { return _a._zeilen[size_t(i)].verbund == 0 && _a._zeilen[size_t(i)].absatz < 0; });
     std::vector<Lauf> laeufe;
     std::vector<int> zeilen;
     double abstand = 0;
@@ -2768,6 +2859,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // Cells have no indents, and behind a colon their answer stands.
     if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
+    // The longest cell tells how wide all are: somebody ended a line that had room.
+    if (!rand && grenze < 1e9 && !vonRechts && linksBuendig && !wortlaut(a).offen && !imSatz &&
+        spalte.ende - a.box.rechts > naechstes)
+      ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
     if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;

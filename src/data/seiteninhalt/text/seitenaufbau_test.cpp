@@ -72,10 +72,10 @@ Bytes tabellenblatt() {
                                                                                     {90, 350, "Schlauch"},
                                                                                     {200, 350, "20 Meter"},
                                                                                     {330, 350, "32,50"},
-                                                                                    {90, 337.9, "M\\344her Modell"},
-                                                                                    {200, 337.9, "mit Fangkorb"},
                                                                                     {50, 326.2, "1007"},
+                                                                                    {90, 337.9, "M\\344her Modell"},
                                                                                     {90, 326.2, "Komfort"},
+                                                                                    {200, 337.9, "mit Fangkorb"},
                                                                                     {200, 326.2, "und Griff"},
                                                                                     {330, 326.2, "38,40"},
                                                                                     {50, 313.4, "1014"},
@@ -1522,6 +1522,67 @@ TEST(Seitenaufbau, BemerkungenNebenDaten) {
 }
 
 // They do not make its column one whose lines tell nothing of rows.
+// Nothing but the order of the file tells these from sentences that go on below.
+TEST(Seitenaufbau, ZweiReihenSindNieEinText) {
+  std::vector<Satz> saetze;
+  int y = 380;
+  for (const auto& [name, bemerkung] : {std::pair("Weber", "Tausch mit Otto und"),
+                                        {"Witte", "hat den Schl\\374ssel"},
+                                        {"Vogt", "wird nachgereicht"},
+                                        {"Kurz", "nur mit Anmeldung"},
+                                        {"Lang", "k. A."},
+                                        {"Hahn", "zahlt bar"}}) {
+    saetze.push_back({50, y, name});
+    saetze.push_back({120, y, bemerkung});
+    y -= 12;
+  }
+  EXPECT_EQ(
+      alle(seite(saetze)),
+      "Weber|Tausch mit Otto und|Witte|hat den Schlüssel|Vogt|wird nachgereicht|Kurz|nur mit Anmeldung|Lang|k. A.|"
+      "Hahn|zahlt bar");
+}
+
+// Word processors write the blank at which they break a line, and none at the end of a text.
+TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
+  EXPECT_EQ(alle(seite({{50, 380, "Lena "},
+                        {50, 368, "Zimmer"},
+                        {50, 356, "Karl Witte"},
+                        {50, 344, "Ida Vogt"},
+                        {50, 332, "Otto "},
+                        {50, 320, "Breitenbach"},
+                        {50, 308, "zahlt bar"},
+                        {50, 296, "im Sommer "},
+                        {50, 284, "verreist"}})),
+            "Lena Zimmer|Karl Witte|Ida Vogt|Otto Breitenbach|zahlt bar|im Sommer verreist");
+}
+
+// Cairo writes whole rows as one text: between words there is a blank, between cells only white.
+TEST(Seitenaufbau, EngeZellenInEinemText) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td";
+  for (const char* bemerkung : {"auf Anfrage", "im Laden", "mit Rahmen", "Neu"})
+    inhalt += std::string(" [(Karte)-4000(1,50 EUR)-400(") + bemerkung + ")] TJ 0 -20 Td";
+  EXPECT_EQ(alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}})),
+            "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
+}
+
+// Where a whole page is written line by line, its order tells nothing.
+TEST(Seitenaufbau, ZeilenweiseGeschriebeneSpalten) {
+  const std::array<const char*, 5> links{"Am Samstag kamen viele Leute, die", "den neuen Platz sehen wollten, und",
+                                         "blieben bis in den Abend hinein,", "weil es warm war, die Musik gut,",
+                                         "das Essen auch."},
+      rechts{"Die Kasse meldet einen Gewinn, der", "noch geteilt werden muss, bevor im",
+             "Herbst das neue Dach kommt, wie es", "alle in der Versammlung, auch die", "Jugend, beschlossen haben."};
+  std::vector<Satz> saetze;
+  std::string eins, zwei;
+  for (size_t i = 0; i < links.size(); ++i) {
+    saetze.push_back({30, 380 - 12 * int(i), links[i]});
+    saetze.push_back({220, 380 - 12 * int(i), rechts[i]});
+    eins += (i ? " " : "") + std::string(links[i]);
+    zwei += (i ? " " : "") + std::string(rechts[i]);
+  }
+  EXPECT_EQ(alle(seite(saetze)), eins + "|" + zwei);
+}
+
 TEST(Seitenaufbau, StricheZwischenWorten) {
   EXPECT_EQ(alle(seite({{10, 350, "Zeitraum"},
                         {150, 350, "Bewirtschaftung"},

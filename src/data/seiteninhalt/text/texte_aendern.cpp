@@ -119,6 +119,7 @@ class Seitentext {
   }
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
+  bool schreibtLeerzeichen();
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
@@ -165,6 +166,7 @@ class Seitentext {
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
+  std::optional<bool> _schreibtLeerzeichen{};
   bool _geaendert = false;
   int _neuerText = 1;  // the next free number of a text
 };
@@ -347,6 +349,27 @@ bool Seitentext::ueberSpalten(const Textstueck& s, const Malobjekt& o, const std
   });
 }
 
+// Whether the page has a blank between all of its words: then no gap without one is that between two words.
+bool Seitentext::schreibtLeerzeichen() {
+  constexpr int SELTEN = 10;  // one in so many
+  if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
+  int leere = 0, luecken = 0;
+  for (const Textstueck& s : _alle) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+    for (const Glyphe& g : o.glyphen) {
+      const auto text = texte.find(g.code);
+      const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / s.groesse;
+      if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
+        ++leere;
+      else
+        luecken += sprung > mass::KANTE && sprung < mass::LEERE;
+    }
+  }
+  _schreibtLeerzeichen = leere > 0 && SELTEN * luecken <= leere;
+  return *_schreibtLeerzeichen;
+}
+
 // The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
 // wide gaps, too: those are blanks, or all alike.
 std::string Seitentext::zellen(const Textstueck& s) {
@@ -360,18 +383,23 @@ std::string Seitentext::zellen(const Textstueck& s) {
   std::optional<double> ende;   // of the last letter
   double sprung = 0;            // what no blank fills since then
   char32_t davor = 0;
-  bool worte = true;
+  bool worte = true, leer = false;
   for (size_t i = 0; i < o.glyphen.size(); ++i) {
     const Glyphe& g = o.glyphen[i];
     sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
     const auto text = texte.find(g.code);
     const char32_t c = text == texte.end() || text->second.empty() ? 0 : text->second[0];
-    if (c != 0 && istLeerraum(c)) continue;
+    if (c != 0 && istLeerraum(c)) {
+      leer = true;
+      continue;
+    }
     const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
     if (luecke > mass::KANTE) luecken.push_back(luecke);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    if (luecke > engste && sprung > mass::ZEICHENLUECKE && !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
+    const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE && schreibtLeerzeichen();
+    if ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
+        !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
       grenzen.push_back(i);
     worte = worte && !istZiffer(c);
     davor = c;
@@ -380,6 +408,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
   }
   const bool gedehnt = worte && luecken.size() > 1 && std::ranges::min(luecken) > mass::FERN &&
                        std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
+  if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
   if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";
   std::string aus;
   size_t von = 0;

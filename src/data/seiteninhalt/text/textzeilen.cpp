@@ -477,6 +477,13 @@ bool Objekttexte::stumm(const Textstueck& s) const {
          s.kasten.breite() > 0 && !schriftName(FPDFTextObj_GetFont(s.objekt)).empty();
 }
 
+bool Objekttexte::endetLeer(const Textstueck& s) const {
+  const Text& t = text(s.objekt);
+  for (size_t i = t.orte.size(); i-- > 0;)
+    if (t.orte[i] >= 0 && FPDFText_IsGenerated(_seite.get(), t.orte[i]) != 1) return t.zeichen[i] == U' ';
+  return false;
+}
+
 std::vector<Objekttexte::Abschnitt> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::vector<Abschnitt> aus;
   if (!ungeordnet(zeile)) {
