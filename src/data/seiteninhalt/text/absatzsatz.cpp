@@ -193,6 +193,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
     letzte.bis = _woerter.size();
   }
   _passt = gehalten || _zeilen.size() > 1;
+  amFussBleiben();
   draengen();
   return true;
 }
@@ -259,6 +260,14 @@ bool Absatzsatz::spaltenHalten() {
     x += (i > 0 ? w.luecke : 0) + w.breite;
   }
   return alle;
+}
+
+// Else a shorter text would stand beside the row above.
+void Absatzsatz::amFussBleiben() {
+  if (_ab > 0 || !_grundlinienBleiben) return;
+  const double weg = wachstum();
+  if (_w.amFuss && weg < -0.5) _tiefer = -weg;
+  if (_w.beginn > 0.5 && weg > 0.5) _tiefer = -std::min(_w.beginn, weg);
 }
 
 // At the end of the page the lines stand closer, as far as they can be read, and so they do where all below them has
@@ -337,7 +346,7 @@ double Absatzsatz::grundlinie(size_t nummer) const {
   if (_gedraengt) return z[_ab].grundlinie - _a.abstandDavor - double(nummer) * *_gedraengt;
   if (!_grundlinienBleiben) return z[0].grundlinie - _a.abstandDavor - double(nummer) * _abstand;
   const size_t k = _ab + nummer;
-  return k < z.size() ? z[k].grundlinie : z.back().grundlinie - double(k + 1 - z.size()) * _abstand;
+  return (k < z.size() ? z[k].grundlinie : z.back().grundlinie - double(k + 1 - z.size()) * _abstand) - _tiefer;
 }
 
 double Absatzsatz::breite(size_t von, size_t bis) const {
@@ -497,7 +506,7 @@ std::vector<std::string> Absatzsatz::marken(int teil, const Malobjekt& quelle) c
 bool Absatzsatz::bleibt(size_t nummer) const {
   const Zeile& z = _zeilen[nummer];
   const int alte = int(_ab + nummer);
-  if (!_nurWortlaut || teil(nummer) > 0 || (_gedraengt && nummer > 0) || z.von == z.bis ||
+  if (!_nurWortlaut || _tiefer != 0 || teil(nummer) > 0 || (_gedraengt && nummer > 0) || z.von == z.bis ||
       _woerter[z.von].altzeile != alte || !_woerter[z.von].alt)
     return false;
   for (size_t i = z.von + 1; i < z.bis; ++i)
@@ -946,7 +955,7 @@ void Absatzsatz::hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& b
 std::set<int> Absatzsatz::eintragen() {
   std::set<int> beruehrte;
   if (_alte.size() > 1 || _zeilen.size() > 1)
-    _hoehe = Platzmarke{.weg = wachstum(), .richtung = _alte[0].stuecke[0].richtung};
+    _hoehe = Platzmarke{.weg = wachstum(), .beginn = _tiefer, .richtung = _alte[0].stuecke[0].richtung};
   InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
   const auto merken = [&](const Absatzzeile& zeile) {
     for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})

@@ -29,6 +29,8 @@ class Absatzsatz {
     bool laufend = false;              // the lines are running text
     int* neuerText = nullptr;          // the next free number of a text: see Lesemarke
     std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
+    bool amFuss = false;               // its last line stands beside the other cells of its row, as in spreadsheets …
+    double beginn = 0;                 // … and so much lower than its author wrote it the first one does
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -86,6 +88,7 @@ class Absatzsatz {
   void punkteAusgleichen(size_t ab, double ganze);
   bool spaltenHalten();
   void umbrechen();
+  void amFussBleiben();
   void draengen();
   bool bleibt(size_t nummer) const;
   int teil(size_t nummer) const;
@@ -128,6 +131,7 @@ class Absatzsatz {
   bool _nurWortlaut = true, _grundlinienBleiben = true;
   double _faktor = 1, _abstand = 0, _leer = 0, _links = 0, _rand = 0;
   std::optional<double> _gedraengt{};  // the pitch of lines that have no room for their own
+  double _tiefer = 0;                  // by this the first line moves down, so that the last one stays
   bool _passt = true;
   double _engste = 1e9;  // gap between words of the old lines
   PdfRechteck _box{};    // of the old lines

@@ -3121,6 +3121,21 @@ int Seitenaufbau::gemeinsameZeilen(int a, int b) const {
   return ort == _gemeinsame.end() ? 0 : ort->second;
 }
 
+bool Seitenaufbau::amFuss(const Zeile& letzte) const {
+  if (letzte.reihe == 0 || letzte.absatz < 0) return false;
+  const size_t hoehe = _absaetze[size_t(letzte.absatz)].zeilen.size();
+  bool aus = false;
+  for (const int i : _reihen.at(letzte.reihe)) {
+    const Zeile& z = _zeilen[size_t(i)];
+    if (z.traeger >= 0 || z.absatz < 0 || z.absatz == letzte.absatz) continue;
+    const std::vector<int>& zelle = _absaetze[size_t(z.absatz)].zeilen;
+    if (zelle.size() >= hoehe || zelle.back() != i) continue;
+    if (std::fabs(z.grundlinie - letzte.grundlinie) > REIHE * letzte.groesse) return false;
+    aus = true;
+  }
+  return aus;
+}
+
 bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {
   constexpr double TIEFSTE = 0.12;  // font sizes: lower rules underline
   const double em = s.groesse;

@@ -69,6 +69,8 @@ class Seitenaufbau {
   enum class Fuss { bleibt, nurSeitenzahl };
   double fuss(const Zeile* text = nullptr, Fuss was = Fuss::bleibt) const;
   bool durchgestrichen(const Textstueck& text) const;
+  bool amFuss(
+      const Zeile& letzte) const;  // of its row, as the file tells it: there the shorter cells beside it end, too
   bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts

@@ -145,6 +145,7 @@ class Seitentext {
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
   std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
+  double tieferBegonnen(const Textstueck& s) const;
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
@@ -610,19 +611,23 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   for (const Seitenaufbau::Zeile& z : seite.zeilen())
     if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
       zeichen = z.box.links;
+  const bool amFuss = letzte && seite.amFuss(*letzte);
+  const double beginn = tieferBegonnen(auftrag.zeilen[0].stuecke[0]);
+  const size_t von = amFuss || beginn > 0 ? 0 : *ab;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
-    return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
-                                                             &*auftrag.wege, laufend, &_neuerText, zeichen},
-                                        auftrag.zeilen, karte, auftrag.alt, a);
+    return std::make_unique<Absatzsatz>(
+        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
+                             &_neuerText, zeichen, amFuss, beginn},
+        auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
-  if (!gesetzt->setzen(*ab)) return Ergebnis::ohneSchrift;
+  if (!gesetzt->setzen(von)) return Ergebnis::ohneSchrift;
   if (!gesetzt->passt()) {
     fuss = Seitenaufbau::Fuss::nurSeitenzahl;
-    if (std::unique_ptr<Absatzsatz> tiefer = setzen(); tiefer->setzen(*ab) && tiefer->passt())
+    if (std::unique_ptr<Absatzsatz> tiefer = setzen(); tiefer->setzen(von) && tiefer->passt())
       gesetzt = std::move(tiefer);
     else
       fuss = Seitenaufbau::Fuss::bleibt;
@@ -910,6 +915,14 @@ std::vector<std::vector<int>> Seitentext::verbuende() const {
       if (m.gruppe > 0) alle[{m.nummer, m.gruppe}].push_back(int(i));
   std::vector<std::vector<int>> aus;
   for (auto& [_, objekte] : alle) aus.push_back(std::move(objekte));
+  return aus;
+}
+
+// How much lower than its author wrote it a text begins, since it was shortened.
+double Seitentext::tieferBegonnen(const Textstueck& s) const {
+  double aus = 0;
+  for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(s.index)]))
+    if (m.nummer == 0 && m.richtung == s.richtung) aus += m.beginn;
   return aus;
 }
 
