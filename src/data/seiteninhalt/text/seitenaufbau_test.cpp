@@ -126,13 +126,13 @@ std::string gestreckt(int x, int y, double breite, const std::vector<std::string
 
 // Their gaps are wide, and by chance some stand below each other.
 TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
-  const Bytes pdf =
-      seite({{50, 264, "Kuchen."}},
-            gestreckt(50, 300, 170, {"Romane,", "Krimis,", "Kinderlieder", "und"}) +
-                gestreckt(50, 288, 170, {"Spiele", "ab", "1", "Euro", "das", "Pfund.", "Der"}) +
-                gestreckt(50, 276, 170, {"Verein", "verkauft", "Kaffee", "und"}) +
-                gestreckt(50, 240, 170, {"Der", "Saal", "hat", "Platz", "im", "Keller", "am", "Tor."}) +
-                gestreckt(50, 228, 170, {"Kommen", "12", "Personen,"}) + " BT /F1 10 Tf 50 216 Td (reicht er.) Tj ET");
+  const Bytes pdf = seite(
+      {}, gestreckt(50, 300, 170, {"Romane,", "Krimis,", "Kinderlieder", "und"}) +
+              gestreckt(50, 288, 170, {"Spiele", "ab", "1", "Euro", "das", "Pfund.", "Der"}) +
+              gestreckt(50, 276, 170, {"Verein", "verkauft", "Kaffee", "und"}) +
+              " BT /F1 10 Tf 50 264 Td (Kuchen.) Tj ET" +
+              gestreckt(50, 240, 170, {"Der", "Saal", "hat", "Platz", "im", "Keller", "am", "Tor."}) +
+              gestreckt(50, 228, 170, {"Kommen", "12", "Personen,"}) + " BT /F1 10 Tf 50 216 Td (reicht er.) Tj ET");
   const std::string text = alle(pdf);
   EXPECT_NE(text.find("Romane, Krimis, Kinderlieder und Spiele ab 1 Euro das Pfund. Der Verein verkauft Kaffee und "
                       "Kuchen."),
@@ -1876,6 +1876,30 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       alle(pdf),
       "1000|Schlauch|20 Meter|32,50|M\303\244her Modell Komfort|mit Fangkorb und Griff|1007|38,40|1014|Astschere|bis "
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
+}
+
+// A shorter remark would stand beside the price above.
+TEST(Seitenaufbau, GekuerzteZellenBleibenAmFussIhrerZeile) {
+  std::string inhalt;
+  for (const auto& [x, y, text] :
+       std::vector<std::tuple<int, double, const char*>>{{50, 350, "Abzug klein"},
+                                                         {150, 350, "matt"},
+                                                         {330, 350, "0,50"},
+                                                         {50, 325.2, "Abzug mittel"},
+                                                         {330, 325.2, "8,90"},
+                                                         {50, 312.4, "Leinwand"},
+                                                         {150, 312.4, "auf Rahmen"},
+                                                         {330, 312.4, "41,00"},
+                                                         {150, 337.2, "auf Papier, Lieferzeit "},
+                                                         {150, 325.2, "zwei Wochen"}})
+    inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes kurz = mit(pdf, "auf Papier, Lieferzeit zwei Wochen", "auf Papier").pdf;
+  EXPECT_NEAR(ort(kurz, "auf Papier").unten, ort(pdf, "zwei Wochen").unten, 3);
+  EXPECT_EQ(ort(kurz, "Leinwand"), ort(pdf, "Leinwand"));
+  const Bytes lang = mit(kurz, "auf Papier", "auf Papier, Lieferzeit zwei Wochen").pdf;
+  EXPECT_NEAR(ort(lang, "auf Papier").oben, ort(pdf, "auf Papier").oben, 1);
+  EXPECT_EQ(ort(lang, "Leinwand"), ort(pdf, "Leinwand"));
 }
 
 // At the top of their rows, in the middle or at the foot, and some as close to the next cell as their lines are.
