@@ -147,7 +147,11 @@ class Blatt {
       const Lesemarke& m = *_texte[z.von].gemerkt;
       return Nummer(m.reihe, m.absatz);
     };
-    std::erase_if(_zeilen, [&](const Zeile& z) { return !_texte[z.von].gemerkt || nummer(z).first == 0; });
+    const auto andere = std::ranges::stable_partition(
+        _zeilen, [&](const Zeile& z) { return _texte[z.von].gemerkt && nummer(z).first != 0; });
+    std::vector<PdfRechteck> daneben;  // headings between two tables, too
+    for (const Zeile& z : andere) daneben.push_back(z.kasten);
+    _zeilen.erase(andere.begin(), andere.end());
     for (Zeile& z : _zeilen) z.kasten = imRaum(z.kasten, *_texte[z.von].gemerkt);
     std::map<Nummer, PdfRechteck> absaetze;
     for (const Zeile& z : _zeilen)
@@ -177,7 +181,7 @@ class Blatt {
                              [](const Reihe& r) { return std::ranges::max(r, {}, &Zelle::oben).oben; });
     std::vector<Reihe> tabelle;
     for (Reihe& r : alle) {
-      if (beginntTabelle(tabelle, r)) schreiben(std::exchange(tabelle, {}));
+      if (beginntTabelle(tabelle, r) || unterbrochen(tabelle, r, daneben)) schreiben(std::exchange(tabelle, {}));
       tabelle.push_back(std::move(r));
     }
     schreiben(std::move(tabelle));
@@ -473,6 +477,20 @@ class Blatt {
       });
     });
     return 2 * size_t(gleiche) < reihe.size();
+  }
+
+  // By a text of its own that stands between them.
+  static bool unterbrochen(const std::vector<Reihe>& davor, const Reihe& reihe,
+                           const std::vector<PdfRechteck>& andere) {
+    if (davor.empty()) return false;
+    const double von = std::ranges::min(davor.back(), {}, &Zelle::unten).unten,
+                 bis = std::ranges::max(reihe, {}, &Zelle::oben).oben;
+    PdfRechteck beide = reihe[0].kasten;
+    for (const Reihe* r : {&davor.back(), &reihe})
+      for (const Zelle& z : *r) beide = beide.vereint(z.kasten);
+    return std::ranges::any_of(andere, [&](const PdfRechteck& r) {
+      return r.oben < von && r.unten > bis && untereinander(r, beide);
+    });
   }
 
   // From the narrowest cells on: what reaches over several columns makes none, and stands where it begins.

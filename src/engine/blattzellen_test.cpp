@@ -135,6 +135,28 @@ TEST(Blattzellen, GeaenderteSeitenHabenIhreReihenNoch) {
       "Otto nachtrag Kurz|DE476138|Hof\nEva|DE55|Tor\nIda|DE35");
 }
 
+// Copied in one, the heading between them would come behind both.
+TEST(Blattzellen, EineUeberschriftTrenntGemerkteTabellen) {
+  std::vector<Blatttext> texte;
+  int absatz = 0;
+  const auto text = [&](int reihe, double x, double y, const std::u16string& was) {
+    texte.push_back({.kasten = {x, y, x + 5.5 * double(was.size()), y + 7},
+                     .grundlinie = y,
+                     .groesse = GROESSE,
+                     .text = was,
+                     .gemerkt = Lesemarke{.absatz = ++absatz, .reihe = reihe}});
+  };
+  const auto reihe = [&](int nummer, double y, const std::u16string& name) {
+    text(nummer, 50, y, name), text(nummer, 150, y, u"3,20"), text(nummer, 200, y, u"4,60");
+  };
+  reihe(1, 700, u"Pils"), reihe(2, 688, u"Radler");
+  text(0, 50, 664, u"Offene Weine");
+  reihe(3, 640, u"Riesling"), reihe(4, 628, u"Lemberger");
+  std::string tabellen;
+  for (const Blattzelle& z : blattzellen(texte)) tabellen += std::to_string(z.tabelle);
+  EXPECT_EQ(tabellen, "1111110222222");
+}
+
 // Browsers leave out the blanks at the ends of lines: there only the way up tells that the next cell begins. Line by
 // line it never leads up, and nobody knows whose line the next one is.
 TEST(Blattzellen, OhneLeerzeichenAmZeilenende) {

@@ -18,6 +18,7 @@ Schreibfolge::Schreibfolge(std::vector<Schreibzeile> zeilen) : _zeilen(std::move
   _mitLeeren = leereLesen();
   _zeilenweise = !_mitLeeren && zeilenweise();
   if (!_mitLeeren) return;
+  spaltenLesen();
   _enden.resize(_zeilen.size());
   for (size_t i = 0; i < _zeilen.size(); ++i)
     if (!_zeilen[i].endetLeer && danach(i)) _enden[i] = ende(i);
@@ -72,16 +73,31 @@ bool Schreibfolge::hattePlatz(size_t oben, size_t unten) const {
   return std::min(b.rechts - a.rechts, b.breite() - a.breite()) > KNAPP * _zeilen[unten].wort;
 }
 
+// Where columns of running text begin, from left to right.
+void Schreibfolge::spaltenLesen() {
+  constexpr int MEHRERE = 3;  // lines that go on below
+  for (const Schreibzeile& z : _zeilen) {
+    const auto gleiche = std::ranges::count_if(_zeilen, [&](const Schreibzeile& k) {
+      return k.endetLeer && std::fabs(k.kasten.links - z.kasten.links) < BUENDIG;
+    });
+    if (z.endetLeer && gleiche >= MEHRERE) _spalten.push_back(z.kasten.links);
+  }
+  std::ranges::sort(_spalten);
+}
+
 // A line lacks its blank when there is no room for that, or when its gaps were stretched.
 Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
   constexpr double ANDERS = 0.02;  // font sizes
   const Schreibzeile& a = _zeilen[zeile];
   Ende aus = Ende::voll;
+  const auto naechste = std::ranges::upper_bound(_spalten, a.kasten.rechts);
+  const double grenze = naechste == _spalten.end() ? 1e9 : *naechste;  // titles reach over the next column
   for (const Schreibzeile& z : _zeilen) {
     if (std::fabs(z.kasten.rechts - a.kasten.rechts) < BUENDIG && z.luecke > 0 && a.luecke > 0 &&
         std::fabs(z.luecke - a.luecke) > ANDERS)
       return Ende::gedehnt;
-    if (std::fabs(z.kasten.links - a.kasten.links) < BUENDIG && z.kasten.rechts > a.kasten.rechts + LEERE * a.groesse)
+    if (std::fabs(z.kasten.links - a.kasten.links) < BUENDIG && z.kasten.rechts < grenze &&
+        z.kasten.rechts > a.kasten.rechts + LEERE * a.groesse)
       aus = Ende::offen;
   }
   return aus;

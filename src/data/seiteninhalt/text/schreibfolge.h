@@ -41,6 +41,7 @@ class Schreibfolge {
   bool darunter(size_t oben, size_t unten) const;
   bool hattePlatz(size_t oben, size_t unten) const;
   enum class Ende { offen, voll, gedehnt };
+  void spaltenLesen();
   Ende ende(size_t zeile) const;
   bool leereLesen();
   bool lang(size_t zeile) const;
@@ -49,6 +50,7 @@ class Schreibfolge {
   std::vector<Schreibzeile> _zeilen{};
   std::vector<size_t> _folge{};    // the lines in the order of the file
   std::vector<size_t> _plaetze{};  // … and the place of each in it
+  std::vector<double> _spalten{};  // where their running text begins, from left to right
   std::vector<Ende> _enden{};      // of lines without a blank at their end
   std::vector<std::pair<double, double>>
       _schritte{};            // sizes, and how far lines stand apart where a text surely goes on

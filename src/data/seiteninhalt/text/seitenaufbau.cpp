@@ -606,12 +606,15 @@ Seitenaufbau::Leser::Fachort Seitenaufbau::Leser::fachort(int zeile) const {
 
 // How wide it is, with a blank.
 double Seitenaufbau::Leser::ersteswort(const Zeile& z) const {
-  constexpr double LEERZEICHEN = 0.25;  // font sizes
+  constexpr double LEERZEICHEN = 0.25;  // font sizes, where nothing tells it
   const PdfMatrix hin = Zeilensystem::von(z.stuecke[0]).hin;
-  for (const Objekttexte::Zeichen& c : _texte.zeichen(z.stuecke))
-    if (c.zeichen == ' ' && hin.punkt(c.ursprung).x > z.box.links)
-      return hin.punkt(c.ursprung).x - z.box.links + LEERZEICHEN * z.groesse;
-  return wortlaut(z).wort;
+  double wort = 0;
+  for (const Objekttexte::Zeichen& c : _texte.zeichen(z.stuecke)) {
+    const double weit = hin.punkt(c.ursprung).x - z.box.links;
+    if (wort > 0) return std::clamp(weit, wort + LEERZEICHEN * z.groesse, wort + LEERE * z.groesse);
+    if (c.zeichen == ' ' && weit > 0) wort = weit;
+  }
+  return wort > 0 ? wort + LEERZEICHEN * z.groesse : wortlaut(z).wort;
 }
 
 // Whether this line is the street of an address, and the next one its town.

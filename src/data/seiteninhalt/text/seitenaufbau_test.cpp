@@ -1556,6 +1556,21 @@ TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
             "Lena Zimmer|Karl Witte|Ida Vogt|Otto Breitenbach|zahlt bar|im Sommer verreist");
 }
 
+// A line so full that its blank has no room goes on below, though the title over all columns is longer.
+TEST(Seitenaufbau, VolleZeilenUnterEinemBreitenTitel) {
+  EXPECT_EQ(alle(seite({{50, 380, "Zeitung des Betriebsrats, Ausgabe im M\\344rz 2027"},
+                        {50, 356, "Die Schicht endet um halb zehn. "},
+                        {50, 344, "Eine Stunde davon wird k\\374nftig als"},
+                        {50, 332, "Pause bezahlt."},
+                        {225, 356, "Am Samstag fahren wir nach "},
+                        {225, 344, "Ulm. Der Bus startet um acht "},
+                        {225, 332, "Uhr am Tor. Die Kosten der "},
+                        {225, 320, "Fahrt zahlt der Betrieb."}})),
+            "Zeitung des Betriebsrats, Ausgabe im März 2027|"
+            "Die Schicht endet um halb zehn. Eine Stunde davon wird künftig als Pause bezahlt.|"
+            "Am Samstag fahren wir nach Ulm. Der Bus startet um acht Uhr am Tor. Die Kosten der Fahrt zahlt der Betrieb.");
+}
+
 // Cairo writes whole rows as one text: between words there is a blank, between cells only white.
 TEST(Seitenaufbau, EngeZellenInEinemText) {
   std::string inhalt = "BT /F1 10 Tf 50 350 Td";
