@@ -463,6 +463,8 @@ class Seitenaufbau::Verschieber {
       if (fach.oben > z.box.mitte().y && z.box.mitte().y > fach.unten && z.box.unten < reihe &&
           gleichesFach(fach, zwischenLinien(z.box)))
         reihe = z.box.unten;
+    // A cross that somebody has added reaches over the rule below its cell.
+    if (!fach.leer() && reihe < fach.unten) reihe = std::min(_unten, fach.unten + VOR_LINIE * _letzte.groesse);
     const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
       return z.traeger < 0 && darunter(z.box, _unten, _letzte.groesse) && z.box.oben > reihe &&
              untereinander(z.box, text);
