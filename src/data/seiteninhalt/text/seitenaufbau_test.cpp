@@ -1558,17 +1558,18 @@ TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
 
 // A line so full that its blank has no room goes on below, though the title over all columns is longer.
 TEST(Seitenaufbau, VolleZeilenUnterEinemBreitenTitel) {
-  EXPECT_EQ(alle(seite({{50, 380, "Zeitung des Betriebsrats, Ausgabe im M\\344rz 2027"},
-                        {50, 356, "Die Schicht endet um halb zehn. "},
-                        {50, 344, "Eine Stunde davon wird k\\374nftig als"},
-                        {50, 332, "Pause bezahlt."},
-                        {225, 356, "Am Samstag fahren wir nach "},
-                        {225, 344, "Ulm. Der Bus startet um acht "},
-                        {225, 332, "Uhr am Tor. Die Kosten der "},
-                        {225, 320, "Fahrt zahlt der Betrieb."}})),
-            "Zeitung des Betriebsrats, Ausgabe im März 2027|"
-            "Die Schicht endet um halb zehn. Eine Stunde davon wird künftig als Pause bezahlt.|"
-            "Am Samstag fahren wir nach Ulm. Der Bus startet um acht Uhr am Tor. Die Kosten der Fahrt zahlt der Betrieb.");
+  EXPECT_EQ(
+      alle(seite({{50, 380, "Zeitung des Betriebsrats, Ausgabe im M\\344rz 2027"},
+                  {50, 356, "Die Schicht endet um halb zehn. "},
+                  {50, 344, "Eine Stunde davon wird k\\374nftig als"},
+                  {50, 332, "Pause bezahlt."},
+                  {225, 356, "Am Samstag fahren wir nach "},
+                  {225, 344, "Ulm. Der Bus startet um acht "},
+                  {225, 332, "Uhr am Tor. Die Kosten der "},
+                  {225, 320, "Fahrt zahlt der Betrieb."}})),
+      "Zeitung des Betriebsrats, Ausgabe im März 2027|"
+      "Die Schicht endet um halb zehn. Eine Stunde davon wird künftig als Pause bezahlt.|"
+      "Am Samstag fahren wir nach Ulm. Der Bus startet um acht Uhr am Tor. Die Kosten der Fahrt zahlt der Betrieb.");
 }
 
 // Cairo writes whole rows as one text: between words there is a blank, between cells only white.
@@ -1701,14 +1702,18 @@ TEST(Seitenaufbau, NeueZeilenBleibenUeberDerLinieIhrerReihe) {
   std::string linien = "0.5 w 45 290 m 45 375 l S 350 290 m 350 375 l S ";
   for (const int y : {374, 358, 342, 326, 310, 294})
     linien += "45 " + std::to_string(y) + " m 350 " + std::to_string(y) + " l S ";
-  const Bytes neu =
-      mit(seite(RECHNUNG, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
-          .pdf;
-  const Bild b = gemalt(neu).at(0);
-  const auto linie = [&](double y) { return b.pixel(290, b.hoehe - 1 - int(y))[0] < 200; };  // between two columns
-  bool da = false;
-  for (double y = ort(neu, "Arbeitsplatte").oben; y < ort(neu, "Aufbau").mitte().y; ++y) da = da || linie(y);
-  EXPECT_TRUE(da);
+  std::vector<Satz> mitKreuz = RECHNUNG;
+  mitKreuz.push_back({270, 341, "x"});  // added by hand, it reaches over the rule
+  for (const std::vector<Satz>& saetze : {RECHNUNG, mitKreuz}) {
+    const Bytes neu =
+        mit(seite(saetze, linien), "Schrank mit T\u00fcren", "Schrank mit T\u00fcren aus Eiche und Glas samt Aufbau")
+            .pdf;
+    const Bild b = gemalt(neu).at(0);
+    const auto linie = [&](double y) { return b.pixel(290, b.hoehe - 1 - int(y))[0] < 200; };  // between two columns
+    bool da = false;
+    for (double y = ort(neu, "Arbeitsplatte").oben; y < ort(neu, "Aufbau").unten + 1; ++y) da = da || linie(y);
+    EXPECT_TRUE(da) << saetze.size();
+  }
 }
 
 // Some programs draw the sides of each row anew: they are hardly higher than its line.
