@@ -1255,12 +1255,14 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
       spalten[i].komma |= betrag->dezimal == ',' && !betrag->gruppiert;
     }
   }
+  const std::set<std::pair<size_t, size_t>> bewertete = bewerteteZahlen(reihen);
   std::vector<std::string> zeilen;
-  for (std::vector<std::string>& reihe : reihen) {
+  for (size_t r = 0; r < reihen.size(); ++r) {
+    std::vector<std::string>& reihe = reihen[r];
     for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
       const auto betrag = spalten[i].fremd() ? betragLesen(reihe[i]) : std::nullopt;
       if (betrag) reihe[i] = getrimmt(ersetzt(reihe[i], betrag->einheit, ""));
-      reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));
+      if (!bewertete.contains({r, i})) reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));
       if (spalten[i].fremd()) reihe[i] += "\t" + (betrag ? betrag->einheit : "");
     }
     zeilen.push_back(verbunden(reihe, "\t"));

@@ -1089,6 +1089,13 @@ TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
   EXPECT_EQ(spaltenName(0) + spaltenName(25) + spaltenName(26) + spaltenName(701) + spaltenName(702), "AZAAZZAAA");
 }
 
+TEST(ExcelExport, ZuNiedrigeWerteSindNichtNegativ) {
+  const Bytes mappe = xlsxErzeugen({{"A", {{"Hämoglobin", "11,9 -"}, {"Kalium", "3,9"}}}});
+  const std::string blatt = teil(mappe, "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">11,9 -</t>"), std::string::npos);
+  EXPECT_NE(blatt.find("<v>3.9</v>"), std::string::npos);
+}
+
 // Each as the page shows it, and as a number that can be added up.
 TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   const Zahlschrift deutsch{.dezimal = ','}, englisch{.dezimal = '.'}, franzoesisch{.dezimal = ',', .luecken = true};
