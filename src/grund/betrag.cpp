@@ -191,7 +191,7 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
       const auto b = betragLesen(text);
       if (!b || !b->einheit.empty()) continue;
       const size_t ende = text.find_last_of(ZIFFERN) + 1;
-      const bool zeichen = ende < text.size() && text[ende] == ' ';
+      const bool zeichen = !b->seite.empty() || (ende < text.size() && text[ende] == ' ');
       if (zeichen) mitZeichen.emplace_back(r, c);
       if (!b->gruppiert && (b->stellen == 1 || b->stellen > 2 || (zeichen && b->dezimal == 0))) geld = false;
     }

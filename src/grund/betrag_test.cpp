@@ -36,7 +36,7 @@ TEST(Betrag, BehindTheValuesOfALaboratorySignsAreRemarks) {
                              {"TSH", "0,08 -"},
                              {"Kalium", "3,9"},
                              {"Ferritin", "9 -"},
-                             {"CRP", "34,20 H"}}),
+                             {"CRP", "34,20H"}}),
             (Zellen{{1, 1}, {2, 1}, {4, 1}, {5, 1}}));
   EXPECT_EQ(bewerteteZahlen({{"Zinssatz", "3,5"}, {"Text", "Umsatz"}, {"Miete", "850,00 -"}, {"Lohn", "1.200,00 +"}}),
             Zellen());
