@@ -1181,7 +1181,8 @@ namespace {
 
 const std::u16string UMBRUECHE{u'\n', TRENNMARKE};
 
-// Spreadsheets take "−5,00", "5,00-", "5,00+", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+// Spreadsheets take "−5,00", "5,00-", "5,00+", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of
+// their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
   zelle.resize(ohneFussnote(zelle));

@@ -277,6 +277,25 @@ TEST(WordExport, TabelleNebenLaufendemText) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// The end of the last note in the left column stood behind the right one.
+TEST(WordExport, FussnotenEinerSpalteBleibenGanz) {
+  std::string inhalt;
+  const auto text = [&](double x, double y, int groesse, const std::string& t) {
+    inhalt += "BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t +
+              ") Tj ET ";
+  };
+  const std::string halbe = "the uptake of nitrogen fell when moisture was";
+  for (int i = 0; i < 30; ++i) text(50, 690 - 11 * i, 9, i < 29 ? halbe : "left ends.");
+  text(50, 300, 8, "1");
+  text(61, 300, 8, "City archive, box 4.");
+  text(50, 290.5, 8, "2");
+  text(61, 290.5, 8, "The data may be asked for at the library, which");
+  text(61, 281, 8, "keeps a copy.");
+  for (int i = 0; i < 12; ++i) text(260, 690 - 11 * i, 9, i < 11 ? halbe : "right ends.");
+  const std::string alles = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
+  EXPECT_LT(alles.find("keeps a copy."), alles.find("right ends.")) << alles;
+}
+
 // A contract in two languages was told line by line, half in one and half in the other.
 TEST(WordExport, KlauselnNebenIhrerUebersetzung) {
   const auto dokument =
