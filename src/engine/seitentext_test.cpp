@@ -643,6 +643,9 @@ TEST(Seitentext, StricheHinterBetraegen) {
             "Miete Laden\t629,00\t-\nStrom und Gas\t392,95\tauf Anfrage\nPorto\t589,20\tam Freitag\nWasser\t893,95\t-");
   EXPECT_EQ(kopiert({{"Miete Laden", "629,00", "-"}, {"Pfand", "392,95", ""}, {"Wasser", "893,95", "-"}}),
             "Miete Laden\t-629,00\nPfand\t392,95\nWasser\t-893,95");
+  EXPECT_EQ(kopiert({{"Haemoglobin", "11,9", "-"}, {"Leukozyten", "11,8", "+"}, {"Kalium", "3,9", ""}}),
+            "Haemoglobin\t11,9 -\nLeukozyten\t11,8 +\nKalium\t3,9")
+      << "too low, and not less than nothing";
 }
 
 // Pasted a column further left, a lesson would be on another day.

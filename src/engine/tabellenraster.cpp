@@ -1181,7 +1181,8 @@ namespace {
 
 const std::u16string UMBRUECHE{u'\n', TRENNMARKE};
 
-// Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+// Spreadsheets take "−5,00", "5,00-", "5,00+", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of
+// their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
   zelle.resize(ohneFussnote(zelle));
@@ -1201,6 +1202,8 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
     while (zelle.ends_with(u' ')) zelle.pop_back();
     while (zelle.starts_with(u' ')) zelle.erase(0, 1);
     aus = u"-";
+  } else if (zelle.back() == u'+') {
+    zelle.resize(zelle.find_last_not_of(u" +") + 1);
   }
   for (size_t i = 0; i < zelle.size(); ++i) {
     const bool gruppe = i > 0 && i + 1 < zelle.size() && istZiffer(zelle[i - 1]) && istZiffer(zelle[i + 1]) &&
@@ -1255,12 +1258,14 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
       spalten[i].komma |= betrag->dezimal == ',' && !betrag->gruppiert;
     }
   }
+  const std::set<std::pair<size_t, size_t>> bewertete = bewerteteZahlen(reihen);
   std::vector<std::string> zeilen;
-  for (std::vector<std::string>& reihe : reihen) {
+  for (size_t r = 0; r < reihen.size(); ++r) {
+    std::vector<std::string>& reihe = reihen[r];
     for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
       const auto betrag = spalten[i].fremd() ? betragLesen(reihe[i]) : std::nullopt;
       if (betrag) reihe[i] = getrimmt(ersetzt(reihe[i], betrag->einheit, ""));
-      reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));
+      if (!bewertete.contains({r, i})) reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));
       if (spalten[i].fremd()) reihe[i] += "\t" + (betrag ? betrag->einheit : "");
     }
     zeilen.push_back(verbunden(reihe, "\t"));

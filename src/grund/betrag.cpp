@@ -171,6 +171,34 @@ Betrag Betrag::mit(char zeichen) const {
 
 std::optional<Betrag> betragLesen(std::string_view text) { return Schale(vereinheitlicht(text)).lesen(); }
 
+std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vector<std::string>>& tabelle) {
+  constexpr const char* ZIFFERN = "0123456789";
+  const auto hatZiffern = [](const std::string& text) { return text.find_first_of(ZIFFERN) != std::string::npos; };
+  std::set<std::pair<size_t, size_t>> aus;
+  size_t spalten = 0;
+  for (const auto& reihe : tabelle) spalten = std::max(spalten, reihe.size());
+  for (size_t c = 0; c < spalten; ++c) {
+    std::vector<std::pair<size_t, size_t>> mitZeichen;  // since the last heading
+    bool geld = true;
+    for (size_t r = 0; r <= tabelle.size(); ++r) {
+      if (r == tabelle.size() || std::ranges::none_of(tabelle[r], hatZiffern)) {
+        if (!geld) aus.insert(mitZeichen.begin(), mitZeichen.end());
+        mitZeichen.clear();
+        geld = true;
+        continue;
+      }
+      const std::string text = c < tabelle[r].size() ? getrimmt(tabelle[r][c]) : "";
+      const auto b = betragLesen(text);
+      if (!b || !b->einheit.empty()) continue;
+      const size_t ende = text.find_last_of(ZIFFERN) + 1;
+      const bool zeichen = !b->seite.empty() || (ende < text.size() && text[ende] == ' ');
+      if (zeichen) mitZeichen.emplace_back(r, c);
+      if (!b->gruppiert && (b->stellen == 1 || b->stellen > 2 || (zeichen && b->dezimal == 0))) geld = false;
+    }
+  }
+  return aus;
+}
+
 std::optional<Betrag> gemischteZahlLesen(std::string_view text) {
   std::u32string t = zuUtf32(vereinheitlicht(text));
   const double bruch = t.empty() ? 0 : u_getNumericValue(UChar32(t.back()));

@@ -2,8 +2,10 @@
 // text: `zahlLesen` reads it.
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace ostrel {
@@ -25,6 +27,10 @@ std::optional<Betrag> betragLesen(std::string_view text);
 
 // "3½", "1 ¼", "½": points, hours, quantities.
 std::optional<Betrag> gemischteZahlLesen(std::string_view text);
+
+// The cells of a table, by row and column, in which "11,9 -" is no debt but a value that is too low, as laboratories
+// report them. Their numbers have as many decimals as each needs; amounts that end in their sign have two.
+std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vector<std::string>>& tabelle);
 
 // The decimal mark that most of these amounts show; `sonst` when they do not tell.
 char dezimalzeichenAus(const std::vector<Betrag>& betraege, char sonst);

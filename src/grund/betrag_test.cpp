@@ -28,5 +28,20 @@ TEST(Betrag, OthersTellWhatCanMeanTwoThings) {
   EXPECT_EQ(aus("3,400"), ',') << "two open ones do not decide each other";
 }
 
+// A haemoglobin of "11,9 -" became -11.9.
+TEST(Betrag, BehindTheValuesOfALaboratorySignsAreRemarks) {
+  using Zellen = std::set<std::pair<size_t, size_t>>;
+  EXPECT_EQ(bewerteteZahlen({{"Untersuchung", "Ergebnis"},
+                             {"Hämoglobin", "11,9 -", "12,0 - 16,0"},
+                             {"TSH", "0,08 -"},
+                             {"Kalium", "3,9"},
+                             {"Ferritin", "9 -"},
+                             {"CRP", "34,20H"}}),
+            (Zellen{{1, 1}, {2, 1}, {4, 1}, {5, 1}}));
+  EXPECT_EQ(bewerteteZahlen({{"Zinssatz", "3,5"}, {"Text", "Umsatz"}, {"Miete", "850,00 -"}, {"Lohn", "1.200,00 +"}}),
+            Zellen());
+  EXPECT_EQ(bewerteteZahlen({{"Saldo", "1.234,50 S"}, {"Porto", "850,-"}, {"Menge", "1.250 kg"}}), Zellen());
+}
+
 }  // namespace
 }  // namespace ostrel

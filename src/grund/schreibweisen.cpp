@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "grund/akzente.h"
@@ -34,6 +35,18 @@ Name geteilt(std::u16string_view begriff) {
 std::u16string nameUmgestellt(std::u16string_view begriff) {
   const Name n = geteilt(begriff);
   return n.vorn.empty() || n.hinten.empty() ? u"" : n.hinten + u" " + n.vorn;
+}
+
+// "Charlotte von der Heyde" as "von der Heyde Charlotte".
+std::u16string mitZusatzUmgestellt(std::u16string_view begriff) {
+  constexpr std::array<std::u16string_view, 4> TITEL{u"Freiherr", u"Freifrau", u"Graf", u"Gräfin"};
+  const std::u16string name = lesetext(begriff).text;
+  for (size_t luecke = name.find(u' '); luecke != name.npos; luecke = name.find(u' ', luecke + 1)) {
+    const std::u16string rest = name.substr(luecke + 1);
+    const bool titel = std::ranges::find(TITEL, rest.substr(0, rest.find(u' '))) != TITEL.end();
+    if (titel || (!rest.empty() && u_islower(rest[0]))) return rest + u" " + name.substr(0, luecke);
+  }
+  return u"";
 }
 
 // Nothing for terms that are no person's name.
@@ -163,6 +176,7 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchN
       _ohneAkzente(schlicht(begriff)),
       _ausgeschrieben(mitUmlauten(begriff)),
       _umgestellt(schlicht(nameUmgestellt(begriff)), {.ganzesWort = true}),
+      _mitZusatzUmgestellt(schlicht(mitZusatzUmgestellt(begriff)), {.ganzesWort = true}),
       _umgestelltAusgeschrieben(mitUmlauten(nameUmgestellt(begriff)), {.ganzesWort = true}),
       _nachname(auchNachname ? schlicht(nachname(begriff)) : u""),
       _nachnameAusgeschrieben(auchNachname ? mitUmlauten(nachname(begriff)) : u""),
@@ -232,7 +246,10 @@ std::optional<size_t> AndereSchreibweisen::abgeschnittenAb(std::u16string_view z
 }
 
 Stellenliste AndereSchreibweisen::umgestellt(std::u16string_view text) const {
-  return _umgestellt.leer() ? Stellenliste() : _umgestellt.in(schlicht(text));
+  if (_umgestellt.leer()) return {};
+  const std::u16string hier = schlicht(text);
+  Stellenliste aus = _umgestellt.in(hier);
+  return aus.empty() && !_mitZusatzUmgestellt.leer() ? _mitZusatzUmgestellt.in(hier) : aus;
 }
 
 }  // namespace ostrel

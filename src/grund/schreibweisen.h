@@ -25,8 +25,8 @@ class AndereSchreibweisen {
   Stellenliste umgestellt(std::u16string_view text) const;
 
  private:
-  Suchbegriff _genau, _genauErkannt, _ohneAkzente, _ausgeschrieben, _umgestellt, _umgestelltAusgeschrieben, _nachname,
-      _nachnameAusgeschrieben;
+  Suchbegriff _genau, _genauErkannt, _ohneAkzente, _ausgeschrieben, _umgestellt, _mitZusatzUmgestellt,
+      _umgestelltAusgeschrieben, _nachname, _nachnameAusgeschrieben;
   std::vector<Suchbegriff> _einzelne;  // of a double name
   std::optional<Muster> _nummern;
   bool _auchVertippt;

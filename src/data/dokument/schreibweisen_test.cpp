@@ -181,4 +181,15 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
   }
 }
 
+// The search, which asks for no last names, said that she is not in the list.
+TEST(Schreibweisen, NamesWithVonStandOtherwiseInLists) {
+  const auto aehnlich = [](std::u16string_view begriff, std::u16string_view text) {
+    return AndereSchreibweisen(begriff).stehenIn(text);
+  };
+  EXPECT_TRUE(aehnlich(u"Charlotte von der Heyde", u"10:30 von der Heyde, Charlotte"));
+  EXPECT_TRUE(aehnlich(u"Charlotte von der Heyde", u"Heyde, Charlotte von der"));
+  EXPECT_TRUE(aehnlich(u"Albrecht Freiherr von Stetten", u"Freiherr von Stetten, Albrecht"));
+  EXPECT_FALSE(aehnlich(u"Charlotte von der Heyde", u"von der Heyde, Karl"));
+}
+
 }  // namespace ostrel

@@ -192,8 +192,14 @@ void aufLaufendesBegrenzen(Satzspiegel& s, const std::vector<Leseblock>& bloecke
   }
   for (const Leseblock& b : bloecke)  // a table may end the column
     if (b.spalte < 0 && b.box.unten > s.unten - 1 && b.box.oben < oben) unten = std::min(unten, b.box.unten);
+  const double grenze = std::exchange(s.unten, unten);
   s.oben = oben;
-  s.unten = unten;
+  for (const Leseblock& b : bloecke) {  // … and its last row, as that of a note beside its number, in further lines
+    const bool einerSeite = b.box.rechts <= s.luecke || b.box.links >= s.luecke;
+    if (b.spalte >= 0 && einerSeite && b.box.unten > grenze - 1 &&
+        std::fabs(s.unten - b.box.oben) < 0.5 * b.box.hoehe())
+      s.unten = std::min(s.unten, b.box.unten);
+  }
   for (const Leseblock& b : bloecke)
     if (b.spalte >= 0 && b.zeilen.size() == 1 && b.box.unten > oben - 1 && b.box.unten - oben < b.box.hoehe())
       s.oben = std::max(s.oben, b.box.oben);

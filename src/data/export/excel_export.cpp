@@ -120,7 +120,8 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
   marken(gedruckt, true);
   marken(tabelle, false);
   std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
-  const std::set<std::pair<size_t, size_t>> kennungen = kennungsZellen(gedruckt);
+  std::set<std::pair<size_t, size_t>> texte = kennungsZellen(gedruckt);
+  texte.merge(bewerteteZahlen(gedruckt));
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -129,7 +130,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       if (text.empty()) continue;
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
       static const Muster zweiZahlen("\\d\\s*\\n\\s*\\d");  // "3" above "150,00" is not 3150
-      const bool nurText = kennungen.contains({r, c}) || !zweiZahlen.teile(text).empty();
+      const bool nurText = texte.contains({r, c}) || !zweiZahlen.teile(text).empty();
       if (const auto wert = nurText ? std::nullopt : werte(ersetzt(text, "\n", " "))) {
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";

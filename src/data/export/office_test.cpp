@@ -277,6 +277,25 @@ TEST(WordExport, TabelleNebenLaufendemText) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// The end of the last note in the left column stood behind the right one.
+TEST(WordExport, FussnotenEinerSpalteBleibenGanz) {
+  std::string inhalt;
+  const auto text = [&](double x, double y, int groesse, const std::string& t) {
+    inhalt += "BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t +
+              ") Tj ET ";
+  };
+  const std::string halbe = "the uptake of nitrogen fell when moisture was";
+  for (int i = 0; i < 30; ++i) text(50, 690 - 11 * i, 9, i < 29 ? halbe : "left ends.");
+  text(50, 300, 8, "1");
+  text(61, 300, 8, "City archive, box 4.");
+  text(50, 290.5, 8, "2");
+  text(61, 290.5, 8, "The data may be asked for at the library, which");
+  text(61, 281, 8, "keeps a copy.");
+  for (int i = 0; i < 12; ++i) text(260, 690 - 11 * i, 9, i < 11 ? halbe : "right ends.");
+  const std::string alles = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
+  EXPECT_LT(alles.find("keeps a copy."), alles.find("right ends.")) << alles;
+}
+
 // A contract in two languages was told line by line, half in one and half in the other.
 TEST(WordExport, KlauselnNebenIhrerUebersetzung) {
   const auto dokument =
@@ -1087,6 +1106,13 @@ TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
   EXPECT_NE(blatt.find("<col min=\"2\" max=\"2\" width=\"12\""), std::string::npos);
   EXPECT_NE(teil(mappe, "xl/styles.xml").find("formatCode=\"#,##0.00\\ &quot;€&quot;\""), std::string::npos);
   EXPECT_EQ(spaltenName(0) + spaltenName(25) + spaltenName(26) + spaltenName(701) + spaltenName(702), "AZAAZZAAA");
+}
+
+TEST(ExcelExport, ZuNiedrigeWerteSindNichtNegativ) {
+  const Bytes mappe = xlsxErzeugen({{"A", {{"Hämoglobin", "11,9 -"}, {"Kalium", "3,9"}}}});
+  const std::string blatt = teil(mappe, "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">11,9 -</t>"), std::string::npos);
+  EXPECT_NE(blatt.find("<v>3.9</v>"), std::string::npos);
 }
 
 // Each as the page shows it, and as a number that can be added up.
