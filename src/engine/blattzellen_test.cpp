@@ -160,7 +160,8 @@ TEST(Blattzellen, OhneLeerzeichenAmZeilenende) {
 TEST(Blattzellen, BetraegeNebenIhremKopf) {
   std::vector<Blatttext> texte;
   double y = 700;
-  const auto zelle = [&](double x, double runter, const std::u16string& text, bool rechts = false, bool weiter = false) {
+  const auto zelle = [&](double x, double runter, const std::u16string& text, bool rechts = false,
+                         bool weiter = false) {
     const double breit = 5.5 * double(text.size()), links = rechts ? x - breit : x;
     texte.push_back({.kasten = {links, y - runter, links + breit, y - runter + 7},
                      .grundlinie = y - runter,
