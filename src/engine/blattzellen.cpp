@@ -515,8 +515,26 @@ class Blatt {
             std::ranges::find_if(raeume, [&](const PdfRechteck& s) { return s.rechts > r[i].kasten.links + BUENDIG; });
         r[i].spalte = std::max(size_t(hier - raeume.begin()), i > 0 ? r[i - 1].spalte + 1 : 0);
       }
+    unterKoepfeRuecken(tabelle, raeume);
     koepfeRuecken(tabelle);
     return raeume.size();
+  }
+
+  // Long amounts reach below a heading at the other side of their column, short ones do not: they are one column.
+  static void unterKoepfeRuecken(std::vector<Reihe>& tabelle, const std::vector<PdfRechteck>& raeume) {
+    const auto in = [](const Reihe& r, size_t spalte) { return std::ranges::count(r, spalte, &Zelle::spalte) > 0; };
+    for (size_t hier = raeume.size(); hier-- > 1;) {
+      const auto beide = [&](const Reihe& r) { return in(r, hier - 1) && in(r, hier); };
+      const auto reicht = [&](const Reihe& r) {
+        return std::ranges::any_of(
+            r, [&](const Zelle& z) { return z.spalte == hier - 1 && untereinander(z.kasten, raeume[hier]); });
+      };
+      if (!in(tabelle.front(), hier - 1) || std::ranges::any_of(tabelle, beide) ||
+          std::ranges::none_of(tabelle, reicht))
+        continue;
+      for (Reihe& r : tabelle)
+        for (Zelle& z : r) z.spalte -= z.spalte >= hier;
+    }
   }
 
   // A heading at the other side of its column than what it names has none of its own.

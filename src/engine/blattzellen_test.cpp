@@ -178,6 +178,39 @@ TEST(Blattzellen, OhneLeerzeichenAmZeilenende) {
   EXPECT_EQ(gelesen(zellweise), "no table");
 }
 
+// "Euro" stands on the left over amounts on the right. Only the long ones reach below it.
+TEST(Blattzellen, BetraegeNebenIhremKopf) {
+  std::vector<Blatttext> texte;
+  double y = 700;
+  const auto zelle = [&](double x, double runter, const std::u16string& text, bool rechts = false,
+                         bool weiter = false) {
+    const double breit = 5.5 * double(text.size()), links = rechts ? x - breit : x;
+    texte.push_back({.kasten = {links, y - runter, links + breit, y - runter + 7},
+                     .grundlinie = y - runter,
+                     .groesse = GROESSE,
+                     .text = text,
+                     .endetLeer = weiter});
+  };
+  const std::vector<std::array<std::u16string, 4>> reihen{{u"Beitrag", u"2.064,00", u"Pacht", u"6.240,00"},
+                                                          {u"Spenden", u"315,00", u"Strom", u"612,30"},
+                                                          {u"Zinsen", u"3,12", u"Porto", u"96,45"}};
+  zelle(50, 0, u"Einnahmen"), zelle(160, 0, u"Euro"), zelle(260, 0, u"Ausgaben"), zelle(370, 0, u"Euro");
+  for (const auto& r : reihen) {
+    y -= 2 * ZEILE + 1;
+    zelle(50, 0, r[0], false, true), zelle(50, ZEILE, u"im Jahr"), zelle(220, 0, r[1], true), zelle(260, 0, r[2]);
+    zelle(430, 0, r[3], true);
+  }
+  EXPECT_EQ(gelesen(texte),
+            "Einnahmen|Euro|Ausgaben|Euro\nBeitrag im Jahr|2.064,00|Pacht|6.240,00\n"
+            "Spenden im Jahr|315,00|Strom|612,30\nZinsen im Jahr|3,12|Porto|96,45");
+  std::map<std::u16string, int> spalten;
+  const std::vector<Blattzelle> orte = blattzellen(texte);
+  for (size_t i = 0; i < texte.size(); ++i) spalten[texte[i].text] = orte[i].spalte;
+  EXPECT_EQ(spalten[u"2.064,00"], 2);
+  EXPECT_EQ(spalten[u"3,12"], 2);
+  EXPECT_EQ(spalten[u"96,45"], 4);
+}
+
 // Columns of running text, labels and lists with signs are none.
 TEST(Blattzellen, AndereSeitenHabenKeine) {
   EXPECT_EQ(

@@ -331,6 +331,7 @@ class Blattleser {
       if (const auto r = x.lauf()) ++gezaehlt.at(size_t(*r));
     }
     const auto dorthin = PdfTextDirection(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
+    _weisse = weisseSpalten(dorthin);
     for (size_t i = 0; i < b.size(); ++i)
       if (b[i].zelle == 0 && b[i].lauf() == dorthin) dazu(i, dorthin);
   }
@@ -352,11 +353,29 @@ class Blattleser {
   }
 
  private:
+  // From how much white on, in font sizes, another cell begins within a text. No word does so sooner where the page has
+  // blanks between them.
+  double weisseSpalten(PdfTextDirection dorthin) const {
+    constexpr double WORT = 0.15, ZELLE = 0.45, SICHER = 1;
+    constexpr size_t SELTEN = 10;  // one in so many
+    size_t leere = 0, luecken = 0;
+    for (size_t i = 1; i < _b.size(); ++i) {
+      const Buchstabe &a = _b[i - 1], &b = _b[i];
+      leere += b.leer();
+      if (a.leer() || b.leer() || a.objekt != b.objekt) continue;
+      const double weiss = (gelesen(b.platz(), dorthin).links - gelesen(a.platz(), dorthin).rechts) / b.groesse;
+      luecken += weiss > WORT && weiss < ZELLE;
+    }
+    return SELTEN * luecken < leere ? ZELLE : SICHER;
+  }
+
   void dazu(size_t i, PdfTextDirection dorthin) {
     constexpr double NAH = 0.1, HOCH = 0.05;  // font sizes
     const Buchstabe& x = _b[i];
     const PdfRechteck r = gelesen(x.platz(), dorthin);
-    const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt;
+    // Some programs write the cells of a row as one text, with white alone between them.
+    const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt &&
+                      (_texte.back().endetLeer || r.links < _ende + _weisse * x.groesse);
     // Right behind the last text, or within it: letters that its font lacks.
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
                       r.links < _ende + NAH * x.groesse && r.links > _texte.back().kasten.links &&
@@ -386,7 +405,7 @@ class Blattleser {
   std::vector<Buchstabe>& _b;
   std::vector<Blatttext> _texte{};
   std::vector<std::pair<size_t, size_t>> _orte{};  // from where to where they stand among the letters
-  double _ende = 0;
+  double _ende = 0, _weisse = 0;
 };
 
 // Programs write some cells behind all others, or column by column. Within a row, cells that were told by rules keep

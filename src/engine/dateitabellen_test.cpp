@@ -108,6 +108,21 @@ TEST(Dateitabellen, TeileEinerTabelle) {
             "Milch\t7\t6,00\nListe\nEnde");
 }
 
+// Printed from a viewer, a spreadsheet has the cells of a row in one text, with white alone between them.
+TEST(Dateitabellen, ZellenInEinemText) {
+  std::string zeilen, zellen;
+  for (int i = 0; i < 4; ++i) {
+    const std::string y = std::to_string(700 - 26 * i), darunter = std::to_string(688 - 26 * i);
+    zeilen += "BT /F1 10 Tf 50 " + y + " Td (" + std::to_string(i + 1) + ") Tj 170 0 Td [(84,5" + std::to_string(i) +
+              ")-1300(7,50)-600(633,75)] TJ ET ";
+    zellen += "BT /F1 10 Tf 90 " + y + " Td (Regal aus ) Tj ET BT /F1 10 Tf 90 " + darunter + " Td (Holz) Tj ET ";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{zeilen + zellen, "/MediaBox [0 0 612 792]"}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "1\tRegal aus Holz\t84,50\t7,50\t633,75\n2\tRegal aus Holz\t84,51\t7,50\t633,75\n"
+            "3\tRegal aus Holz\t84,52\t7,50\t633,75\n4\tRegal aus Holz\t84,53\t7,50\t633,75");
+}
+
 // Tags that contradict what one sees tell nothing.
 TEST(Dateitabellen, UnsinnigeMarken) {
   EXPECT_EQ(kopiert({{{250, 700, "5,00"}, {50, 700, "Tee"}},

@@ -2289,8 +2289,11 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
   }
   std::set<int> inTabellen;
   for (const auto& [a, b] : _a._tabellen) inTabellen.insert({a, b});
+  // Behind the sign "a)" its own entry stands, no other column.
+  const auto zeichen = [&](int n) { return istListenzeichen(zuUtf32(getrimmt(_a._zeilen[size_t(n)].text))); };
   for (size_t i = 0; i < spalten.size(); ++i) {
     Spalte& s = spalten[i];
+    const bool nurZeichen = std::ranges::all_of(s.zeilen, zeichen);
     const bool allein = s.zeilen.size() >= WENIGSTE;
     double gleich = 0, alle = 0;  // pairs of lines
     std::vector<double> grenzen;
@@ -2301,7 +2304,8 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
         alle += double(spalten[k].zeilen.size() - 1);
       }
       if (inTabellen.contains(int(k)))
-        for (const int n : spalten[k].zeilen) grenzen.push_back(_a._zeilen[size_t(n)].rechts);
+        for (const int n : spalten[k].zeilen)
+          if (nurZeichen || !zeichen(n)) grenzen.push_back(_a._zeilen[size_t(n)].rechts);
     }
     const bool einerlei = s.zeilen.size() > 1 && gleiche[i] + 1 == double(s.zeilen.size());
     s.wechselnd = !einerlei && alle + 1 >= double(WENIGSTE) && gleich <= VIELE * alle;
@@ -2981,7 +2985,9 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
   const bool preis =
       !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text) && !inRaum(z);
-  if (preis || (rechts > std::max(links, 1) && rechts >= mitte)) return TextAusrichtung::rechts;
+  // Two centred titles can end at one place by chance.
+  const bool titel = rechts == 2 && std::get<Wortart>(sorte(z)) == Wortart::text && unterMittigen(z);
+  if (preis || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
     return TextAusrichtung::zentriert;

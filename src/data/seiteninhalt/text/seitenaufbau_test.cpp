@@ -1581,6 +1581,43 @@ TEST(Seitenaufbau, EngeZellenInEinemText) {
             "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
 }
 
+// "a)" and "b)" stand where the entries of an agenda begin: what follows them is no column that ends these.
+TEST(Seitenaufbau, TagesordnungMitUnterpunkten) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  double y = 700;
+  const auto zeile = [&](double x, const std::string& zeichen, const std::string& text) {
+    const std::string hoch = std::to_string(y -= 12.5);
+    inhalt += "1 0 0 1 " + std::to_string(x) + " " + hoch + " Tm (" + zeichen + ") Tj 1 0 0 1 " +
+              std::to_string(x + (x > 60 ? 22 : 28)) + " " + hoch + " Tm (" + text + ") Tj ";
+  };
+  zeile(57, "1.", "Begr\\374\\337ung und Feststellung"), zeile(57, "2.", "Protokoll vom 12. M\\344rz 2026");
+  zeile(57, "3.", "Berichte"), zeile(85, "a\\)", "des Vorsitzenden"), zeile(85, "b\\)", "des Kassenwarts");
+  zeile(85, "c\\)", "der Kassenpr\\374fer"), zeile(57, "4.", "Entlastung des Vorstands"), zeile(57, "5.", "Wahlen");
+  zeile(85, "a\\)", "Kassenwart"), zeile(85, "b\\)", "ein Pr\\374fer"), zeile(57, "6.", "Antr\\344ge");
+  zeile(57, "7.", "Verschiedenes");
+  const InhaltErgebnis neu = mit(testPdf({{inhalt + "ET", "/MediaBox [0 0 595 842]"}}), "Entlastung des Vorstands",
+                                 "Entlastung des gesamten Vorstands auf Antrag der Versammlung");
+  for (const TextObjektInfo& t : texte(neu.pdf))
+    if (t.bearbeitungsText().starts_with("Entlastung")) EXPECT_EQ(t.grundlinien.size(), 1u);
+}
+
+// Two titles of a certificate that end at one place by chance are centred all the same.
+TEST(Seitenaufbau, UrkundeMitZweiTiteln) {
+  std::string inhalt = "BT ";
+  const auto zeile = [&](int groesse, double links, int y, const std::string& text) {
+    inhalt += "/F1 " + std::to_string(groesse) + " Tf 1 0 0 1 " + std::to_string(links) + " " + std::to_string(y) +
+              " Tm (" + text + ") Tj ";
+  };
+  zeile(36, 189.4, 680, "Ehrenurkunde");
+  zeile(14, 180, 620, "Der Verein der Gartenfreunde ernennt");
+  zeile(26, 193.1, 570, "Hans Christiansen");
+  zeile(38, 184, 500, "Ehrenmitglied");
+  zeile(14, 241.3, 440, "Hans Christiansen");
+  zeile(12, 261.7, 400, "Ehrenmitglied");
+  for (const TextObjektInfo& t : texte(testPdf({{inhalt + "ET", "/MediaBox [0 0 595 842]"}})))
+    EXPECT_EQ(t.ausrichtung, TextAusrichtung::zentriert) << t.bearbeitungsText();
+}
+
 // Where a whole page is written line by line, its order tells nothing.
 TEST(Seitenaufbau, ZeilenweiseGeschriebeneSpalten) {
   const std::array<const char*, 5> links{"Am Samstag kamen viele Leute, die", "den neuen Platz sehen wollten, und",
