@@ -705,6 +705,25 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
     EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ ja ☒ nein");
 }
 
+// Options and labels below each other read like one sentence, and all answers stood behind it.
+TEST(WordExport, AnswersStayBesideTheirLines) {
+  const auto feld = [](const std::string& name, const std::string& ort, const std::string& mehr) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /T (" + name + ") /Rect [" + ort + "] " + mehr + " >>";
+  };
+  const std::string kreuz = "/FT /Btn /AP << /N << /Ja 9 0 R /Off 10 0 R >> >> ";
+  const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 8 8]";
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 11 Tf 84 620 Td (gilt auch nach dem Tod) Tj 0 -23 Td (mit Online-Banking) Tj -13 -33 Td (Limit je Tag) "
+        "Tj 0 -23 Td (Bemerkung) Tj ET 137 563 64 20 re S",
+        "/MediaBox [0 0 600 800] /Annots [6 0 R 7 0 R 8 0 R]"}},
+      {feld("tod", "72 620 80 628", kreuz + "/V /Ja /AS /Ja"), feld("netz", "72 597 80 605", kreuz + "/V /Off /AS /Off"),
+       feld("limit", "138 564 200 582", "/FT /Tx /V (1.000) /DA (/Helv 8 Tf 0 g)"),
+       strom("1 w 2 2 m 6 6 l 2 6 m 6 2 l S", form), strom("", form)},
+      "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  EXPECT_EQ(getrimmt(word), "☒ gilt auch nach dem Tod\n☐ mit Online-Banking\nLimit je Tag\t1.000\nBemerkung");
+}
+
 // A spreadsheet had nothing of the second page, and nobody was told.
 TEST(ExcelExport, ScansWithoutTextAreTold) {
   const std::string bild = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
