@@ -87,6 +87,9 @@ bool istNummer(std::string_view text) {
                          t.find_first_not_of("0123456789") != t.npos);
 }
 
+// "- - - -" is a line to cut along, and divides no word.
+bool istSchnittlinie(std::string_view text) { return text.ends_with(" -") || text.ends_with("--"); }
+
 std::optional<uint32_t> eineFarbe(const Textstuecke& stuecke) {
   std::optional<uint32_t> aus;
   for (const Textstueck& s : stuecke) {
@@ -123,10 +126,6 @@ struct Wortlaut {
     const bool hausnummer = letztes.size() == 1 && davor.back() >= '0' && davor.back() <= '9';  // "Gartenweg 3 b"
     const bool kleines = !davor.ends_with(',') && !hausnummer &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
-    constexpr std::u32string_view HINTER = U"-/\x02\xAD\x2010";  // a word goes on behind these
-    const auto istStrich = [&](char32_t c) { return HINTER.find(c) != HINTER.npos; };
-    trennstrich = zeichen.size() > 1 && istStrich(zeichen.back()) && !istStrich(zeichen[zeichen.size() - 2]) &&
-                  zeichen[zeichen.size() - 2] != U' ';
     komma = letztes.ends_with(',');
     frage = letztes.ends_with(':');
     satzende = letztes.size() > 1 && std::string_view(".!?").find(letztes.back()) != std::string_view::npos &&
@@ -178,14 +177,13 @@ struct Wortlaut {
   bool ort = false;            // … "04277 Leipzig"
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
-  bool offen = false;        // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
-  bool weiter = false;       // the same of sentences: they go on below
-  bool komma = false;        // at its end
-  bool trennstrich = false;  // … behind a letter: "- - - -" is a line to cut along
-  bool frage = false;        // ends with a colon
-  bool satzende = false;     // no date
-  bool satz = false;         // has more words than a name
-  bool angabe = false;       // says what it tells: "Name: Weber"
+  bool offen = false;     // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
+  bool weiter = false;    // the same of sentences: they go on below
+  bool komma = false;     // at its end
+  bool frage = false;     // ends with a colon
+  bool satzende = false;  // no date
+  bool satz = false;      // has more words than a name
+  bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
   double wort = 0;                  // the width of its first word with a blank
   std::optional<uint32_t> farbe{};  // of all its words
@@ -642,7 +640,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
     return daneben(hier + 1) || daneben(hier - 1);
   };
   if (inSpalten(a) && inSpalten(b)) return true;
-  if (oben.vonRechts || oben.trennstrich) return false;
+  const std::string text = getrimmt(a.text);
+  if (oben.vonRechts || (text.ends_with('-') && !istSchnittlinie(text))) return false;
   if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
@@ -700,6 +699,7 @@ void Seitenaufbau::Leser::schreibfolgeLesen() {
     const std::string text = getrimmt(z.text);
     const std::u32string zeichen = zuUtf32(text);
     const auto [von, bis] = std::ranges::minmax(z.stuecke, {}, &Textstueck::index);
+    constexpr std::u32string_view HINTER = U"-/\x02\xAD\x2010";
     folge.push_back(
         {.von = von.index,
          .bis = bis.index,
@@ -710,11 +710,12 @@ void Seitenaufbau::Leser::schreibfolgeLesen() {
          .luecke = mitLeeren ? mittlereLuecke(_texte.wortluecken(z.stuecke)).value_or(0) / z.groesse : 0,
          .beginntKlein = _wortlaute[i].kleinerAnfang,
          .komma = _wortlaute[i].komma,
-         .trennstrich = _wortlaute[i].trennstrich,
+         .trennstrich = HINTER.find(zeichen.back()) != HINTER.npos && zeichen.size() > 1,
          .imSatz = _wortlaute[i].weiter,
          .endetLeer = mitLeeren && endetLeer(z),
          .andereSchrift = _wortlaute[i].vonRechts || istOstasiatisch(zeichen.back()),
          .zeichen = z.traeger >= 0 || (z.eintrag >= 0 && text.find_first_not_of("0123456789") == text.npos)});
+    if (istSchnittlinie(text)) folge.back().trennstrich = false;
   }
   _folge = Schreibfolge(std::move(folge));
 }

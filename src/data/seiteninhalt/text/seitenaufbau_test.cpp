@@ -1556,19 +1556,6 @@ TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
             "Lena Zimmer|Karl Witte|Ida Vogt|Otto Breitenbach|zahlt bar|im Sommer verreist");
 }
 
-// Who writes the slip below a letter anew would take the line to cut along with it.
-TEST(Seitenaufbau, SchnittlinienSindKeineTrennstriche) {
-  for (const char* linie : {"- - - - - - - - - - - - - - - -", "--------------------------------"})
-    EXPECT_EQ(alle(seite({{50, 380, "Bitte geben Sie den "},
-                          {50, 367, "Zettel unten bis Frei-"},
-                          {50, 354, "tag ab."},
-                          {50, 331, "Ute Hansen"},
-                          {50, 308, linie},
-                          {50, 285, "Lina Ahrens, Klasse 5a"}})),
-              "Bitte geben Sie den Zettel unten bis Freitag ab.|Ute Hansen|" + std::string(linie) +
-                  "|Lina Ahrens, Klasse 5a");
-}
-
 // Cairo writes whole rows as one text: between words there is a blank, between cells only white.
 TEST(Seitenaufbau, EngeZellenInEinemText) {
   std::string inhalt = "BT /F1 10 Tf 50 350 Td";
@@ -1614,6 +1601,19 @@ TEST(Seitenaufbau, StricheZwischenWorten) {
                         {330, 286, "offen, Schl\\374ssel"}})),
             "Zeitraum|Bewirtschaftung|Winterraum|10. Juni bis 3. Oktober|täglich|–|4. Oktober bis Weihnachten|–|offen|"
             "Weihnachten bis Dreikönig|nur nach Anmeldung beim Hüttenwirt|offen|danach|–|offen, Schlüssel");
+}
+
+// Who writes the slip below a letter anew would take the line to cut along with it.
+TEST(Seitenaufbau, SchnittlinienSindKeineTrennstriche) {
+  for (const char* linie : {"- - - - - - - - - - - - - - - -", "--------------------------------"})
+    EXPECT_EQ(alle(seite({{50, 380, "Bitte geben Sie den "},
+                          {50, 367, "Zettel unten bis Frei-"},
+                          {50, 354, "tag ab."},
+                          {50, 331, "Ute Hansen"},
+                          {50, 308, linie},
+                          {50, 285, "Lina Ahrens, Klasse 5a"}})),
+              "Bitte geben Sie den Zettel unten bis Freitag ab.|Ute Hansen|" + std::string(linie) +
+                  "|Lina Ahrens, Klasse 5a");
 }
 
 // Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
