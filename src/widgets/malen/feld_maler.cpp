@@ -243,8 +243,8 @@ Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   return aus;
 }
 
-// Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there, or the frame
-// at its edge, which must not be taken for the ground of a small box.
+// Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there, or the
+// frame at its edge, which must not be taken for the ground of a small box.
 void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt, uint32_t schrift) {
   cairo_push_group(c);
   inhaltMalen(c, r, alt);
