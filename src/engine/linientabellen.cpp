@@ -11,7 +11,9 @@
 #include <unordered_map>
 #include <utility>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
+#include "engine/dateitabellen.h"
 #include "engine/tabellenreihen.h"
 #include "engine/textlesung.h"
 #include "engine/zeilenmasse.h"
@@ -385,13 +387,14 @@ class Linientabelle {
     }
   }
 
-  // Its first word would have had room in the line above.
-  static bool beginntAbsatz(const Zeile& davor, const Zeile& zeile, const Linienzelle& zelle, double rand) {
+  // Its first word would have had room in the line above. Changed texts remember theirs, which may be narrower.
+  bool beginntAbsatz(const Zeile& davor, const Zeile& zeile, const Linienzelle& zelle, double rand) const {
     constexpr double LEER = 0.5;  // font sizes, with what programs take for a hyphen
     const Wort& wort = *zeile.worte.front();
+    const std::optional<Lesemarke> marke = lesemarke(_b[wort.von].objekt);
+    const double raum = marke && marke->breite > 0 ? marke->breite : zelle.kasten.breite() - 2 * std::max(rand, 0.0);
     return !istGeteilterWert(davor.text, zeile.text) &&
-           davor.rechts - davor.links + wort.kasten.breite() + LEER * wort.groesse <
-               zelle.kasten.breite() - 2 * std::max(rand, 0.0);
+           davor.rechts - davor.links + wort.kasten.breite() + LEER * wort.groesse < raum;
   }
 
   // Heads, and the beginnings of rows to fill in.

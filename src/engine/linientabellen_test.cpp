@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/arbeiter.h"
+#include "engine/dateitabellen.h"
 #include "engine/dokument.h"
 #include "engine/tabellenraster.h"
 #include "engine/test_pdf.h"
@@ -50,6 +51,18 @@ TEST(Linientabellen, ZellenHabenMehrereZeilen) {
   EXPECT_EQ(kopiert(gitter() + text(55, 665, "Montag") + text(155, 665, "Mbeki") + text(255, 665, "12,50") +
                     text(55, 625, "Dienstag") + text(255, 625, "7,00") + text(155, 677, "Salome")),
             "Tag\tDienst\tKosten\nMontag\tSalome Mbeki\t12,50\nDienstag\t\t7,00");
+}
+
+// Changed texts are set in the room that they had, which may be narrower than their cell: nobody ended their lines.
+TEST(Linientabellen, GeaenderteZellenSindEinAbsatz) {
+  const auto zelle = [](const std::string& marke) {
+    const auto t = gelesen(gitter() + text(55, 676, "Montag") + marke + text(155, 682, "Mbeki") +
+                           text(155, 670, "Renate") + (marke.empty() ? "" : "EMC ") + text(255, 676, "12,50") +
+                           text(55, 636, "Dienstag") + text(255, 636, "7,00"));
+    return zuUtf8(dateitabellen(*t, [](size_t) { return true; }).at(0).reihen.at(1).at(1));
+  };
+  EXPECT_EQ(zelle(""), "Mbeki\nRenate");
+  EXPECT_EQ(zelle("/OstrelText5B450 BMC "), "Mbeki Renate");
 }
 
 // A register of names in several scripts: each cell reads its own way, and the row keeps its order.

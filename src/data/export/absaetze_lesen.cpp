@@ -320,10 +320,14 @@ double ueblicheGroesse(const Seitenaufbau& aufbau) {
   return *mitte;
 }
 
+bool beginntKlein(const std::string& text) {
+  static const Muster klein("^\\p{Ll}");
+  return !klein.teile(text.substr(0, 4)).empty();
+}
+
 bool gehtWeiter(const std::string& text, const std::string& danach) {
-  static const Muster satzende("[.!?:;]$"), klein("^\\p{Ll}");
-  return satzende.teile(text.substr(text.size() - std::min<size_t>(text.size(), 8))).empty() &&
-         !klein.teile(danach.substr(0, 4)).empty();
+  static const Muster satzende("[.!?:;]$");
+  return satzende.teile(text.substr(text.size() - std::min<size_t>(text.size(), 8))).empty() && beginntKlein(danach);
 }
 
 // What counts the entries of a list, "a) …" or "(1) …"; 0: none.
@@ -507,12 +511,17 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
   return verbundeneZellen(std::move(zeile));
 }
 
-// Takes what was typed on the blanks of this line.
-GetippteTexte aufLinien(const std::vector<TextZeile>& zeile, GetippteTexte& getippt) {
+bool istKaestchen(const Getippt& g) { return g.text == "☐" || g.text == "☒"; }
+
+// Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its blanks, the
+// box before it, and the field behind it when it is a label.
+GetippteTexte zurZeile(const std::vector<TextZeile>& zeile, bool label, GetippteTexte& getippt) {
   GetippteTexte aus;
   std::erase_if(getippt, [&](const Getippt& g) {
     const bool da = std::ranges::any_of(zeile, [&](const TextZeile& z) {
-      return z.text.find("___") != std::string::npos && inEinerReihe(z.rechteck, g.ort());
+      return inEinerReihe(z.rechteck, g.ort()) &&
+             (z.text.find("___") != std::string::npos || (istKaestchen(g) && g.ort().rechts < z.rechteck.mitte().x) ||
+              (label && !g.feld.leer() && g.ort().links > z.rechteck.rechts));
     });
     if (da) aus.push_back(g);
     return da;
@@ -713,18 +722,25 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     const Beigaben::Von& bei = beigaben.bei(i);
     GetippteTexte daneben = bei.daneben;
     bool neu = true, ausgefuellt = false;
-    for (const int nummer : block.zeilen) {
+    const auto wortlaut = [&](int nummer) {
+      return verbunden(woerter(verbundeneStuecke(stuecke[size_t(nummer)])), " ");
+    };
+    for (size_t k = 0; k < block.zeilen.size(); ++k) {
+      const int nummer = block.zeilen[k];
       const Seitenaufbau::Zeile& z = zeilen[size_t(nummer)];
+      const std::string text = wortlaut(nummer);
       // Labels of one size look like running text: a name would stand behind the last of them.
       const bool davor = std::exchange(ausgefuellt, false);
-      if (block.zeilen.size() > 1)
-        if (const GetippteTexte hier = aufLinien(stuecke[size_t(nummer)], daneben); !hier.empty()) {
+      if (block.zeilen.size() > 1) {
+        const bool label =
+            !beginntKlein(text) && (k + 1 == block.zeilen.size() || !beginntKlein(wortlaut(block.zeilen[k + 1])));
+        if (const GetippteTexte hier = zurZeile(stuecke[size_t(nummer)], label, daneben); !hier.empty()) {
           aus.push_back({zeileMit(stuecke[size_t(nummer)], hier)});
-          ausgefuellt = true;
+          ausgefuellt = !std::ranges::all_of(hier, istKaestchen);  // the text of a box may go on
           neu = false;
           continue;
         }
-      const std::string text = verbunden(woerter(verbundeneStuecke(stuecke[size_t(nummer)])), " ");
+      }
       // A sentence may go on in the next column.
       const bool weiter = neu && davorige && davorige->laufend && block.laufend && davorige->spalte != block.spalte &&
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);

@@ -724,6 +724,26 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
     EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ ja ☒ nein");
 }
 
+// Options and labels below each other read like one sentence, and all answers stood behind it.
+TEST(WordExport, AnswersStayBesideTheirLines) {
+  const auto feld = [](const std::string& name, const std::string& ort, const std::string& mehr) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /T (" + name + ") /Rect [" + ort + "] " + mehr + " >>";
+  };
+  const std::string kreuz = "/FT /Btn /AP << /N << /Ja 9 0 R /Off 10 0 R >> >> ";
+  const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 8 8]";
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 11 Tf 84 620 Td (gilt auch nach dem Tod) Tj 0 -23 Td (mit Online-Banking) Tj -13 -33 Td (Limit je Tag) "
+        "Tj 0 -23 Td (Bemerkung) Tj ET 137 563 64 20 re S",
+        "/MediaBox [0 0 600 800] /Annots [6 0 R 7 0 R 8 0 R]"}},
+      {feld("tod", "72 620 80 628", kreuz + "/V /Ja /AS /Ja"),
+       feld("netz", "72 597 80 605", kreuz + "/V /Off /AS /Off"),
+       feld("limit", "138 564 200 582", "/FT /Tx /V (1.000) /DA (/Helv 8 Tf 0 g)"),
+       strom("1 w 2 2 m 6 6 l 2 6 m 6 2 l S", form), strom("", form)},
+      "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  EXPECT_EQ(getrimmt(word), "☒ gilt auch nach dem Tod\n☐ mit Online-Banking\nLimit je Tag\t1.000\nBemerkung");
+}
+
 // A spreadsheet had nothing of the second page, and nobody was told.
 TEST(ExcelExport, ScansWithoutTextAreTold) {
   const std::string bild = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
@@ -1013,6 +1033,33 @@ TEST(TextExport, TypedWordsLeaveColumnsAndTablesAsTheyAre) {
   const std::string mit = text();
   EXPECT_NE(mit.find("\nNeu: Hoffest"), mit.npos) << mit;
   EXPECT_EQ(ersetzt(mit, "\nNeu: Hoffest", ""), ohne);
+}
+
+// Word processors print only the labels of a table to fill in: the answers stood behind it, or above.
+TEST(WordExport, AnswersStayInTaggedTablesOfLabels) {
+  const auto zelle = [](int reihe, int marke) {
+    return "<< /S /TD /P " + std::to_string(reihe) + " 0 R /Pg 4 0 R /K " + std::to_string(marke) + " >>";
+  };
+  const std::string leer = " /K [] >>";
+  const auto dokument = geoeffnet(testPdf(
+      {{"/TD << /MCID 0 >> BDC BT /F1 10 Tf 50 700 Td (Name:) Tj ET EMC /TD << /MCID 1 >> BDC BT /F1 10 Tf 50 684 Td "
+        "(Klasse:) Tj ET EMC /P << /MCID 2 >> BDC BT /F1 10 Tf 50 640 Td (Danke) Tj ET EMC",
+        "/MediaBox [0 0 600 800] /StructParents 0"}},
+      {"<< /Type /StructTreeRoot /K [7 0 R 14 0 R] /ParentTree << /Nums [0 [10 0 R 12 0 R 14 0 R]] >> >>",
+       "<< /S /Table /P 6 0 R /K [8 0 R 9 0 R] >>", "<< /S /TR /P 7 0 R /K [10 0 R 11 0 R] >>",
+       "<< /S /TR /P 7 0 R /K [12 0 R 13 0 R] >>", zelle(8, 0), "<< /S /TD /P 8 0 R" + leer, zelle(9, 1),
+       "<< /S /TD /P 9 0 R" + leer, "<< /S /P /P 6 0 R /Pg 4 0 R /K 2 >>"},
+      "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>"));
+  tippen(dokument, 320, 700, "Ada");
+  tippen(dokument, 320, 684, "5a");
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const std::string word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  EXPECT_LT(word.find("Name:"), word.find("Ada"));
+  EXPECT_LT(word.find("Ada"), word.find("Klasse:"));
+  EXPECT_LT(word.find("Klasse:"), word.find("5a"));
+  EXPECT_LT(word.find("5a"), word.find("Danke"));
+  const std::string excel = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  EXPECT_LT(excel.find("Ada"), excel.find("Klasse:")) << excel;
 }
 
 // The number was torn after its third digit, and the next label stood in the gap.

@@ -1002,6 +1002,26 @@ PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt
   return tabelle;
 }
 
+// Of a table to fill in often only the labels are printed: its answers stand in the same rows, however far from them,
+// with nothing else in between.
+PdfRechteck mitGetipptenSpalten(const PdfRechteck& tabelle, const GetippteTexte& getippt, const PdfPageRawText& seite,
+                                int viertel) {
+  PdfRechteck aus = tabelle;
+  for (const Getippt& g : getippt) {
+    const PdfRechteck& ort = g.ort();
+    if (ort.mitte().y < tabelle.unten || ort.mitte().y > tabelle.oben) continue;
+    const PdfRechteck dazwischen{std::min(tabelle.rechts, ort.rechts), ort.unten, std::max(tabelle.links, ort.links),
+                                 ort.oben};
+    const bool frei = std::ranges::none_of(seite.charRects, [&](const PdfRechteck& r) {
+      return !r.leer() && dazwischen.enthaelt(aufrecht(viertel).rahmen(r).mitte());
+    });
+    if (!frei) continue;
+    aus.links = std::min(aus.links, ort.links);
+    aus.rechts = std::max(aus.rechts, ort.rechts);
+  }
+  return aus;
+}
+
 std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
   if (alles.zellen.empty()) return aus;
@@ -1016,7 +1036,8 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int vie
     std::vector<std::vector<PdfRechteck>> orte = t.orte;
     for (std::vector<PdfRechteck>& reihe : orte)
       for (PdfRechteck& ort : reihe) ort = aufrecht(viertel).rahmen(ort);
-    zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, tabelle.ort));
+    const PdfRechteck ausgefuellt = mitGetipptenSpalten(tabelle.ort, getippt, alles, viertel);
+    zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, ausgefuellt));
   }
   return aus;
 }

@@ -1105,6 +1105,32 @@ TEST_F(Formulare, ListsKeepTheirEntriesInSightWhenOneIsChosen) {
   EXPECT_TRUE(gemalt.ungefaehr(danach, 8));
 }
 
+// Office programs draw the frame of a small box into the page: it is most of what one sees beside the tick.
+TEST_F(Formulare, SmallBoxesWithoutTheirTickAreEmpty) {
+  const std::string strom = "q BT 0 0 0 rg /ZaDb 6.44 Tf 1.58 1.77 Td (8) Tj ET Q";
+  oeffnen(testPdf({{"0.8 w 100 300 8 8 re S", "/MediaBox [0 0 450 610] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (Ort) /V /on /AS /on /Rect [100 300 108 308] "
+                   "/MK << /CA (8) >> /AP << /N << /Off 7 0 R /on 8 0 R >> >> >>",
+                   "<< /Type /XObject /Subtype /Form /BBox [0 0 8 8] /Length 0 >>\nstream\n\nendstream",
+                   "<< /Type /XObject /Subtype /Form /BBox [0 0 8 8] /Resources << /Font << /ZaDb << /Type /Font "
+                   "/Subtype /Type1 /BaseFont /ZapfDingbats >> >> >> /Length " +
+                       std::to_string(strom.size()) + " >>\nstream\n" + strom + "\nendstream"},
+                  "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
+  const std::vector<double> stufen{0.9, 0.96, 1, 1.2, 1.5};
+  const auto groesster = [&](const char* name) {
+    double breite = 0;
+    for (const double zoom : stufen) {
+      e->betrachter.zoomen(zoom, {}, 0);
+      breite = std::max(breite, tinte(*this, name).breite());
+    }
+    return breite;
+  };
+  EXPECT_GT(groesster("kaestchen_an"), 0);
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", "Off"}}); });
+  EXPECT_FALSE(felder()[0]->an());
+  EXPECT_LE(groesster("kaestchen_aus"), 0);
+}
+
 // Real files, when OSTREL_PDFS names a folder of them: another program reads what was filled in.
 TEST_F(Formulare, RealFormsHoldWhatIsFilledIn) {
   const char* quelle = std::getenv("OSTREL_PDFS");

@@ -171,7 +171,7 @@ class Ausschnitt {
 
 // What the old value stands on: the commonest colour of what is painted there, beside the `marke`. In small pictures
 // letters and frames fill the field: colours nearer to those of the `schrift` than the average do not count.
-uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, std::optional<uint32_t> schrift) {
+uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, uint32_t schrift) {
   constexpr int SPALTEN = 48, ZEILEN = 12;
   double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
   cairo_save(c);
@@ -189,7 +189,7 @@ uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, std::
     uint32_t anzahl = 0, rot = 0, gruen = 0, blau = 0;
   };
   const auto helligkeit = [](uint32_t f) { return int(f >> 16 & 255) + int(f >> 8 & 255) + int(f & 255); };
-  const auto abstand = [&](uint32_t f) { return schrift ? std::abs(helligkeit(f) - helligkeit(*schrift)) : 0; };
+  const auto abstand = [&](uint32_t f) { return std::abs(helligkeit(f) - helligkeit(schrift)); };
   std::unordered_map<uint32_t, Farbton> toene;  // paper is never quite even on scans
   int anzahl = 0, summe = 0;
   for (int i = 0; i < SPALTEN * ZEILEN; ++i) {
@@ -243,15 +243,17 @@ Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   return aus;
 }
 
-// Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there.
-void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
+// Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there, or the
+// frame at its edge, which must not be taken for the ground of a small box.
+void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt, uint32_t schrift) {
   cairo_push_group(c);
   inhaltMalen(c, r, alt);
   const std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)> marke(cairo_pop_group(c),
                                                                                  cairo_pattern_destroy);
   cairo_surface_t* flaeche = nullptr;
   cairo_pattern_get_surface(marke.get(), &flaeche);
-  const uint32_t grund = grundfarbe(c, r, flaeche, {});
+  const double rand = std::min(r.b, r.h) / 8;
+  const uint32_t grund = grundfarbe(c, {r.x + rand, r.y + rand, r.b - 2 * rand, r.h - 2 * rand}, flaeche, schrift);
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
@@ -334,7 +336,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const Rechteck innen{r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), std::max(0.0, r.h - 2 * rand)};
   const auto& alteMarke = warAn(feld) ? feld.bildAn : feld.bildAus;
   const bool nurMarke = feld.istAuswahl() && alteMarke && !feld.neu && !feld.andersGross() && !feld.fuellfarbe;
-  if (nurMarke) alteMarkeDecken(c, r, *alteMarke);
+  if (nurMarke) alteMarkeDecken(c, r, *alteMarke, feld.schriftfarbe.value_or(SCHWARZ));
   if (!nurMarke && !zeigtNichts(feld)) {
     const bool eigener = feld.neu || feld.andersGross();
     const uint32_t grund = feld.fuellfarbe ? *feld.fuellfarbe

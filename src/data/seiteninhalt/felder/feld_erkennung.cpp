@@ -521,21 +521,33 @@ class Suche {
 
   void zellen(Rechtecke zellen) {
     std::ranges::sort(zellen, {}, [](const PdfRechteck& z) { return std::pair(-z.oben, z.links); });
+    std::erase_if(zellen, [](const PdfRechteck& z) { return z.breite() < 30 || z.hoehe() < 8; });
+    Rechtecke leere;
+    std::vector<std::pair<PdfRechteck, Beschriftete>> beschriftete;
     for (const PdfRechteck& zelle : zellen) {
-      if (zelle.breite() < 30 || zelle.hoehe() < 8) continue;
       Zeichenreihe text;
       Rechtecke kaestchen;
       std::ranges::copy_if(_text, std::back_inserter(text),
                            [&](const Zeichen& z) { return zelle.enthaelt(z.rechteck.mitte()); });
       std::ranges::copy_if(_kaestchen, std::back_inserter(kaestchen),
                            [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
-      if (text.empty() && kaestchen.empty()) {
-        if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle))
-          annehmen(FeldTyp::text, bisZuDenLinien(zelle).erweitert(-RAND));
-        continue;
+      if (!text.empty() || !kaestchen.empty()) {
+        beschriftete.emplace_back(zelle, beschriftetInZelle(zelle, text, kaestchen));
+      } else if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle)) {
+        annehmen(FeldTyp::text, bisZuDenLinien(zelle).erweitert(-RAND));
+        leere.push_back(zelle);
       }
-      for (auto& [feld, name] : beschriftetInZelle(zelle, text, kaestchen))
-        annehmen(FeldTyp::text, feld, std::move(name));
+    }
+    // Beside an empty cell a label is only that, however much room is left behind it.
+    constexpr double ANSTOSS = 4;
+    for (auto& [zelle, felder] : beschriftete) {
+      const bool daneben = std::ranges::any_of(leere, [&](const PdfRechteck& l) {
+        return std::fabs(l.links - zelle.rechts) < ANSTOSS && std::fabs(l.unten - zelle.unten) < ANSTOSS &&
+               std::fabs(l.oben - zelle.oben) < ANSTOSS;
+      });
+      for (auto& [feld, name] : felder)
+        if (!daneben || feld.rechts < zelle.rechts - RAND || feld.links <= zelle.links + RAND)
+          annehmen(FeldTyp::text, feld, std::move(name));
     }
   }
 

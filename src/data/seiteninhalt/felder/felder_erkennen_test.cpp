@@ -190,6 +190,13 @@ TEST(FelderErkennen, ApostrophesStayInTheirWord) {
             Felder{"T Date d'entree*, code d'ordre 160 199 227 213"});
 }
 
+// The room behind a label became a field of its own, and that of the answer was called "Name 2".
+TEST(FelderErkennen, AnswersGoIntoTheEmptyCellBesideTheirLabel) {
+  const std::string zeile = "50 200 150 16 re S 200 200 150 16 re S BT /F1 10 Tf 52 204 Td (Name:) Tj ET";
+  EXPECT_EQ(erkannt(zeile), Felder{"T Name 201 201 349 215"});
+  EXPECT_EQ(erkannt(zeile + " BT /F1 10 Tf 202 204 Td (Ort:) Tj ET").size(), 2U);
+}
+
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {
   EXPECT_EQ(erkannt("50 200 200 80 re S BT /F1 10 Tf 55 266 Td (Name des Kunden:) Tj ET").at(0).substr(0, 18),
             "M Name des Kunden ");

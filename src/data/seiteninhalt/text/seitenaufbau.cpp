@@ -87,6 +87,9 @@ bool istNummer(std::string_view text) {
                          t.find_first_not_of("0123456789") != t.npos);
 }
 
+// "- - - -" is a line to cut along, and divides no word.
+bool istSchnittlinie(std::string_view text) { return text.ends_with(" -") || text.ends_with("--"); }
+
 std::optional<uint32_t> eineFarbe(const Textstuecke& stuecke) {
   std::optional<uint32_t> aus;
   for (const Textstueck& s : stuecke) {
@@ -640,7 +643,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
     return daneben(hier + 1) || daneben(hier - 1);
   };
   if (inSpalten(a) && inSpalten(b)) return true;
-  if (oben.vonRechts || getrimmt(a.text).ends_with('-')) return false;
+  const std::string text = getrimmt(a.text);
+  if (oben.vonRechts || (text.ends_with('-') && !istSchnittlinie(text))) return false;
   if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
@@ -714,6 +718,7 @@ void Seitenaufbau::Leser::schreibfolgeLesen() {
          .endetLeer = mitLeeren && endetLeer(z),
          .andereSchrift = _wortlaute[i].vonRechts || istOstasiatisch(zeichen.back()),
          .zeichen = z.traeger >= 0 || (z.eintrag >= 0 && text.find_first_not_of("0123456789") == text.npos)});
+    if (istSchnittlinie(text)) folge.back().trennstrich = false;
   }
   _folge = Schreibfolge(std::move(folge));
 }

@@ -1656,6 +1656,19 @@ TEST(Seitenaufbau, StricheZwischenWorten) {
             "Weihnachten bis Dreikönig|nur nach Anmeldung beim Hüttenwirt|offen|danach|–|offen, Schlüssel");
 }
 
+// Who writes the slip below a letter anew would take the line to cut along with it.
+TEST(Seitenaufbau, SchnittlinienSindKeineTrennstriche) {
+  for (const char* linie : {"- - - - - - - - - - - - - - - -", "--------------------------------"})
+    EXPECT_EQ(alle(seite({{50, 380, "Bitte geben Sie den "},
+                          {50, 367, "Zettel unten bis Frei-"},
+                          {50, 354, "tag ab."},
+                          {50, 331, "Ute Hansen"},
+                          {50, 308, linie},
+                          {50, 285, "Lina Ahrens, Klasse 5a"}})),
+              "Bitte geben Sie den Zettel unten bis Freitag ab.|Ute Hansen|" + std::string(linie) +
+                  "|Lina Ahrens, Klasse 5a");
+}
+
 // Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
 TEST(Seitenaufbau, AnzeigenNebeneinander) {
   const std::string texte = alle(seite({{10, 350, "Biete"},
