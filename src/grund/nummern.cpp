@@ -142,8 +142,7 @@ std::string datumsMuster(const Tag& t, bool zumErsetzen) {
                     monat = "(?:" + m.monat + "|" + std::string(ROEMISCH[t.monat - 1]) + ")";
   return einsVon(
       {"(?<!\\d)(?<!\\d[.\\-/])" + m.tag + "\\. ?" + monat + "\\. ?" + m.jahr + "(?!\\.?\\d)",
-       zumErsetzen ? "" : jahrVorn,
-       "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
+       zumErsetzen ? "" : jahrVorn, "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
        "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th|\")? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
        "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
        eindeutig(t) ? m.mitSchraegstrichen() : ""});
