@@ -542,7 +542,8 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
     return {"", {}, datumSchreiben(*zeit, muster)};
   }
   const bool prozent = feld.formatArt == "prozent";
-  const std::optional<Betrag> betrag = betragLesen(getippt);
+  std::optional<Betrag> betrag = betragLesen(getippt);
+  if (!betrag) betrag = gemischteZahlLesen(getippt);  // "7½" hours
   if (!betrag) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
   const Betrag gemeint = betrag->mit(dezimalzeichen(feld));
   const double zahl = gemeint.wert / (prozent ? 100 : 1);
