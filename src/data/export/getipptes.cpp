@@ -142,7 +142,8 @@ class Einfuegen {
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
     if (hinter == zeile->von && !imWort) return Stelle{hinter, true, zeile};
     while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
-    if (liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
+    const bool kaestchen = g.text == "☒" || g.text == "☐";           // at the line's end it would be another answer's
+    if (!kaestchen && liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
     if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false, zeile};
     while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
     return hinter == zeile->von ? Stelle{hinter, true, zeile} : Stelle{hinter - 1, false, zeile};

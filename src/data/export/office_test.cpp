@@ -695,14 +695,17 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
            "] /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> " + (an ? "/V /Ja /AS /Ja >>" : "/V /Off /AS /Off >>");
   };
   const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 11 11]";
-  const auto dokument = geoeffnet(
-      testPdf({{"BT /F1 10 Tf 50 700 Td (Unfall) Tj 65 0 Td (ja) Tj 60 0 Td (nein) Tj ET", "/Annots [6 0 R 7 0 R]"}},
-              {kaestchen("ja", "100 698 111 709", false), kaestchen("nein", "160 698 171 709", true),
-               strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
-              "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
-  const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
-    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ ja ☒ nein");
+  for (const std::string ja : {"ja", "ja, 2 Zeugen"}) {  // the longer one runs into the next box
+    const auto dokument = geoeffnet(testPdf(
+        {{"BT /F1 10 Tf 50 700 Td (Unfall) Tj 65 0 Td (" + ja + ") Tj 60 0 Td (nein) Tj ET", "/Annots [6 0 R 7 0 R]"}},
+        {kaestchen("ja", "100 698 111 709", false), kaestchen("nein", "160 698 171 709", true),
+         strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
+        "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+    const Bytes pdf = abwarten(fuerTextExport(dokument));
+    for (const std::string& text :
+         {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+      EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ " + ja + " ☒ nein");
+  }
 }
 
 // A spreadsheet had nothing of the second page, and nobody was told.
