@@ -708,6 +708,15 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
   }
 }
 
+// Ticks and names stood at the end of the page, in the order of the file.
+TEST(TextExport, FormsThatOthersHaveFlattenedHaveTheirAnswersBesideTheLabels) {
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Name: __________ Ort: __________) Tj 0 -20 Td (Kind: __________) Tj 0 -20 Td "
+                "(Unterschrift) Tj ET BT /F1 9 Tf 90 682 Td (Ada) Tj 0 20 Td (Jan Meier) Tj 80 0 Td (Halle) Tj ET"}}));
+  EXPECT_EQ(exportierterText(dokument),
+            "Name: Jan Meier __________ Ort: Halle __________\nKind: Ada __________\nUnterschrift");
+}
+
 // A spreadsheet had nothing of the second page, and nobody was told.
 TEST(ExcelExport, ScansWithoutTextAreTold) {
   const std::string bild = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
