@@ -120,11 +120,13 @@ class Einfuegen {
     size_t hinter = 0;
     double naechster = 1e9;
     constexpr double RECHTS = 1e4;  // what follows it counts where nothing comes before
+    const bool kaestchen = g.text == "☒" || g.text == "☐";
     for (const Textstelle& z : _zeilen) {
       if (z.viertel != g.viertel || !inEinerReihe(z.ort, g.ort())) continue;
       const bool vonRechts = linkslaeufig(zuUtf32(zuUtf8(_t.fullText.substr(z.von, z.bis - z.von))));
       std::optional<size_t> letzter;
-      double weit = RECHTS + (vonRechts ? g.ort().links - z.ort.rechts : z.ort.links - g.ort().rechts);
+      double weit = vonRechts ? g.ort().links - z.ort.rechts : z.ort.links - g.ort().rechts;
+      if (!kaestchen || weit < 0) weit += RECHTS;  // boxes stand before their answers
       for (size_t i = z.von; i < z.bis; ++i) {
         if (_t.charRects[i].leer() || _t.fullText[i] == u' ') continue;  // forms leave room with blanks
         const PdfRechteck r = aufrecht(z.viertel).rahmen(_t.charRects[i]);
@@ -142,8 +144,8 @@ class Einfuegen {
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
     if (hinter == zeile->von && !imWort) return Stelle{hinter, true, zeile};
     while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
-    const bool kaestchen = g.text == "☒" || g.text == "☐";           // at the line's end it would be another answer's
-    if (!kaestchen && liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
+    // No sentence is torn. At the line's end, a box would be another answer's.
+    if (!kaestchen && liegtAuf(hinter - 1, g)) hinter = zeile->bis;
     if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false, zeile};
     while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
     return hinter == zeile->von ? Stelle{hinter, true, zeile} : Stelle{hinter - 1, false, zeile};
