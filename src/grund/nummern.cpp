@@ -82,6 +82,7 @@ std::string einsVon(const std::vector<std::string>& muster) {
 struct Tag {
   int tag = 0, monat = 0;
   std::string jahr{};  // the century may be missing
+  bool jahrVorn = false;
 };
 
 std::string monatsnamen(int monat) { return zuUtf8(gefaltet(zuUtf16(MONATSNAMEN[size_t(monat - 1)]))); }
@@ -104,7 +105,7 @@ std::optional<Tag> tagLesen(std::string_view text) {
   else if (t = STRICHE.teile(text); !t.empty())
     aus = {zahl(t[1]), zahl(t[2]), t[3]};
   else if (t = JMT.teile(text); !t.empty())
-    aus = {zahl(t[4]), zahl(t[3]), t[1]};
+    aus = {zahl(t[4]), zahl(t[3]), t[1], true};
   else if (t = NAME.teile(text); !t.empty())
     aus = {zahl(t[1]), monatAus(t[2]), t[3]};
   else if (t = AMERIKA.teile(text); !t.empty())
@@ -129,17 +130,19 @@ struct Tagesmuster {
 // "03/12/2024" is one of two days.
 bool eindeutig(const Tag& t) { return t.tag > 12 || t.tag == t.monat; }
 
-std::string datumsMuster(const Tag& t) {
+// Invoice 2026-12-03 is no day: only what is written like that takes its place.
+std::string datumsMuster(const Tag& t, bool zumErsetzen) {
   const Tagesmuster m(t);
   const auto zwei = [](int n) { return (n < 10 ? "0" : "") + std::to_string(n); };
+  const std::string jahrVorn = "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." +
+                               zwei(t.monat) + "\\.)" + zwei(t.tag) + "(?!\\d|t\\d)";
+  if (zumErsetzen && t.jahrVorn) return jahrVorn;
   constexpr std::string_view ROEMISCH[] = {"i", "ii", "iii", "iv", "v", "vi", "vii", "viii", "ix", "x", "xi", "xii"};
   const std::string name = "(?:" + monatsnamen(t.monat) + ")(?!\\p{L})\\.?",
                     monat = "(?:" + m.monat + "|" + std::string(ROEMISCH[t.monat - 1]) + ")";
   return einsVon(
       {"(?<!\\d)(?<!\\d[.\\-/])" + m.tag + "\\. ?" + monat + "\\. ?" + m.jahr + "(?!\\.?\\d)",
-       "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) + "\\.)" +
-           zwei(t.tag) + "(?!\\d|t\\d)",
-       "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
+       zumErsetzen ? "" : jahrVorn, "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
        "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th|\")? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
        "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
        eindeutig(t) ? m.mitSchraegstrichen() : ""});
@@ -329,7 +332,7 @@ std::string mitWorten(std::u16string_view text, bool zumErsetzen) {
     const std::string zahl = zuUtf8(text.substr(t.von, t.bis - t.von));
     const auto tag = tagLesen(zahl);
     const auto summe = tag ? std::nullopt : summeLesen(zahl);
-    const std::string muster = tag ? datumsMuster(*tag) : summe ? betragsMuster(*summe, zumErsetzen) : "";
+    const std::string muster = tag ? datumsMuster(*tag, zumErsetzen) : summe ? betragsMuster(*summe, zumErsetzen) : "";
     if (muster.empty()) continue;
     aus += Muster::woertlich(zuUtf8(text.substr(davor, t.von - davor))) + "(?:" + muster + ")";
     davor = t.bis;
@@ -353,7 +356,7 @@ std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen)
   if (ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
   if (const auto tag = tagLesen(text)) {
-    const std::string muster = datumsMuster(*tag);
+    const std::string muster = datumsMuster(*tag, zumErsetzen);
     return Nummer{Muster(zumErsetzen ? "(?<![\\p{L}\\p{N}_/\\-])(?:" + muster + ")(?![\\p{L}\\p{N}_/\\-])" : muster),
                   datumsziffern(*tag)};
   }

@@ -120,11 +120,13 @@ class Einfuegen {
     size_t hinter = 0;
     double naechster = 1e9;
     constexpr double RECHTS = 1e4;  // what follows it counts where nothing comes before
+    const bool kaestchen = g.text == "☒" || g.text == "☐";
     for (const Textstelle& z : _zeilen) {
       if (z.viertel != g.viertel || !inEinerReihe(z.ort, g.ort())) continue;
       const bool vonRechts = linkslaeufig(zuUtf32(zuUtf8(_t.fullText.substr(z.von, z.bis - z.von))));
       std::optional<size_t> letzter;
-      double weit = RECHTS + (vonRechts ? g.ort().links - z.ort.rechts : z.ort.links - g.ort().rechts);
+      double weit = vonRechts ? g.ort().links - z.ort.rechts : z.ort.links - g.ort().rechts;
+      if (!kaestchen || weit < 0) weit += RECHTS;  // boxes stand before their answers
       for (size_t i = z.von; i < z.bis; ++i) {
         if (_t.charRects[i].leer() || _t.fullText[i] == u' ') continue;  // forms leave room with blanks
         const PdfRechteck r = aufrecht(z.viertel).rahmen(_t.charRects[i]);
@@ -142,7 +144,8 @@ class Einfuegen {
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
     if (hinter == zeile->von && !imWort) return Stelle{hinter, true, zeile};
     while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
-    if (liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
+    // No sentence is torn. At the line's end, a box would be another answer's.
+    if (!kaestchen && liegtAuf(hinter - 1, g)) hinter = zeile->bis;
     if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false, zeile};
     while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
     return hinter == zeile->von ? Stelle{hinter, true, zeile} : Stelle{hinter - 1, false, zeile};
@@ -486,7 +489,87 @@ std::string mitKaestchen(std::string text) {
 }
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
+// A letter of a form on which something can be written.
+struct FreieStelle {
+  size_t ort;
+  PdfRechteck rechteck;
+  size_t beginn;       // of its line, or a box
+  PdfRechteck anfang;  // of this letter
+};
+
+std::vector<FreieStelle> freieStellen(const PdfPageRawText& seite) {
+  std::vector<FreieStelle> aus;
+  for (size_t i = 0; i < seite.fullText.size(); ++i) {
+    const char16_t c = seite.fullText[i];
+    const PdfRechteck& r = seite.charRects[i];
+    if ((c != u'_' && !istKaestchen(c)) || r.leer()) continue;
+    const bool weiter = c == u'_' && !aus.empty() && aus.back().ort + 1 == i && seite.fullText[i - 1] == u'_';
+    aus.push_back({i, r, weiter ? aus.back().beginn : i, weiter ? aus.back().anfang : r});
+  }
+  return aus;
+}
+
+// The one on which this word stands, before `zeile`.
+const FreieStelle* unterWort(const std::vector<FreieStelle>& stellen, const PdfPageRawText& seite,
+                             const PdfRechteck& wort, int viertel, size_t zeile) {
+  constexpr double DARAUF = 0.6;  // of the word's height
+  const PdfPunkt mitte = wort.mitte();
+  for (const FreieStelle& s : stellen) {
+    if (s.ort >= zeile) break;
+    const PdfRechteck r = aufrecht(viertel).rahmen(s.rechteck);
+    const bool aufLinie =
+        r.links <= mitte.x && mitte.x <= r.rechts && std::fabs(r.unten - wort.unten) < DARAUF * wort.hoehe();
+    if (seite.fullText[s.ort] == u'_' ? aufLinie : r.erweitert(1).enthaelt(mitte)) return &s;
+  }
+  return nullptr;
+}
+
 }  // namespace
+
+GetippteTexte ausgefuelltes(PdfPageRawText& seite) {
+  const std::vector<FreieStelle> stellen = freieStellen(seite);
+  if (stellen.empty()) return {};
+  GetippteTexte aus;
+  std::vector<bool> weg(seite.fullText.size());
+  for (const Textstelle& z : zeilenVon(seite)) {
+    std::map<size_t, Getippt> hier;  // by the places on which they stand
+    bool alle = true;
+    for (size_t von = z.von, bis = 0; alle && von < z.bis; von = bis + 1) {
+      bis = std::min(seite.fullText.find(u' ', von), z.bis);
+      PdfRechteck ort;
+      for (size_t i = von; i < bis; ++i) {
+        const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+        if (!seite.charRects[i].leer()) ort = ort.leer() ? r : ort.vereint(r);
+      }
+      if (ort.leer()) continue;
+      const FreieStelle* stelle = unterWort(stellen, seite, ort, z.viertel, z.von);
+      alle = stelle != nullptr;
+      if (!alle) break;
+      if (seite.fullText[stelle->ort] == u'_')  // it comes before the whole line
+        ort.links = std::min(ort.links, aufrecht(z.viertel).rahmen(stelle->anfang).links);
+      const std::string wort = ohneSymbolschrift(zuUtf8(seite.fullText.substr(von, bis - von)));
+      Getippt& g = hier[stelle->beginn];
+      if (g.zeilen.empty()) g = {.zeilen = {{ort, ""}}, .viertel = z.viertel};
+      g.text += (g.text.empty() ? "" : " ") + wort;
+      g.zeilen[0] = {g.zeilen[0].rechteck.vereint(ort), g.text};
+    }
+    if (!alle) continue;
+    for (auto& [_, g] : hier) aus.push_back(std::move(g));
+    size_t ende = z.bis;
+    while (ende < weg.size() && istUmbruch(seite.fullText[ende])) ++ende;
+    std::fill(weg.begin() + long(z.von), weg.begin() + long(ende), true);
+  }
+  if (aus.empty()) return aus;
+  const auto streichen = [&](auto& liste) {
+    size_t i = 0;
+    if (!liste.empty()) std::erase_if(liste, [&](const auto&) { return weg[i++]; });
+  };
+  streichen(seite.fullText);
+  streichen(seite.charRects);
+  streichen(seite.angaben);
+  streichen(seite.drehung);
+  return aus;
+}
 
 PdfMatrix aufrecht(int viertel) {
   constexpr std::array<PdfMatrix, 4> matrizen{

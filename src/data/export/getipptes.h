@@ -32,6 +32,10 @@ GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
+// Forms that other programs have flattened have the answers behind all other text, as lines of their own: takes those
+// that stand on the lines and boxes of the form out of the page.
+GetippteTexte ausgefuelltes(PdfPageRawText& seite);
+
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
 

@@ -714,14 +714,57 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
            "] /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> " + (an ? "/V /Ja /AS /Ja >>" : "/V /Off /AS /Off >>");
   };
   const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 11 11]";
+  for (const std::string ja : {"ja", "ja, 2 Zeugen"}) {  // the longer one runs into the next box
+    const auto dokument = geoeffnet(testPdf(
+        {{"BT /F1 10 Tf 50 700 Td (Unfall) Tj 65 0 Td (" + ja + ") Tj 60 0 Td (nein) Tj ET", "/Annots [6 0 R 7 0 R]"}},
+        {kaestchen("ja", "100 698 111 709", false), kaestchen("nein", "160 698 171 709", true),
+         strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
+        "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+    const Bytes pdf = abwarten(fuerTextExport(dokument));
+    for (const std::string& text :
+         {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+      EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ " + ja + " ☒ nein");
+  }
+}
+
+// The cross stood behind the title, which the file names first.
+TEST(TextExport, BoxesStandBeforeTheirAnswersAlsoBesideOtherTexts) {
+  const std::string feld = "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> ";
+  const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 11 11]";
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 14 Tf 40 700 Td (Steuer) Tj /F1 8 Tf 0 -16 Td (Vordruck) Tj /F1 9 Tf 336 18 Td (Zusammen) Tj 0 -18 Td "
+        "(Einzeln) Tj ET",
+        "/Annots [6 0 R 7 0 R]"}},
+      {feld + "/T (a) /Rect [360 700 371 711] /V /Ja /AS /Ja >>", feld + "/T (b) /Rect [360 682 371 693] /AS /Off >>",
+       strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
+      "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const std::string text = exportierterText(dokument);
+  EXPECT_NE(text.find("☒ Zusammen"), text.npos) << text;
+  EXPECT_NE(text.find("☐ Einzeln"), text.npos) << text;
+}
+
+// A spreadsheet took "9,876" for not even ten, because all else on the page is German.
+TEST(ExcelExport, FieldsWithEnglishNumbersInGermanForms) {
+  Sprache::einstellen("de");
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Rente der Person) Tj 0 -30 Td (Anpassung) Tj ET",
+        "/Annots [6 0 R 7 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /V (9876.4) /Rect [250 695 350 711] /AA << /F << /S "
+       "/JavaScript /JS (AFNumber_Format\\(0, 0, 0, 0, \"\", true\\);) >> >> >>",
+       "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (b) /V (1980) /Rect [250 665 350 681] /AA << /F << /S "
+       "/JavaScript /JS (AFNumber_Format\\(0, 0, 0, 0, \"\", true\\);) >> >> >>"},
+      "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const std::string text = exportierterText(dokument);
+  for (const char* zahl : {"9876", "1980"}) EXPECT_NE(text.find(zahl), text.npos) << text;
+}
+
+// Ticks and names stood at the end of the page, in the order of the file.
+TEST(TextExport, FormsThatOthersHaveFlattenedHaveTheirAnswersBesideTheLabels) {
   const auto dokument = geoeffnet(
-      testPdf({{"BT /F1 10 Tf 50 700 Td (Unfall) Tj 65 0 Td (ja) Tj 60 0 Td (nein) Tj ET", "/Annots [6 0 R 7 0 R]"}},
-              {kaestchen("ja", "100 698 111 709", false), kaestchen("nein", "160 698 171 709", true),
-               strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
-              "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
-  const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
-    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ ja ☒ nein");
+      testPdf({{"BT /F1 10 Tf 50 700 Td (Name: __________ Ort: __________) Tj 0 -20 Td (Kind: __________) Tj 0 -20 Td "
+                "(Unterschrift) Tj ET BT /F1 9 Tf 90 682 Td (Ada) Tj 0 20 Td (Jan Meier) Tj 80 0 Td (Halle) Tj ET"}}));
+  EXPECT_EQ(exportierterText(dokument),
+            "Name: Jan Meier __________ Ort: Halle __________\nKind: Ada __________\nUnterschrift");
 }
 
 // Options and labels below each other read like one sentence, and all answers stood behind it.

@@ -8,6 +8,7 @@
 #include "data/dokument/verdecktes.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -15,6 +16,7 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
+#include "grund/betrag.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "l10n/lesbar.h"
@@ -57,6 +59,21 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
     for (const auto& [seite, f] : summen)  // they say what they said
       kopie->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.berechnung.reset(); }));
     kopie->felderEntfernen(gewaehlte);
+  });
+}
+
+// "9,876" in a form with English numbers, where people write German: a spreadsheet would take it for not even ten.
+bool zweideutig(const FormFeld& f) {
+  const auto betrag = f.typ == FeldTyp::text && f.nachkomma && f.zuSehen() ? betragLesen(gezeigterWert(f)) : std::nullopt;
+  return betrag && betrag->gruppiert && betrag->dezimal == Sprache::dezimalzeichen()[0];
+}
+
+void ohneGruppenSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
+  constexpr int OHNE_GRUPPEN = 1;
+  kopie->schrittSofort([&] {
+    for (const auto& [seite, f] : kopie->alleFelder())
+      if (zweideutig(*f))
+        kopie->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.trenner |= OHNE_GRUPPEN, d.umgebaut = !d.neu; }));
   });
 }
 
@@ -104,10 +121,13 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   const std::set<int> gestrichen = durchgestrichenes(*dokument, sicht);
   const bool gewaehltes =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); });
+  const bool zweideutige =
+      std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return zweideutig(*f.second); });
   std::set<int> lesbar;
-  if (gewaehltes || !(co_await verdeckteWorte(dokument)).empty()) {
+  if (gewaehltes || zweideutige || !(co_await verdeckteWorte(dokument)).empty()) {
     dokument = co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::exchange(sicht, {})), dokument->name);
     if (gewaehltes) gewaehltesSchreiben(dokument);
+    if (zweideutige) ohneGruppenSchreiben(dokument);
     lesbar = co_await verdecktesEntfernen(dokument);
   }
   std::set<int> ohne;

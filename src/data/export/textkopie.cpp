@@ -85,6 +85,7 @@ Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   Schichten s = co_await schichten(seite);
   PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
+    std::ranges::move(ausgefuelltes(roh), std::back_inserter(s.getippt));
     ankreuzen(roh, s.getippt);
     return mitGetipptem(roh.zellen.empty() ? reihenOrdnen(roh).value_or(roh) : reihenInEinerZeile(roh), s.getippt);
   });

@@ -121,7 +121,7 @@ bool FormFeld::neuZuSetzen() const {
     return true;
   const auto satz = [](const FormFeld& f) {
     return std::tuple(f.kennwort, f.ausrichtung, f.mehrzeilig, f.kamm, f.maxLaenge, f.formatArt, f.nachkomma,
-                      f.kommazahl);
+                      f.trenner, f.waehrung, f.kommazahl);
   };
   return quelle && umgebaut && !wert.empty() && satz(*this) != satz(*quelle);
 }

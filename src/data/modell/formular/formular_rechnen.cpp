@@ -523,6 +523,15 @@ std::string feldEingabe(const FormFeld& feld) {
   return mitZeichen(festText(betrag->wert, betrag->stellen), dezimalzeichen(feld));
 }
 
+// The decimal mark of what is typed is that of the field. But "1.250" in an English form is a thousand to a German: where
+// two decimals show, nobody types three.
+static char getippteMarke(const FormFeld& feld, const Betrag& betrag, const std::string& text) {
+  const char eigene = Sprache::dezimalzeichen()[0];
+  const bool wenigeStellen = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
+  const bool tausende = wenigeStellen && betrag.gruppiert && betrag.dezimal != eigene;
+  return tausende && text != feldEingabe(feld) ? eigene : dezimalzeichen(feld);  // a look into the field changes nothing
+}
+
 FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   const std::string eingabe(text), getippt = getrimmt(text);
   if (feld.typ == FeldTyp::datum && !getippt.empty()) {
@@ -542,9 +551,10 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
     return {"", {}, datumSchreiben(*zeit, muster)};
   }
   const bool prozent = feld.formatArt == "prozent";
-  const std::optional<Betrag> betrag = betragLesen(getippt);
+  std::optional<Betrag> betrag = betragLesen(getippt);
+  if (!betrag) betrag = gemischteZahlLesen(getippt);  // "7½" hours
   if (!betrag) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
-  const Betrag gemeint = betrag->mit(dezimalzeichen(feld));
+  const Betrag gemeint = betrag->mit(getippteMarke(feld, *betrag, getippt));
   const double zahl = gemeint.wert / (prozent ? 100 : 1);
   if (feld.minimum && zahl < *feld.minimum)
     return {trSpaeter("Der Wert muss mindestens {0} sein"), {grenzeText(feld, *feld.minimum)}, eingabe};

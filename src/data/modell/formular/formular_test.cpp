@@ -428,6 +428,13 @@ TEST(Rechnen, FeldWertPruefen) {
       {{.formatArt = "uhrzeit"}, "7:5", uhr.c_str(), "7:5"},
       {{.formatArt = "euro"}, "1234.5", "", "1234,50"},
       {{.nachkomma = 0}, "x", "Bitte eine Zahl eingeben", "x"},
+      {{.nachkomma = 2}, "7½", "", "7,50"},
+      {{.nachkomma = 2, .trenner = 0}, "1.250", "", "1250.00"},  // nobody types three decimals where two show
+      {{.nachkomma = 0, .trenner = 0}, "18.432", "", "18432"},
+      {{.nachkomma = 2, .trenner = 0}, "1,250", "", "1250.00"},
+      {{.wert = "1.125", .nachkomma = 2, .trenner = 0}, "1.125", "", "1.125"},
+      {{.nachkomma = 3, .trenner = 0}, "1.250", "", "1.250"},
+      {{.nachkomma = 2}, "1,250", "", "1,25"},
       {{.minimum = 0.5}, "0,4", "Der Wert muss mindestens {0} sein", "0,4"},
       {{.maximum = 10}, "11", "Der Wert darf höchstens {0} sein", "11"},
       {{.maximum = 10}, " 7 ", "", "7"},

@@ -1,4 +1,6 @@
 // Changes to the fields that a file has.
+#include <tuple>
+
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/formular/acroform.h"
 
@@ -172,7 +174,10 @@ void AcroForm::skripteAendern(PdfWert& feld, const FormFeld& neu) {
     const auto s = std::ranges::find(format, schluessel, &std::pair<std::string, std::string>::first);
     aenderungen.emplace_back(schluessel, s == format.end() ? std::string() : s->second);
   };
-  if (!alt || alt->nachkomma != neu.nachkomma || alt->formatArt != neu.formatArt || alt->kommazahl != neu.kommazahl) {
+  const auto zahl = [](const FormFeld& f) {
+    return std::tuple(f.nachkomma, f.formatArt, f.trenner, f.waehrung, f.kommazahl);
+  };
+  if (!alt || zahl(*alt) != zahl(neu)) {
     uebernehmen("/F");
     uebernehmen("/K");
   }

@@ -409,8 +409,18 @@ class Suche {
         const size_t von = i;
         for (; i < _s.zeichen.size() && _s.zeichen[i].code == c; ++i) r = r.vereint(_s.zeichen[i].rechteck);
         if (i - von >= mindestens && r.breite() >= 20 && !beschrieben(r, c))
-          annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, r.unten + 14});
+          annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, bisZurTabelle(r)});
       }
+  }
+
+  // The cells of a table that ends close above the line keep their own fields.
+  double bisZurTabelle(const PdfRechteck& linie) const {
+    constexpr double HOEHE = 14, NIEDRIGSTE = 10;
+    double oben = linie.unten + HOEHE;
+    for (const PdfRechteck& w : _s.waagrechte)
+      if (w.links < linie.rechts && w.rechts > linie.links && w.unten >= linie.unten + NIEDRIGSTE)
+        oben = std::min(oben, w.unten);
+    return oben;
   }
 
   void kaestchen() {

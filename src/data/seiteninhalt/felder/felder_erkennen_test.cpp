@@ -158,11 +158,15 @@ TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {
             (Felder{"T Ort, Datum 30 179 119 193", "T Unterschrift 180 179 269 193"}));
 }
 
-// The next line begins right below the cells, and its own field reaches into them.
+// The next line begins right below the cells, and its own field reaches into those for single letters.
 TEST(FelderErkennen, CellsStandCloseAboveTheNextLine) {
   std::string zellen = "BT /F1 10 Tf 30 226 Td (Nummer) Tj 0 -34 Td (Name des Mitglieds ____________) Tj ET ";
   for (int i = 0; i < 8; ++i) zellen += std::to_string(30 + 19 * i) + " 203 19 17 re S ";
   EXPECT_EQ(erkannt(zellen), (Felder{"T Nummer /8 30 203 182 220", "T Name des Mitglieds 121 191 187 205"}));
+  EXPECT_EQ(erkannt("30 202 80 12 re S 110 202 60 12 re S BT /F1 9 Tf 32 205 Td (Summe) Tj 0 -13 Td "
+                    "(Unterschrift der Eltern: ____________________) Tj ET")
+                .at(0),
+            "T Summe 111 203 169 213");
 }
 
 TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
