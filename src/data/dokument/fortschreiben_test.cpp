@@ -390,6 +390,30 @@ TEST_F(Fortschreiben, AuszuegeHabenKeineVorlagenseiten) {
   for (const char* text : {"Vorlage", "Vorrat", "Notiz"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
 }
 
+// Drawing programs keep all that was ever on a page beside it.
+TEST_F(Fortschreiben, PrivateCopiesGoWithTheContentThatWasTakenOut) {
+  const auto nach = [](const std::function<Bytes(PdfBearbeitung&)>& tat) {
+    const auto b = geoeffnet(testPdf({{"BT /F1 24 Tf 72 700 Td (Herr Wien) Tj ET 50 50 99 99 re f",
+                                       "/MediaBox [0 0 612 792] /PieceInfo << /Programm << /Private 6 0 R >> >>"}},
+                                     {strom("Notiz")}));
+    return tat(*b).text().find("Notiz") != std::string_view::npos;
+  };
+  const auto speichern = [](PdfBearbeitung& b) { return abwarten(b.speichern()); };
+  EXPECT_TRUE(nach([&](auto& b) {
+    b.anmerkungHinzufuegen(0, testRechteck());
+    return speichern(b);
+  }));
+  EXPECT_FALSE(nach([&](auto& b) {
+    abwarten(b.objekteAendern(0, {{.index = 1, .loeschen = true}}));
+    return speichern(b);
+  }));
+  EXPECT_FALSE(nach([&](auto& b) {
+    abwarten(b.textAendern(0, {.rechteck = {72, 690, 190, 720}, .alt = "Herr Wien", .neu = "Frau Graz"}));
+    return speichern(b);
+  }));
+  EXPECT_FALSE(nach([](auto& b) { return abwarten(b.extrahieren({0})); }));
+}
+
 TEST_F(Fortschreiben, DieZertifizierungGehtMitIhrerSeite) {
   const auto ohneSeite = [&](int i) {
     b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {""}},
