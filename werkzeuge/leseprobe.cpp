@@ -7,6 +7,7 @@
 // leseprobe.py judges all of them.
 // leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, TARGET.xlsx, TARGET.docx and TARGET.text, the text
 // file; for tabellenprobe.py.
+// leseprobe FILE --texte: the texts that open to be edited, a line each; for listenprobe.py.
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -17,6 +18,7 @@
 #include "data/export/excel_export.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
+#include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/tabellenraster.h"
@@ -126,6 +128,13 @@ Aufgabe<> tabellen(std::string pfad, std::string ziel) {
   co_await kopie.schliessen();
 }
 
+Aufgabe<> texte(std::string pfad) {
+  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad));
+  for (const PdfPagePtr& seite : dokument->pages())
+    for (const TextObjektInfo& t : co_await textObjekteLesen(seite))
+      std::puts(ersetzt(t.bearbeitungsText(), "\n", " ").c_str());
+}
+
 }  // namespace
 
 int main(int anzahl, char** argumente) {
@@ -135,6 +144,7 @@ int main(int anzahl, char** argumente) {
     abwarten(was == "--schwaerzen" && anzahl > 4 ? schwaerzen(argumente[1], argumente[3], argumente[4])
              : was == "--tabellen" && anzahl > 3 ? tabellen(argumente[1], argumente[3])
              : was == "--muster"                 ? muster(argumente[1])
+             : was == "--texte"                  ? texte(argumente[1])
              : was == "--ziehen"                 ? ziehen(argumente[1])
                                                  : schreiben(argumente[1], was == "--pdfium"));
   } catch (const std::exception& e) {

@@ -240,7 +240,10 @@ class Zuordnung {
     }
   }
 
-  bool schweigt() const { return _struktur.leer(); }
+  // Spreadsheets tag at most the paragraphs of some cells.
+  bool nenntTabellen() const {
+    return std::ranges::any_of(_orte, [](const auto& o) { return o.second->tabelle >= 0; });
+  }
 
   std::vector<Dateizelle> zellen() {
     if (!messen()) return {};
@@ -339,7 +342,8 @@ class Blattleser {
       const Blattzelle& o = orte[t];
       if (o.tabelle == 0) continue;
       const Dateizelle zelle{davor + o.tabelle, o.reihe, o.spalte - 1, o.absatz, o.imWort};
-      if (t == 0 || !_texte[t].schliesstAn) zellen.push_back(zelle);  // each line has its own
+      if (t == 0 || !(_texte[t].schliesstAn || fuelltLuecken(_texte[t - 1], _texte[t])))
+        zellen.push_back(zelle);  // each line has its own
       for (size_t i = _orte[t].first; i < _orte[t].second; ++i) {
         _b[i].zelle = int(zellen.size());
         _b[i].imBlatt = true;
@@ -353,9 +357,11 @@ class Blattleser {
     const Buchstabe& x = _b[i];
     const PdfRechteck r = gelesen(x.platz(), dorthin);
     const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt;
+    // Right behind the last text, or within it: letters that its font lacks.
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
-                      std::fabs(r.links - _ende) < NAH * x.groesse && _b[_orte.back().first].rahmen == x.rahmen;
-    _ende = r.rechts;
+                      r.links < _ende + NAH * x.groesse && r.links > _texte.back().kasten.links &&
+                      _b[_orte.back().first].rahmen == x.rahmen;
+    _ende = eins || dort ? std::max(_ende, r.rechts) : r.rechts;
     if (x.leer()) {
       if (eins || dort) _texte.back().endetLeer = true;
       return;
@@ -366,7 +372,7 @@ class Blattleser {
                         .groesse = x.groesse,
                         .schliesstAn = dort,
                         .rahmen = x.rahmen ? std::optional(gelesen(*x.rahmen, dorthin)) : std::nullopt});
-      if (const auto marke = lesemarke(x.objekt)) _texte.back().reihe = marke->reihe;
+      _texte.back().gemerkt = lesemarke(x.objekt);
       _orte.emplace_back(i, i);
     }
     Blatttext& t = _texte.back();
@@ -410,7 +416,7 @@ void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zelle
 }
 
 struct Zellteil {  // lines that follow one another in the file
-  int zelle = 0;  // of the text's `zellen`
+  int zelle = 0;   // of the text's `zellen`
   std::u16string text{};
   PdfRechteck ort{};  // as one reads it
 };
@@ -444,7 +450,7 @@ std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inha
   const size_t ausMarken = aus.size();
   linienzellenZuordnen(inhalt, buchstaben, aus);
   const size_t ausLinien = aus.size();
-  if (zuordnung.schweigt()) Blattleser(buchstaben).zuordnen(aus);
+  if (!zuordnung.nenntTabellen()) Blattleser(buchstaben).zuordnen(aus);
   reihenweise(buchstaben, aus, ausMarken, ausLinien);
   return aus;
 }

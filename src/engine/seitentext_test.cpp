@@ -266,7 +266,7 @@ TEST(Seitentext, ZitateInZeilenVonLinks) {
        std::vector<std::pair<std::u16string, bool>>{{u"Name: רבקה בת יצחק", false},
                                                     {u"Auf hebräisch: שלום לכולם, יצחק ורבקה.", false},
                                                     {u"Der Vater, יצחק בן דוד הלוי", false},
-           {u"Kinder: (2) יצחק לוי, רבקה לוי", false},
+                                                    {u"Kinder: (2) יצחק לוי, רבקה לוי", false},
                                                     {u"רבקה בת יצחק, Berlin", true},
                                                     {u"Berlin, רבקה בת יצחק", true},
                                                     {u"גרה ברחוב הרצל 14 בעיר Ulm.", true}}) {
@@ -317,6 +317,18 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
                         {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
         u"שלום 15 טוב")
         << drehung;
+}
+
+// People see a number as they dial it. By the rules its groups would be read from the right.
+TEST(Seitentext, RufnummernZwischenWortenVonRechts) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 6 beginbfchar <41> <05E9> <42> <05DC> <43> <05D5> "
+      "<44> <05DD> <45> <05D8> <46> <05D1> endbfchar endcmap";
+  EXPECT_EQ(gelesen(testPdf({{"BT /F2 20 Tf 280 50 Td [(A) 1333 (B) 1333 (C) 1333 (D)] TJ ET "
+                              "BT /F1 20 Tf 60 50 Td (+972 3 555 0123) Tj ET",
+                              "/MediaBox [0 0 300 200] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
+            u"שלום +972 3 555 0123");
 }
 
 // Both columns are written line by line; the rows of a table look alike, but stay rows.
@@ -604,6 +616,33 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"0013", "Ulm", "", "8,20"},
            {"0014", "Hof", "5,00", "9,30"},
            {"Summe", "", "855,00", "24,60"}});
+}
+
+// Behind an amount a dash is its sign, unless it begins where remarks do: "629,00" became a debt.
+TEST(Seitentext, StricheHinterBetraegen) {
+  const auto kopiert = [](const std::vector<std::array<std::string, 3>>& reihen) {
+    std::string inhalt;
+    const auto dazu = [&](double x, size_t reihe, const std::string& text) {
+      inhalt +=
+          "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 12 * reihe) + " Td (" + text + ") Tj ET ";
+    };
+    for (size_t r = 0; r < reihen.size(); ++r) {
+      double x = 200;  // where amounts end
+      for (const char c : reihen[r][1]) x -= c >= '0' && c <= '9' ? 5.56 : 2.78;
+      dazu(50, r, reihen[r][0]);
+      dazu(x, r, reihen[r][1]);
+      if (!reihen[r][2].empty()) dazu(205.5, r, reihen[r][2]);
+    }
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  EXPECT_EQ(kopiert({{"Miete Laden", "629,00", "-"},
+                     {"Strom und Gas", "392,95", "auf Anfrage"},
+                     {"Porto", "589,20", "am Freitag"},
+                     {"Wasser", "893,95", "-"}}),
+            "Miete Laden\t629,00\t-\nStrom und Gas\t392,95\tauf Anfrage\nPorto\t589,20\tam Freitag\nWasser\t893,95\t-");
+  EXPECT_EQ(kopiert({{"Miete Laden", "629,00", "-"}, {"Pfand", "392,95", ""}, {"Wasser", "893,95", "-"}}),
+            "Miete Laden\t-629,00\nPfand\t392,95\nWasser\t-893,95");
 }
 
 // Pasted a column further left, a lesson would be on another day.
@@ -1102,6 +1141,28 @@ TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "01.02.2026\tJana Ott-Breitenbacher\tMiete\t850,00\n02.02.2026\tJana Ott-Breitenbacher\tMiete\t851,00\n"
             "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
+}
+
+// Text recognition reads columns one by one, and lays each of their lines level.
+TEST(Seitentext, ReihenEinesSchiefenScans) {
+  for (const double neigung : {-0.012, 0.0, 0.016}) {
+    std::string spalten[3], soll;
+    const auto text = [&](int spalte, double x, double y, const std::string& was) {
+      spalten[spalte] += "1 0 0 1 " + std::to_string(x) + " " +
+                         std::to_string(y + neigung * (x + 2.5 * double(was.size()))) + " Tm (" + was + " ) Tj ";
+    };
+    for (int i = 0; i < 6; ++i) {
+      const std::string nr = std::to_string(i + 1);
+      const double y = 700 - 12 * i;
+      text(0, 60, y, "0" + nr + ".11.");
+      text(1, 120, y, "Gutschrift Ada Lovelace");
+      text(2, 500, y, "1" + nr + "8,30");
+      soll += (i > 0 ? "\n0" : "0") + nr + ".11.\tGutschrift Ada Lovelace\t1" + nr + "8,30";
+    }
+    const auto dokument = abwarten(
+        PdfDocument::openData(testPdf({{"BT 3 Tr /F1 10 Tf " + spalten[0] + spalten[1] + spalten[2] + "ET"}})));
+    EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll) << neigung;
+  }
 }
 
 // What a redaction took out of a cell moves no amount into another column or row.

@@ -408,7 +408,7 @@ class Zeilenabstaende {
     const bool breit = _reihen[r].size() >= vieleZellen;
     if (zeilen + breit < genug) return {};
     if (const auto kopf = kopfUeber(aus.front(), weit)) aus.insert(aus.begin(), *kopf);
-    return gleichmaessig(aus) ? aus : std::vector<Bereich>();
+    return gleichmaessig(aus, weit) ? aus : std::vector<Bereich>();
   }
 
   // Headings of several lines.
@@ -464,15 +464,18 @@ class Zeilenabstaende {
     if (ersteFremde(b) < b.bis && ersteFremde(ganz) == ganz.bis) b = ganz;
   }
 
-  // Centred cells with one line more than others stand half a line higher.
-  bool gleichmaessig(const std::vector<Bereich>& tabelle) const {
+  // Centred cells with one line more than others stand half a line higher. Rows that are hardly further apart than the
+  // lines of a cell could be these.
+  bool gleichmaessig(const std::vector<Bereich>& tabelle, double weit) const {
+    constexpr double WEITER = 1.15;  // times as far
     std::vector<double> alle;
     for (const Bereich& b : tabelle)
       for (size_t r = b.von + 1; r < b.bis && !b.einzeln(); ++r) alle.push_back(abstand(_reihen, r - 1, r));
     if (alle.empty()) return false;
     const double zeile = std::ranges::max(alle);
-    return std::ranges::all_of(
-        alle, [&](double a) { return std::abs(a - zeile) < gleich || std::abs(a - zeile / 2) < gleich; });
+    return weit > WEITER * zeile && std::ranges::all_of(alle, [&](double a) {
+             return std::abs(a - zeile) < gleich || std::abs(a - zeile / 2) < gleich;
+           });
   }
 
   Reihen _reihen;
@@ -589,7 +592,8 @@ void minusHochziehen(Reihen& reihen) {
   std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
 }
 
-// Some files write currencies and signs apart from their amounts. A dash where other rows have amounts says "nothing".
+// Some files write currencies and signs apart from their amounts. A dash where other rows have amounts or remarks says
+// "nothing".
 void einheitenAnhaengen(Reihen& reihen) {
   const auto einheitNach = [](const Reihe& reihe, size_t i) {
     if (i + 1 >= reihe.size()) return false;
@@ -598,10 +602,13 @@ void einheitenAnhaengen(Reihen& reihen) {
            zeichen.find_first_of("0123456789") == std::string::npos && menge("1,00 " + zeichen).has_value();
   };
   std::vector<PdfRechteck> betraege;
-  std::vector<double> blosse;  // where those without one end
+  std::vector<double> blosse, worte;  // where those without one end; where words begin
   for (const auto& reihe : reihen)
     for (size_t i = 0; i < reihe.size(); ++i) {
-      if (!mengeIn(reihe[i])) continue;
+      if (!mengeIn(reihe[i])) {
+        if (!menge("1,00 " + getrimmt(reihe[i].text))) worte.push_back(reihe[i].rechteck.links);
+        continue;
+      }
       betraege.push_back(reihe[i].rechteck);
       if (!einheitNach(reihe, i)) blosse.push_back(reihe[i].rechteck.rechts);
     }
@@ -615,9 +622,11 @@ void einheitenAnhaengen(Reihen& reihen) {
       const size_t ort = menge(text) ? 0 : betragAmEnde(text, luecken).value_or(text.size());
       const std::string zusammen = text + " " + zeichen;
       const auto b = ort < text.size() ? menge(zusammen.substr(ort)) : std::nullopt;
-      if (!b || (b->einheit != zeichen &&
-                 std::ranges::any_of(betraege, [&](const PdfRechteck& r) { return untereinander(r, z.rechteck); })))
-        continue;
+      const auto spalte = [&] {
+        return std::ranges::any_of(betraege, [&](const PdfRechteck& r) { return untereinander(r, z.rechteck); }) ||
+               std::ranges::any_of(worte, [&](double x) { return std::abs(x - z.rechteck.links) < 1; });
+      };
+      if (!b || (b->einheit != zeichen && spalte())) continue;
       davor.text = zusammen;
       // In a column of its own: totals without it end where the amounts do.
       if (std::ranges::none_of(blosse, [&](double x) { return std::abs(x - davor.rechteck.rechts) < 1; }))
@@ -684,8 +693,11 @@ class Spalten {
       if (reihen[r].size() < 2 || (!nurListen && istListeneintrag(reihen[r]))) continue;
       const auto istWert = [](const TextZeile& z) { return mengeIn(z) || istDatum(getrimmt(z.text)); };
       const bool werte = std::ranges::any_of(reihen[r], istWert);
-      for (const TextZeile& z : reihen[r])
-        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, istWert(z), tabelle, werte);
+      for (const TextZeile& z : reihen[r]) {
+        PdfRechteck ort = z.rechteck;
+        if (ueberMehreren(reihen, ort)) ort.rechts = ort.links;  // a title is as wide as no column
+        roh[anfang(_zahlen.anfang(z))].dazu(ort, r, istWert(z), tabelle, werte);
+      }
     }
     for (size_t i = 0; i < roh.size(); ++i) {
       if (_lagen.empty() || !gehoert(_lagen.back(), roh, i)) {
@@ -740,6 +752,12 @@ class Spalten {
       return zahlen == 0 && !nebenWerten && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
     }
   };
+
+  static bool ueberMehreren(const Reihen& reihen, const PdfRechteck& ort) {
+    return std::ranges::any_of(reihen, [&](const Reihe& r) {
+      return std::ranges::count_if(r, [&](const TextZeile& z) { return untereinander(z.rechteck, ort); }) > 1;
+    });
+  }
 
   // Whether the column `i` of `roh` is the one before.
   static bool gehoert(const Spalte& davor, const std::vector<Spalte>& roh, size_t i) {

@@ -93,6 +93,18 @@ TEST_F(Exporte, CommentsBecomePartOfACopy) {
   EXPECT_EQ(e->eintrag(0)->kommentare(), 1) << "the document itself stays as it is";
 }
 
+TEST_F(Exporte, FlatCopiesNameTheFilesInThem) {
+  e->aendern([&] {
+    e->bearbeitung->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{"loesung.txt", Bytes("42")}));
+  });
+  t->dateiAntwort({ordner + "/flach.pdf"});
+  ASSERT_TRUE(e->befehlen("abflachen"));
+  t->ruhe();
+  t->tippe("abflachen_ok");
+  fertig();
+  EXPECT_TRUE(t->da("~Dateianhänge sind dabei: loesung.txt"));
+}
+
 TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(

@@ -6,6 +6,7 @@
 #include "data/export/dokument_teile.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "ui/bereichsfeld.h"
 #include "ui/fragebogen.h"
 #include "widgets/seiten/seiten_dialoge.h"
@@ -47,6 +48,15 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
     if (_umfang == "aktuelle") wahl = {frage().aktuelle};
     if (_umfang == "alle") wahl = auswahlUmkehren({}, frage().seitenzahl);
     return seitenFiltern(wahl, filter, frage().groesse);
+  }
+
+  // "9" can be the name of another page.
+  std::string summe(const SeitenWahl& betroffen) const {
+    std::string aus = tr("Betrifft {0} Seite(n)", {std::to_string(betroffen.size())});
+    if (!frage().name || betroffen.empty()) return aus;
+    std::vector<std::string> namen;
+    for (const int i : betroffen) namen.push_back(frage().name(i));
+    return aus + ": " + aufgezaehlt(std::move(namen));
   }
 
   void bereichWaehlen() {
@@ -98,7 +108,7 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
                             .bei = [this](std::string neu) { neuBauen([&] { _richtung = neu; }); }})
                       .als("bereich_richtung"));
     inhalt.dazu((zuViele ? Text(tr("Mindestens eine Seite muss bleiben")).klasse("fehler")
-                         : Text(tr("Betrifft {0} Seite(n)", {std::to_string(betroffen.size())})))
+                         : Text(summe(betroffen), {.umbruch = true}))
                     .als("bereich_summe"));
     return DialogRahmen(
         {.titel = tr(titel),

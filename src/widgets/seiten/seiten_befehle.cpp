@@ -171,14 +171,20 @@ Aufgabe<> SeitenBefehle::tauschenMit(int seite) {
 Aufgabe<> SeitenBefehle::bereich(BereichsAktion aktion, int aktuelle) {
   if (e->beschaeftigt() || (aktion != BereichsAktion::auswaehlen && !e->darfAendern())) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
-  const auto antwort = co_await seitenBereichDialog({.aktion = aktion,
-                                                     .aktuelle = aktuelle,
-                                                     .groesse = [stand](int i) -> std::pair<double, double> {
-                                                       const PdfPage& s = *stand->at(size_t(i))->seite;
-                                                       return {s.width(), s.height()};
-                                                     },
-                                                     .markierte = markierteSeiten(*e),
-                                                     .seitenzahl = e->bearbeitung->seitenzahl()});
+  const auto name = [b = e->bearbeitung](int i) {
+    const std::string nummer = std::to_string(i + 1), hier = b->beschriftungVon(i).value_or(nummer);
+    return hier == nummer ? nummer : hier + " (" + nummer + ")";
+  };
+  const auto antwort = co_await seitenBereichDialog(
+      {.aktion = aktion,
+       .aktuelle = aktuelle,
+       .groesse = [stand](int i) -> std::pair<double, double> {
+         const PdfPage& s = *stand->at(size_t(i))->seite;
+         return {s.width(), s.height()};
+       },
+       .markierte = markierteSeiten(*e),
+       .seitenzahl = e->bearbeitung->seitenzahl(),
+       .name = e->bearbeitung->beschriftungVon(0) ? name : std::function<std::string(int)>()});
   if (!antwort || !e->gezeigt()) co_return;
   if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   const std::string anzahl = zahl(antwort->seiten.size());

@@ -1,6 +1,7 @@
 // The dialogs of the page commands: they only ask. All of them answer nothing when they are cancelled.
 #pragma once
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -22,6 +23,7 @@ struct BereichFrage {
   SeitenMass groesse{};
   SeitenWahl markierte{};
   int seitenzahl = 0;
+  std::function<std::string(int)> name{};  // "iii (3)"; none: all are called by their numbers, as people type them here
 };
 struct BereichAntwort {
   DrehRichtung richtung = DrehRichtung::rechts;

@@ -419,6 +419,20 @@ TEST_F(Seiten, TotalsOfCopiedPagesGoOnCountingOnlyInTheirDocument) {
   hier->enden();
 }
 
+// Behind front matter in Roman numbers, page "2" is not the second one.
+TEST_F(Seiten, TheRangeDialogNamesPagesThatHaveOtherNumbers) {
+  oeffnen(textSeiten(5));
+  e->aendern([&] {
+    e->bearbeitung->beschriftungenSetzen(0, 1, NummernStil::roemischKlein, "");
+    e->bearbeitung->beschriftungenSetzen(2, 4, NummernStil::dezimal, "");
+  });
+  starten(b->bereich(BereichsAktion::loeschen, 4));
+  t->ruhe();
+  t->tippe("bereich_eingabe");
+  t->schreibe("2-3");
+  EXPECT_EQ(t->text("bereich_summe"), "Betrifft 2 Seite(n): ii (2), 1 (3)");
+}
+
 TEST_F(Seiten, TheRangeDialogCountsAndRefuses) {
   oeffnen(textSeiten(5));
   starten(b->bereich(BereichsAktion::loeschen, 1));

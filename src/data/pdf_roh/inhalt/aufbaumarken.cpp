@@ -63,7 +63,8 @@ std::optional<Lesemarke> Lesemarke::aus(std::string_view marke) {
 
 std::string Platzmarke::anfang() const {
   std::string t = std::string(PLATZ) + " <</W " + inhaltZahl(weg);
-  if (nummer > 0) t += "/N " + std::to_string(nummer) + "/L " + inhaltZahl(naht);
+  if (nummer > 0) t += "/N " + std::to_string(nummer);
+  if (nummer > 0 || naht != 0) t += "/L " + inhaltZahl(naht);
   if (gruppe > 0) t += "/G " + std::to_string(gruppe);
   if (richtung != 0) t += "/R " + std::to_string(richtung);
   if (ende) t += "/E true";
@@ -98,6 +99,7 @@ std::vector<Platzmarke> platzmarken(const Inhaltsstrom& strom, const Malobjekt& 
       continue;
     }
     schon->weg = weite(schon->weg + neu.weg);
+    if (neu.nummer == 0) schon->naht = weite(schon->naht + neu.naht);
     schon->gruppe = std::max(schon->gruppe, neu.gruppe);
   }
   return aus;

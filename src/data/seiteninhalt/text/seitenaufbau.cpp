@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/schreibfolge.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
@@ -67,11 +68,36 @@ bool istPreis(std::string_view text) {
   return t.find_first_not_of("0123456789") != t.npos && betragLesen(t).has_value();
 }
 
+// Alone it begins an entry of a list, or says that a cell is empty.
+bool istStrich(std::string_view text) {
+  const std::string t = getrimmt(text);
+  return t == "–" || t == "-" || t == "—";
+}
+
+// What people write where a cell has nothing to say, or the same as the one above.
+bool sagtNichts(std::string_view text) {
+  constexpr std::array NICHTS{"k. A.", "k.A.", "n. a.", "n/a", "./.", "/", "″", "\"", "〃"};
+  return istStrich(text) || std::ranges::find(NICHTS, getrimmt(text)) != NICHTS.end();
+}
+
 // What belongs to the words beside it: a price, an article's number. Not those that count the lines.
 bool istNummer(std::string_view text) {
   const std::string t = getrimmt(text);
   return istPreis(t) || (t.find(' ') == t.npos && t.find_first_of("0123456789") != t.npos &&
                          t.find_first_not_of("0123456789") != t.npos);
+}
+
+std::optional<uint32_t> eineFarbe(const Textstuecke& stuecke) {
+  std::optional<uint32_t> aus;
+  for (const Textstueck& s : stuecke) {
+    unsigned r = 0, g = 0, b = 0, a = 0;
+    if (s.leer()) continue;
+    if (!FPDFPageObj_GetFillColor(s.objekt, &r, &g, &b, &a)) return {};
+    const uint32_t hier = r << 16 | g << 8 | b;
+    if (aus.value_or(hier) != hier) return {};
+    aus = hier;
+  }
+  return aus;
 }
 
 // What the words of a line tell about it. Its neighbours ask again and again.
@@ -80,6 +106,7 @@ struct Wortlaut {
       : verzeichnis(istVerzeichniszeile(z.text)), laenge(utf16Laenge(z.text)) {
     const std::u32string alles = zuUtf32(z.text), zeichen = zuUtf32(getrimmt(z.text));
     vonRechts = linkslaeufig(alles);
+    farbe = eineFarbe(z.stuecke);
     // "0,50" and "€." can stand on two lines. A sign alone is the cell of a table.
     const bool einheit = zeichen.size() > 1 && std::u32string_view(U"€$£%‰").find(zeichen[0]) != std::u32string::npos;
     buchstaben = einheit || std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
@@ -115,7 +142,9 @@ struct Wortlaut {
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
-    listenzeichen = istListenzeichen(erstes);
+    const auto abkuerzung = [](const std::string& wort) { return wort.size() == 2 && wort.back() == '.'; };
+    const bool abgekuerzt = alle.size() > 1 && abkuerzung(alle[0]) && abkuerzung(alle[1]);  // "k. A.", "J. S. Bach"
+    listenzeichen = istListenzeichen(erstes) && !abgekuerzt;
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
     constexpr std::array VOR_NAMEN{
         "z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. ",
@@ -125,12 +154,16 @@ struct Wortlaut {
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     const bool benannt = erstes.ends_with(U':');         // "oder: Forelle" is an entry of its own
-    mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
+    const bool preis = alle.size() > 1 && istPreis(std::string_view(getrimmt(z.text)).substr(alle[0].size()));
+    mitten = !adresse && !gezaehlt && !benannt && !preis && beginntMitten(zeichen[0]);  // nor is "statt 12,50 €"
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
     };
-    wort = (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
+    constexpr double LEERZEICHEN = 0.25;  // font sizes
+    wort = alle.size() == 1 && !istOstasiatisch(zeichen[0])
+               ? z.box.breite() + LEERZEICHEN * z.groesse
+               : (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
   }
 
   bool text = false;           // not a number, a date, a word alone
@@ -149,7 +182,8 @@ struct Wortlaut {
   bool satz = false;      // has more words than a name
   bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
-  double wort = 0;  // the width of its first word with a blank
+  double wort = 0;                  // the width of its first word with a blank
+  std::optional<uint32_t> farbe{};  // of all its words
 };
 
 // What is drawn on a page beside these texts, with the turned page as it is there. In forms, too, for those who only
@@ -215,7 +249,8 @@ class Seitenaufbau::Leser {
         _orte[s.index] = {*tag};
       }
     }
-    if (_orte.empty() && struktur.leer()) blattLesen(seite);
+    const auto kenntReihen = [](const auto& o) { return o.second.gemerkt || o.second.tabelle >= 0; };
+    if (std::ranges::none_of(_orte, kenntReihen)) blattLesen(seite);
     _begleiter = texte.begleiter(_eigene);
     if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
@@ -251,7 +286,7 @@ class Seitenaufbau::Leser {
   };
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
-  bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
   void blattLesen(FPDF_PAGE seite);
@@ -264,8 +299,10 @@ class Seitenaufbau::Leser {
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
+  void schreibfolgeLesen();
+  void geschriebeneAbsaetze();
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
-  bool anSpaltenkante(const Textstueck& s) const;
+  bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
@@ -273,6 +310,7 @@ class Seitenaufbau::Leser {
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
+  bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   std::optional<int> ganzeZahl(const Textstueck& s) const;
@@ -284,16 +322,20 @@ class Seitenaufbau::Leser {
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
   bool spalteBeginnt(const Textstueck& s, double davor) const;
+  void volleZeilenMerken(const std::vector<Textstuecke>& zeilen);
+  bool gestreckt(const Textstuecke& zeile) const;
+  void gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
   void obenBuendige();
   void traeger();
-  bool leereZelle(size_t strich, const Zeile& danach) const;
+  bool leereZelle(size_t strich, size_t danach) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
   std::vector<int> naechste(int zeile) const;
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
+  void haengendeFinden();
   void raender(Spalte& spalte);
   bool randSetzen(Spalte& spalte, const std::vector<int>& gleiche);
   void nebenBildern(const std::vector<int>& nummern);
@@ -337,9 +379,11 @@ class Seitenaufbau::Leser {
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   bool wieGemerkt(Absatz& a, const std::vector<int>& zeilen, const PdfRechteck& box) const;
+  void absatzDazu(Absatz a, std::vector<int> zeilen, const PdfRechteck& box);
   const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
   bool inRaum(const Zeile& z) const;
+  bool mitAnderenMittig(const Zeile& z) const;
   bool unterMittigen(const Zeile& z) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
@@ -352,9 +396,15 @@ class Seitenaufbau::Leser {
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
   std::map<Fachort, Fach> _faecher{};
+  Schreibfolge _folge{};
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
+  struct Satzbreite {  // of a line of several words
+    double y = 0, links = 0, rechts = 0;
+  };
+  std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
+  std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
@@ -380,7 +430,7 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
 }
 
 // Whether another line begins before the text `bis`, behind those from `von` on.
-bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis) const {
+bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
@@ -398,6 +448,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || korridor(zeile, von, bis) ||
          zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) || weisserStreifen(zeile, bis) ||
          ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
@@ -418,10 +469,6 @@ bool Seitenaufbau::Leser::hinterPunkten(const Textstuecke& zeile, size_t von, si
 
 // Where the file says nothing, spreadsheets tell it by the order in which they are written.
 void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
-  std::unordered_map<FPDF_PAGEOBJECT, bool> endenLeer;  // PDFium tells blanks that no file has
-  for (int i = 0, n = FPDFText_CountChars(_texte.seite()); i < n; ++i)
-    if (FPDFText_IsGenerated(_texte.seite(), i) != 1)
-      endenLeer[FPDFText_GetTextObject(_texte.seite(), i)] = FPDFText_GetUnicode(_texte.seite(), i) == U' ';
   std::vector<Blatttext> blatt;
   std::vector<const Textstueck*> stuecke;
   for (const Textstueck& s : _eigene) {
@@ -439,18 +486,20 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
                      .groesse = s.groesse,
                      .schliesstAn = daneben && _texte.schliesstAn(*davor, s),
                      .text = zuUtf16(zuUtf8(zeichen.substr(von, bis - von + 1))),
-                     .endetLeer = endenLeer[s.objekt],
+                     .endetLeer = _texte.endetLeer(s),
                      .rahmen = Zeilensystem::von(s).hin.rahmen(rahmenVon(s.objekt))});
     std::ranges::replace(blatt.back().text, u'\x02', u'-');  // as PDFium tells one at the end of a line
     stuecke.push_back(&s);
   }
+  int letzter = 0;  // that a tag names
+  for (const auto& [_, o] : _orte) letzter = std::max(letzter, o.absatz);
   std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
   const std::vector<Blattzelle> zellen = blattzellen(blatt);
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].tabelle == 0) continue;
     const bool fett = schriftStil(FPDFTextObj_GetFont(stuecke[i]->objekt)).fett;
     Angabe& o = _orte[stuecke[i]->index];
-    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, int(absaetze.size()) + 1).first->second;
+    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, letzter + int(absaetze.size()) + 1).first->second;
     o.tabelle = zellen[i].tabelle;
     o.reihe = zellen[i].reihe;
     o.spalte = zellen[i].spalte;
@@ -637,6 +686,60 @@ void Seitenaufbau::Leser::bekannteAbsaetze() {
     }
 }
 
+void Seitenaufbau::Leser::schreibfolgeLesen() {
+  const auto endetLeer = [&](const Zeile& z) { return z.stuecke.back().leer() || _texte.endetLeer(z.stuecke.back()); };
+  const bool mitLeeren = std::ranges::any_of(_a._zeilen, endetLeer);
+  std::vector<Schreibzeile> folge;
+  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+    const Zeile& z = _a._zeilen[i];
+    const std::string text = getrimmt(z.text);
+    const std::u32string zeichen = zuUtf32(text);
+    const auto [von, bis] = std::ranges::minmax(z.stuecke, {}, &Textstueck::index);
+    constexpr std::u32string_view HINTER = U"-/\x02\xAD\x2010";
+    folge.push_back(
+        {.von = von.index,
+         .bis = bis.index,
+         .kasten = z.box,
+         .grundlinie = z.grundlinie,
+         .groesse = z.groesse,
+         .wort = _wortlaute[i].wort,
+         .luecke = mitLeeren ? mittlereLuecke(_texte.wortluecken(z.stuecke)).value_or(0) / z.groesse : 0,
+         .beginntKlein = _wortlaute[i].kleinerAnfang,
+         .komma = _wortlaute[i].komma,
+         .trennstrich = HINTER.find(zeichen.back()) != HINTER.npos && zeichen.size() > 1,
+         .imSatz = _wortlaute[i].weiter,
+         .endetLeer = mitLeeren && endetLeer(z),
+         .andereSchrift = _wortlaute[i].vonRechts || istOstasiatisch(zeichen.back()),
+         .zeichen = z.traeger >= 0 || (z.eintrag >= 0 && text.find_first_not_of("0123456789") == text.npos)});
+  }
+  _folge = Schreibfolge(std::move(folge));
+}
+
+// Of which the file tells where they begin and end.
+void Seitenaufbau::Leser::geschriebeneAbsaetze() {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<int> danach(zeilen.size(), -1);
+  std::vector<bool> weitere(zeilen.size()), unklar(zeilen.size());
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::optional<size_t> k = _folge.danach(i);
+    if (!k || zeilen[i].verbund != 0 || !anschluss(zeilen[i], zeilen[*k]) || trennlinie(zeilen[i], zeilen[*k]))
+      continue;
+    if (_folge.einText(i, *k).has_value()) {
+      danach[i] = int(*k);
+      weitere[*k] = true;
+    } else {
+      unklar[i] = unklar[*k] = true;
+    }
+  }
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (danach[i] < 0 || weitere[i]) continue;
+    std::vector<int> alle{int(i)};
+    while (danach[size_t(alle.back())] >= 0) alle.push_back(danach[size_t(alle.back())]);
+    if (std::ranges::none_of(alle, [&](int k) { return unklar[size_t(k)]; }))
+      absatz(std::move(alle), _a._spalten[size_t(zeilen[i].spalte)]);
+  }
+}
+
 // What was moved away from its row is none of it any more: there is white between them.
 void Seitenaufbau::Leser::reihen() {
   constexpr double WEISS = 4;  // font sizes
@@ -724,15 +827,14 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
 }
 
 // Whether texts above and below begin exactly there: words do so by chance at most now and then.
-bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s) const {
+bool Seitenaufbau::Leser::anSpaltenkante(const Textstueck& s, size_t zeugen) const {
   constexpr double GENAU = 0.02, UMKREIS = 10;  // font sizes
-  constexpr size_t ZEUGEN = 3;
   std::set<long> hoehen;
   for (const Textstueck& t : _eigene)
     if (std::fabs(t.lage.e - s.lage.e) < GENAU * s.groesse && std::fabs(t.lage.f - s.lage.f) < UMKREIS * s.groesse &&
         std::fabs(t.lage.f - s.lage.f) > NAECHSTE * s.groesse && !t.leer())
       hoehen.insert(std::lround(t.lage.f));
-  return hoehen.size() >= ZEUGEN;
+  return hoehen.size() >= zeugen;
 }
 
 // Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
@@ -824,8 +926,33 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
   if (!_mitLeerzeichen)
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (*_mitLeerzeichen && beruehrteZelle(davor, s)) return true;
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
-         anSpaltenkante(s);
+         anSpaltenkante(s, 2);
+}
+
+// A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
+// word do so only behind the same letters.
+bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02, UMKREIS = 20;  // font sizes
+  constexpr int ZEUGEN = 3;
+  const auto endetLeer = [&](const Textstueck& t) { return t.leer() || _texte.endetLeer(t); };
+  if (endetLeer(davor) || s.leer() || _texte.nachLeerzeichen(s.objekt) ||
+      _texte.zeichenVon(s.objekt).starts_with(U' ') ||
+      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt))
+    return false;
+  int zeugen = 0;
+  for (const Textstueck& t : _eigene) {
+    if (std::fabs(t.lage.e - s.lage.e) > GENAU * s.groesse || std::fabs(t.lage.f - s.lage.f) > UMKREIS * s.groesse ||
+        std::fabs(t.lage.f - s.lage.f) < NAECHSTE * s.groesse || t.leer())
+      continue;
+    zeugen += std::ranges::none_of(_eigene, [&](const Textstueck& u) {
+      return std::fabs(u.lage.f - t.lage.f) < REIHE * t.groesse && u.index != t.index &&
+             u.kasten.links < t.kasten.links && u.kasten.rechts > t.kasten.links - SPALTENLUECKE * t.groesse;
+    });
+    if (zeugen == ZEUGEN) return true;
+  }
+  return false;
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
@@ -1022,16 +1149,20 @@ void Seitenaufbau::Leser::zeilen() {
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
     const double kante = KANTE * z.stuecke[0].groesse;
-    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante);
+    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante) &&
+                !gestreckt(z.stuecke);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
+  volleZeilenMerken(alle);
+  gestreckteVerbinden(alle);
   gedehnteVerbinden(alle);
   ueberVerdecktes(alle);
   for (Textstuecke& ganze : alle) {
+    const bool gedehnt = ganze.size() > 1 && gestreckt(ganze);
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (teilt(ganze, von, i)) {
+      if (teilt(ganze, von, i, gedehnt)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -1066,6 +1197,7 @@ void Seitenaufbau::Leser::zeilen() {
     _rechts = std::max(_rechts, r.rechts);
   }
   angabenLesen();
+  schreibfolgeLesen();
   reihen();
 }
 
@@ -1082,6 +1214,61 @@ bool Seitenaufbau::Leser::spalteBeginnt(const Textstueck& s, double davor) const
     if (std::ranges::any_of(h->spannen, beginnt) && std::ranges::none_of(h->spannen, darueber)) return true;
   }
   return false;
+}
+
+void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeilen) {
+  constexpr std::ptrdiff_t WENIGSTE = 3;  // blanks and gaps
+  for (const Textstuecke& z : zeilen) {
+    std::ptrdiff_t leere = std::ssize(z) - 1;
+    for (const Textstueck& s : z) leere += std::ranges::count(_texte.zeichenVon(s.objekt), U' ');
+    const PdfRechteck k = kasten(z);
+    if (leere >= WENIGSTE) _satzbreiten.push_back({z.front().lage.f, k.links, k.rechts});
+  }
+  std::ranges::sort(_satzbreiten, std::greater(), &Satzbreite::y);
+}
+
+// Whether this line was stretched to the width of its paragraph: all of its gaps are as wide, and it begins and ends
+// where a line next to it does. Those between cells differ.
+bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
+  constexpr size_t WENIGSTE = 2;    // gaps
+  constexpr double GLEICHE = 0.15;  // font sizes: some programs round them to pixels
+  const Textstueck& s = zeile.front();
+  const double em = s.groesse;
+  const PdfRechteck k = kasten(zeile);
+  if (s.richtung != 0) return false;
+  auto b = std::ranges::lower_bound(_satzbreiten, s.lage.f + FERNSTE * em, std::greater(), &Satzbreite::y);
+  const auto gleichBreit = [&] {
+    return std::fabs(b->y - s.lage.f) > NAECHSTE * em && std::fabs(b->links - k.links) < BUENDIG &&
+           std::fabs(b->rechts - k.rechts) < std::max(BUENDIG, KANTE * em);
+  };
+  while (b != _satzbreiten.end() && b->y > s.lage.f - FERNSTE * em && !gleichBreit()) ++b;
+  if (b == _satzbreiten.end() || b->y <= s.lage.f - FERNSTE * em) return false;
+  const std::vector<double> luecken = _texte.wortluecken(zeile);
+  if (luecken.size() < WENIGSTE) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  if (engste < ZEICHENLUECKE * em || weiteste - engste > GLEICHE * em) return false;
+  const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
+  const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
+    return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
+  });
+  return 3 * zahlen <= std::ssize(worte);
+}
+
+// Their gaps can be so wide that each word stands alone.
+void Seitenaufbau::Leser::gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const {
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Textstueck s = zeilen[i].front();
+    Textstuecke ganze = zeilen[i];
+    for (size_t k = i + 1; k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
+                           einText(ganze.back(), zeilen[k].front()) != false;
+         ++k) {
+      ganze.insert(ganze.end(), zeilen[k].begin(), zeilen[k].end());
+      if (!gestreckt(ganze)) continue;
+      zeilen[i] = std::move(ganze);
+      zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(k) + 1);
+      break;
+    }
+  }
 }
 
 // Justified lines of few words have wide gaps: those inside of their parts are as wide.
@@ -1247,23 +1434,19 @@ void Seitenaufbau::Leser::obenBuendige() {
       zeilen[i].grundlinie -= weg;
 }
 
-// A dash says that a cell is empty where something stands before it in its row, and what is above or below ends before
-// the next cell begins. Before an entry of a list there is nothing, and words around it reach over both.
-bool Seitenaufbau::Leser::leereZelle(size_t strich, const Zeile& danach) const {
+// A dash says that a cell is empty where its row has other cells, too, and what is above or below ends before the next
+// one begins. Before and behind an entry of a list there is nothing, and words around it reach over both.
+bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[strich];
-  const auto istStrich = [](const Zeile& dort) {
-    const std::string text = getrimmt(dort.text);
-    return text == "–" || text == "-" || text == "—";
+  const auto weitere = [&](const Zeile& dort) {
+    return &dort != &z && &dort != &zeilen[danach] && std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse;
   };
-  const auto davor = [&](const Zeile& dort) {
-    return std::fabs(dort.grundlinie - z.grundlinie) < REIHE * z.groesse && dort.box.rechts < z.box.links;
-  };
-  if (!istStrich(z) || std::ranges::none_of(zeilen, davor)) return false;
+  if (!istStrich(z.text) || std::ranges::none_of(zeilen, weitere)) return false;
   for (const int schritt : {-1, 1})
     for (size_t k = strich + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
-      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k])) continue;
-      if (zeilen[k].box.rechts < danach.box.links) return true;
+      if (untereinander(zeilen[k].box, z.box) <= 0 || istStrich(zeilen[k].text)) continue;
+      if (zeilen[k].box.rechts < zeilen[danach].box.links) return true;
       break;
     }
   return false;
@@ -1279,7 +1462,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
-      if (leereZelle(i, z[k])) break;
+      if (leereZelle(i, k)) break;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;
@@ -1419,12 +1602,14 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem&
   };
   const PdfMatrix matrix = matrixVon(o).dann(system.hin);
   bool gerade = true;
+  double tiefster = box.oben;
   PdfPunkt anfang, davor;
   for (int k = 0, teile = std::min(2000, FPDFPath_CountSegments(o)); k < teile; ++k) {
     const FPDF_PATHSEGMENT s = FPDFPath_GetPathSegment(o, k);
     float x = 0, y = 0;
     FPDFPathSegment_GetPoint(s, &x, &y);
     const PdfPunkt hier = matrix.punkt(x, y);
+    tiefster = std::min(tiefster, hier.y);
     const int art = FPDFPathSegment_GetType(s);
     if (art == FPDF_SEGMENT_MOVETO) anfang = hier;
     if (art == FPDF_SEGMENT_LINETO) gerade = kante(davor, hier) && gerade;
@@ -1432,6 +1617,7 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem&
     if (FPDFPathSegment_GetClose(s)) gerade = kante(hier, anfang) && gerade;
     davor = hier;
   }
+  g.strich = std::max(0.0, tiefster - box.unten);
   return gerade;
 }
 
@@ -1557,6 +1743,8 @@ void Seitenaufbau::Leser::waren() {
   for (size_t r = 0; r < namen.size(); ++r)
     if (std::ranges::count_if(namen, [&](const auto& n) { return gleicheKanten(n, namen[r]) > 1; }) > 1)
       warenreihe(namen[r], r + 1 < namen.size() ? &namen[r + 1] : nullptr);
+  for (Zeile& z : _a._zeilen)  // the last word of one product can stand close to the next one
+    if (z.eintrag >= 0 && _a._zeilen[size_t(z.eintrag)].ware != z.ware) z.eintrag = -1;
 }
 
 // In tables a column holds one kind of thing: there no texts and prices stand below each other.
@@ -1620,9 +1808,10 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
       if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
     }
-    // A cell keeps as much white on one side as on the other.
+    // A cell keeps as much white on one side as on the other. What is wider is left over beside the large letters of a
+    // poster.
     const auto frei = [em](double gegenueber) {
-      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
+      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, std::min(gegenueber, POLSTER)));
     };
     // In a frame the margin of the page does not count.
     const bool gerahmt =
@@ -1685,8 +1874,50 @@ std::vector<int> Seitenaufbau::Leser::naechste(int zeile) const {
   return aus;
 }
 
+// In lists of books the first line of an entry reaches out to the left, and no sign tells. But that line is full, entry
+// by entry. Those above the indented first line of a paragraph are short.
+void Seitenaufbau::Leser::haengendeFinden() {
+  constexpr double ENG = 1.6;  // font sizes from line to line
+  constexpr size_t WENIGSTE = 2;
+  struct Einzug {
+    double links = 0, weite = 0;
+    std::vector<int> zeilen{};
+    size_t kurze = 0;  // lines above that had room for the next word
+  };
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<Einzug> alle;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& a = zeilen[i];
+    if (a.traeger >= 0 || a.verbund != 0 || wortlaut(a).vonRechts || !wortlaut(a).text) continue;
+    const std::vector<int> unten = naechste(int(i));
+    if (unten.empty() || _mitZeichen[size_t(unten[0])]) continue;
+    const Zeile& b = zeilen[size_t(unten[0])];
+    const double em = a.groesse, weite = b.box.links - a.box.links;
+    const auto gleichGross = [&](const Zeile& z) { return std::fabs(z.groesse - em) < GLEICH * em; };
+    if (weite < OHNE_EINZUG * em || weite > EINZUG * em || a.grundlinie - b.grundlinie > ENG * em || !gleichGross(b))
+      continue;
+    double rand = a.box.rechts;
+    for (const Zeile& z : zeilen)
+      if (gleichGross(z) &&
+          std::min(std::fabs(z.box.links - a.box.links), std::fabs(z.box.links - b.box.links)) < BUENDIG)
+        rand = std::max(rand, z.box.rechts);
+    auto ort = std::ranges::find_if(alle, [&](const Einzug& e) {
+      return std::fabs(e.links - a.box.links) < BUENDIG && std::fabs(e.weite - weite) < BUENDIG;
+    });
+    if (ort == alle.end()) ort = alle.insert(ort, {a.box.links, weite});
+    if (a.box.rechts + wortlaut(b).wort > rand)
+      ort->zeilen.push_back(unten[0]);
+    else
+      ++ort->kurze;
+  }
+  for (const Einzug& e : alle)
+    if (e.zeilen.size() >= WENIGSTE && e.zeilen.size() > 2 * e.kurze)
+      _haengende.insert(e.zeilen.begin(), e.zeilen.end());
+}
+
 // A column goes on where one line alone follows one line.
 void Seitenaufbau::Leser::spalten() {
+  haengendeFinden();
   std::vector<Zeile>& zeilen = _a._zeilen;
   std::vector<std::vector<int>> unten(zeilen.size());
   std::vector<int> oben(zeilen.size());
@@ -1710,8 +1941,9 @@ void Seitenaufbau::Leser::spalten() {
   const auto vorPreis = [&](const Zeile& z, const std::vector<int>& u) {
     if (u.size() != 2) return false;
     const Zeile &a = zeilen[size_t(u[0])], &b = zeilen[size_t(u[1])];
-    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && istPreis(b.text) &&
-           std::fabs(a.box.links - z.box.links) < BUENDIG && anschluss(z, a);
+    const bool eintrag =
+        _haengende.contains(u[0]) || (istPreis(b.text) && std::fabs(a.box.links - z.box.links) < BUENDIG);
+    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && eintrag && anschluss(z, a);
   };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (zeilen[i].spalte >= 0 || zeilen[i].traeger >= 0) continue;
@@ -1793,8 +2025,9 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
          ++bis)
       rand = std::max(rand, z(bis).box.rechts);
     if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
-    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text; };
-    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {  // dates before a next column
+    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text && !nebenNummer(i); };
+    // Dates before a next column, things before their prices.
+    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;
     }
@@ -1834,7 +2067,11 @@ bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
 
 void Seitenaufbau::Leser::seitenspaltenFinden() {
   std::vector<Satzzeile> zeilen;
-  for (const Zeile& z : _a._zeilen) zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang});
+  const auto hatWorte = [&](const Zeile& z) {
+    return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
+  };
+  for (const Zeile& z : _a._zeilen)
+    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z)});
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
@@ -2042,7 +2279,9 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     for (size_t i = 0; i < s.zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[size_t(s.zeilen[i])];
       links.back() = std::min(links.back(), z.box.links);
-      gleiche.back() += i > 0 && sorte(z) == sorte(_a._zeilen[size_t(s.zeilen[i - 1])]);
+      if (i == 0) continue;
+      const Zeile& davor = _a._zeilen[size_t(s.zeilen[i - 1])];
+      gleiche.back() += sagtNichts(z.text) || sagtNichts(davor.text) || sorte(z) == sorte(davor);
     }
   }
   std::set<int> inTabellen;
@@ -2079,6 +2318,7 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
                                 (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
     }
     s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
+    s.ende = breiteste;
     // An address or a title above the table is none of it, nor are headings in larger letters between its rows.
     std::map<long, int> groessen;
     for (const int k : s.zeilen) ++groessen[std::lround(_a._zeilen[size_t(k)].groesse)];
@@ -2214,6 +2454,7 @@ bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
   const double weg = _a._zeilen[size_t(oben)].grundlinie - _a._zeilen[size_t(unten)].grundlinie;
   const auto folgt = std::next(hier);
   return folgt != zeilen.end() && reihe(*folgt).empty() &&
+         anschluss(_a._zeilen[size_t(unten)], _a._zeilen[size_t(*folgt)]) &&
          std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
 }
 
@@ -2281,7 +2522,9 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
     if (!reihe(zeilen[i - 1]).empty() && !reihe(zeilen[i]).empty() && gleichGross(zeilen[i - 1], zeilen[i]))
       ort->second.push_back(abstand(zeilen[i - 1], zeilen[i]));
   const double hier = abstand(oben, unten);
-  return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse) &&
+  return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse ||
+          (wortlaut(_a._zeilen[size_t(unten)]).mitten && !wortlaut(_a._zeilen[size_t(oben)]).offen &&
+           !_folge.eineZelle(size_t(oben), size_t(unten)))) &&
          std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
 }
 
@@ -2377,19 +2620,27 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
   if (a.verbund != b.verbund) return false;
   if (a.verbund != 0) return d > NAECHSTE * em && d < FERNSTE * em;
+  if (_folge.einText(size_t(&a - _a._zeilen.data()), size_t(&b - _a._zeilen.data())) == false) return false;
   const double leer = std::max(BUENDIG, LEERE * em);  // people leave a blank behind the last word
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
     return false;
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
+  if ((istNummer(a.text) && istNummer(b.text)) || sagtNichts(b.text)) return false;  // dates, prices; empty cells
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt)) {
+  const auto schriftVon = [](const Textstueck& s) { return FPDFTextObj_GetFont(s.objekt); };
+  const FPDF_FONT schrift = schriftVon(b.stuecke[0]);  // a line can end in that of the words that stand out
+  if (schrift != schriftVon(a.stuecke[0]) && schrift != schriftVon(a.stuecke.back())) {
     const auto anders = [&](bool SchriftStil::*stil) { return durchweg(a, stil) != durchweg(b, stil); };
     if (anders(&SchriftStil::fett)) return false;                     // one is a heading
     if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
   }
+  // A date, and what happens then. Sentences can change their colour.
+  if (!unten.mitten && !oben.offen && !oben.weiter && oben.farbe && unten.farbe && oben.farbe != unten.farbe)
+    return false;
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-  const bool haengend = haengtEin(einzug, em) && oben.listenzeichen;
+  const bool haengend =
+      haengtEin(einzug, em) && (oben.listenzeichen || _haengende.contains(int(&b - _a._zeilen.data())));
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
          (d < MITTIG * em &&
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
@@ -2398,7 +2649,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
 // Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
 bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) const {
   const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
-  if (!a.weiter && !(a.satz && b.mitten)) return false;
+  if (!a.satz || ((a.satzende || a.frage) && !b.mitten)) return false;
   const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
   return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
          reihe(unten).empty();
@@ -2409,6 +2660,7 @@ bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && 
 
 void Seitenaufbau::Leser::absaetze() {
   bekannteAbsaetze();
+  geschriebeneAbsaetze();
   struct Lauf {
     std::vector<int> zeilen{};
     double abstand = 0;  // in font sizes
@@ -2422,7 +2674,7 @@ void Seitenaufbau::Leser::absaetze() {
     const bool unten = untenBuendig(s);
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
-                         [&](int i) { return _a._zeilen[size_t(i)].verbund == 0; });
+                         [&](int i) { return _a._zeilen[size_t(i)].verbund == 0 && _a._zeilen[size_t(i)].absatz < 0; });
     std::vector<Lauf> laeufe;
     std::vector<int> zeilen;
     double abstand = 0;
@@ -2549,6 +2801,7 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
+  constexpr size_t LANG = 45;                     // characters
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   // The street of an address and its town are lines of their own, however narrow a label is.
@@ -2572,7 +2825,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool vonRechts = wortlaut(a).vonRechts;
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = wortlaut(b).mitten;
-    const bool haengend = teil.size() == 1 && haengtEin(einzug, a.groesse) && wortlaut(a).listenzeichen;
+    const bool ausgerueckt = _haengende.contains(teil.size() == 1 ? nummern[i + 1] : teil[1]);  // its first line
+    const bool haengend =
+        teil.size() == 1 && haengtEin(einzug, a.groesse) && (wortlaut(a).listenzeichen || ausgerueckt);
     const bool rechtsBuendig =
         std::fabs(a.box.rechts - b.box.rechts) < std::max(BUENDIG, LEERE * a.groesse) && !rand && !fort;
     const bool linksBuendig =
@@ -2599,9 +2854,15 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
     if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
+    // "… am Wettbewerb. Versäumte Tage:" is no label: a long line had no room for the number.
+    const bool voll = wortlaut(a).laenge > LANG && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
-    if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
+    if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
+    // The longest cell tells how wide all are: somebody ended a line that had room.
+    if (!rand && grenze < 1e9 && !vonRechts && linksBuendig && !wortlaut(a).offen && !imSatz &&
+        spalte.ende - a.box.rechts > naechstes)
+      ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
     if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
@@ -2610,15 +2871,15 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         std::min(a.rechts, b.rechts) < std::max(*a.rand, *b.rand) - a.groesse)
       ende = true;
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
-    const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
+    const bool eintrag = (_mitZeichen[size_t(teil[0])] || ausgerueckt) && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
                        std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
     if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
-    if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
+    if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
-      ende = true;
+      ende = ende || !voll;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
@@ -2665,6 +2926,15 @@ bool Seitenaufbau::Leser::unterMittigen(const Zeile& z) const {
   });
 }
 
+// Whether it stands in the middle of its frame, and a longer or shorter line there does, too: the price on a poster.
+bool Seitenaufbau::Leser::mitAnderenMittig(const Zeile& z) const {
+  const PdfRechteck& rahmen = rahmenUm(z);
+  const auto mittig = [&](const Zeile& k) { return std::fabs(k.box.mitte().x - rahmen.mitte().x) < kantenspiel(k); };
+  return &rahmen != &_a._seite && mittig(z) && std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
+    return rahmen.enthaelt(k.box.mitte()) && mittig(k) && std::fabs(k.box.links - z.box.links) > 2 * BUENDIG;
+  });
+}
+
 // "4.13" within the walls of its room is no price: it has white on all sides.
 bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
   constexpr double WEIT = 2, HOCH = 4;  // font sizes
@@ -2693,11 +2963,17 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
+  // Two titles of the same length agree everywhere.
+  if (mitte > 1 && mitte >= std::max(links, rechts) && !amAnfang && std::get<Wortart>(sorte(z)) == Wortart::text &&
+      reihe(nummer).empty() && inDerMitte(z))
+    return TextAusrichtung::zentriert;
   if (mitte >= std::max(links, rechts) && inRaum(z) && inDerMitte(z)) return TextAusrichtung::zentriert;
+  if (mitAnderenMittig(z)) return TextAusrichtung::zentriert;
   // What fills its frame begins on the left, whatever stands below it.
   if (z.kasten >= 0) {
     const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
-    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < z.groesse) return TextAusrichtung::links;
+    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < std::min(z.groesse, POLSTER))
+      return TextAusrichtung::links;
   }
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
   const bool preis =
@@ -2706,7 +2982,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
     return TextAusrichtung::zentriert;
-  if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
+  if (links > 1) return z.block && !nebenNummer(nummer) ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.
   if (!amAnfang && (inDerMitte(z) || unterMittigen(z))) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
@@ -2737,6 +3013,7 @@ bool Seitenaufbau::Leser::blockVonRechts(const std::vector<int>& nummern, const 
     return std::fabs(_a._zeilen[size_t(i)].box.*kante - _a._zeilen[size_t(k)].box.*kante) < randspiel(erste);
   };
   const std::vector<int>& andere = nummern.size() > 2 ? nummern : spalte.zeilen;
+  if (nummern.size() == 2 && !gleich(nummern[1], &PdfRechteck::rechts, nummern[0])) return false;  // centred
   return nummern.size() > 1 &&
          std::all_of(nummern.begin(), nummern.end() - 1,
                      [&](int i) { return gleich(i, &PdfRechteck::links, nummern[0]); }) &&
@@ -2774,6 +3051,16 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
   return true;
 }
 
+// A price or a mark beside its last line alone has to stay readable, though the lines above reach over it.
+void Seitenaufbau::Leser::absatzDazu(Absatz a, std::vector<int> nummern, const PdfRechteck& box) {
+  const Zeile& letzte = _a._zeilen[size_t(nummern.back())];
+  if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts &&
+      letzte.rechts < box.rechts - SPIEL * letzte.groesse)
+    a.rechts = letzte.rechts;
+  a.zeilen = std::move(nummern);
+  _a._absaetze.push_back(std::move(a));
+}
+
 void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
   Absatz a;
   std::vector<PdfRechteck> boxen;
@@ -2787,11 +3074,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
-  if (wieGemerkt(a, nummern, box)) {
-    a.zeilen = std::move(nummern);
-    _a._absaetze.push_back(std::move(a));
-    return;
-  }
+  if (wieGemerkt(a, nummern, box)) return absatzDazu(std::move(a), std::move(nummern), box);
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
@@ -2846,8 +3129,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
-  a.zeilen = std::move(nummern);
-  _a._absaetze.push_back(std::move(a));
+  absatzDazu(std::move(a), std::move(nummern), box);
 }
 
 // ---------------------------------------------------------------- the page
@@ -2875,6 +3157,54 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.gleicheNummern();
   leser.spaltenVergleichen();
   leser.absaetze();
+  queresDazu(alle, richtung, system);
+}
+
+// Headings on their side, the words on a badge: they go where the things around them go. A watermark, with other texts
+// on it, stays.
+void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system) {
+  constexpr size_t MEISTE = 500;  // a plan has more
+  std::map<int, double> laengen;  // by direction
+  std::vector<Grafik> quere;
+  Textstuecke stuecke;
+  for (const Textstueck& s : alle) {
+    if (s.groesse <= 0) continue;
+    laengen[s.richtung] += s.leer() ? 0 : s.kasten.breite() / s.groesse;
+    if (s.richtung == richtung) continue;
+    PdfRechteck box = s.grenzen;
+    if (s.leer()) box = PdfRechteck::ausPunkten({{s.matrix.e, s.matrix.f}}).erweitert(SPIEL * s.groesse);
+    box = system.hin.rahmen(box);
+    quere.push_back({.index = s.index, .box = box, .imWeg = true, .schrift = s.groesse, .ganz = box});
+    stuecke.push_back(s);
+  }
+  _nebenbei = std::ranges::any_of(laengen, [&](const auto& l) { return l.second > laengen[richtung]; });
+  if (quere.size() > MEISTE) return;
+  const auto zusammen = [](const Grafik& a, const Grafik& b) {
+    return a.ganz.erweitert(NAECHSTE * a.schrift).schneidet(b.ganz) ||
+           std::fabs(a.ganz.unten - b.ganz.unten) < BUENDIG || std::fabs(a.ganz.oben - b.ganz.oben) < BUENDIG;
+  };
+  for (bool mehr = true; std::exchange(mehr, false);)
+    for (Grafik& a : quere)
+      for (Grafik& b : quere)
+        if (a.ganz != b.ganz && zusammen(a, b)) {
+          a.ganz = b.ganz = a.ganz.vereint(b.ganz);
+          mehr = true;
+        }
+  const auto unterText = [&](const Textstueck& s, const PdfRechteck& box) {
+    const PdfMatrix hin = system.zurueck.dann(Zeilensystem::von(s).hin);
+    return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
+      if (!z.box.schneidet(box)) return false;
+      for (double x = z.box.links; x < z.box.rechts; x += s.groesse / 2)
+        if (s.kasten.enthaelt(hin.punkt(x, z.box.mitte().y))) return true;
+      return false;
+    });
+  };
+  std::vector<PdfRechteck> wasserzeichen;
+  for (size_t i = 0; i < quere.size(); ++i)
+    if (unterText(stuecke[i], quere[i].box)) wasserzeichen.push_back(quere[i].ganz);
+  std::ranges::copy_if(quere, std::back_inserter(_grafiken), [&](const Grafik& g) {
+    return std::ranges::find(wasserzeichen, g.ganz) == wasserzeichen.end();
+  });
 }
 
 static std::vector<Seitenaufbau> gelesen(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,

@@ -72,10 +72,10 @@ Bytes tabellenblatt() {
                                                                                     {90, 350, "Schlauch"},
                                                                                     {200, 350, "20 Meter"},
                                                                                     {330, 350, "32,50"},
-                                                                                    {90, 337.9, "M\\344her Modell"},
-                                                                                    {200, 337.9, "mit Fangkorb"},
                                                                                     {50, 326.2, "1007"},
+                                                                                    {90, 337.9, "M\\344her Modell"},
                                                                                     {90, 326.2, "Komfort"},
+                                                                                    {200, 337.9, "mit Fangkorb"},
                                                                                     {200, 326.2, "und Griff"},
                                                                                     {330, 326.2, "38,40"},
                                                                                     {50, 313.4, "1014"},
@@ -113,6 +113,96 @@ const std::vector<Satz> RECHNUNG{
     {200, 344, "6 St\\374ck"}, {307, 344, "389,00"},    {50, 328, "Arbeitsplatte"}, {200, 328, "1 St\\374ck"},
     {307, 328, "780,00"},      {50, 312, "Griffe"},     {200, 312, "9 St\\374ck"},  {312, 312, "12,90"},
     {50, 296, "Montage"},      {200, 296, "2 Stunden"}, {312, 296, "58,00"}};
+
+// Words stretched to this width by jumps between them, as drawing programs write justified text.
+std::string gestreckt(int x, int y, double breite, const std::vector<std::string>& worte) {
+  double luecke = breite;
+  for (const std::string& wort : worte) luecke -= 10 * standardTextBreite(wort, false, "helvetica");
+  luecke /= double(worte.size() - 1);
+  std::string aus;
+  for (const std::string& wort : worte) aus += (aus.empty() ? "(" : std::to_string(-100 * luecke) + " (") + wort + ") ";
+  return " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td [" + aus + "] TJ ET";
+}
+
+// Their gaps are wide, and by chance some stand below each other.
+TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
+  const Bytes pdf = seite(
+      {}, gestreckt(50, 300, 170, {"Romane,", "Krimis,", "Kinderlieder", "und"}) +
+              gestreckt(50, 288, 170, {"Spiele", "ab", "1", "Euro", "das", "Pfund.", "Der"}) +
+              gestreckt(50, 276, 170, {"Verein", "verkauft", "Kaffee", "und"}) +
+              " BT /F1 10 Tf 50 264 Td (Kuchen.) Tj ET" +
+              gestreckt(50, 240, 170, {"Der", "Saal", "hat", "Platz", "im", "Keller", "am", "Tor."}) +
+              gestreckt(50, 228, 170, {"Kommen", "12", "Personen,"}) + " BT /F1 10 Tf 50 216 Td (reicht er.) Tj ET");
+  const std::string text = alle(pdf);
+  EXPECT_NE(text.find("Romane, Krimis, Kinderlieder und Spiele ab 1 Euro das Pfund. Der Verein verkauft Kaffee und "
+                      "Kuchen."),
+            text.npos)
+      << text;
+  EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
+}
+
+// The first line of an entry reaches out to the left, and its mark stands beside the last one.
+TEST(Seitenaufbau, BuecherlistenHabenHaengendeEintraege) {
+  const std::vector<Satz> liste{{50, 300, "Feld, Karl: G\\344rten am Hang. Planen, bauen und pflegen, mit"},
+                                {70, 288, "Verzeichnis der H\\344ndler. Stuttgart"},
+                                {285, 288, "Xb 3"},
+                                {50, 272, "Berg, Lars: Eis. Krimi"},
+                                {285, 272, "BER"},
+                                {50, 256, "Abel, Samira: Die B\\344ckerin. Roman. Aus dem Arabischen von"},
+                                {70, 244, "Leila Haddad. Berlin"},
+                                {285, 244, "ABE"}};
+  const std::string text = alle(seite(liste));
+  EXPECT_NE(text.find("Planen, bauen und pflegen, mit Verzeichnis der Händler. Stuttgart|"), text.npos) << text;
+  EXPECT_NE(text.find("Arabischen von Leila Haddad. Berlin|"), text.npos) << text;
+  const Bytes neu = mit(seite(liste), "Stuttgart", "Mit achtzig farbigen Tafeln. Stuttgart und Wien, im Jahr 2025").pdf;
+  for (const TextZeile& z : abwarten(textZeilenLesen(abwarten(PdfDocument::openData(neu))->pages()[0])))
+    if (z.text != "Xb 3") EXPECT_FALSE(z.rechteck.schneidet(ort(neu, "Xb 3").erweitert(-1))) << z.text;
+}
+
+// Price tags: the number and the size below a name are one line, however long that gets.
+TEST(Seitenaufbau, EtikettenBehaltenIhreZeilen) {
+  std::string inhalt;
+  const auto wort = [&](int groesse, int x, int y, const std::string& text) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  for (const int y : {360, 280})
+    for (const int x : {20, 145, 270}) {
+      wort(11, x, y, x == 145 && y == 360 ? "Lakritze" : "Kamillentee");
+      wort(7, x, y - 11, "PZN " + std::to_string(7000 + x + y));
+      wort(7, x + 85, y - 11, "17 St.");
+      wort(20, x + 40, y - 31, "3,15");
+    }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Lakritze", "Lakritze und Weingummi sauer").pdf;
+  const PdfRechteck nummer = ort(neu, "PZN 7505");
+  EXPECT_LT(nummer.unten, ort(pdf, "PZN 7505").unten - 5);
+  const auto dokument = abwarten(PdfDocument::openData(neu));
+  const auto zeilen = abwarten(textZeilenLesen(dokument->pages()[0]));
+  EXPECT_EQ(std::ranges::count_if(zeilen,
+                                  [&](const TextZeile& z) {
+                                    return z.text == "17 St." && std::fabs(z.rechteck.mitte().y - nummer.mitte().y) < 1;
+                                  }),
+            1);
+}
+
+TEST(Seitenaufbau, AndereFarbeAndererText) {
+  const std::string text = alle(seite({{50, 288, "Lesung mit Jana"}, {50, 276, "im gro\\337en Saal des Hauses"}},
+                                      "1 0 0 rg BT /F1 10 Tf 50 300 Td (Dienstag, 2. Juni) Tj ET 0 g"));
+  EXPECT_TRUE(text.starts_with("Dienstag, 2. Juni|")) << text;
+}
+
+// Where people sign, between the greeting and the name, stays as much white.
+TEST(Seitenaufbau, PlatzFuerDieUnterschriftBleibt) {
+  const Bytes pdf = seite({{50, 340, "Ihr Angebot haben wir gestern erhalten und in Ruhe gelesen."},
+                           {50, 324, "Mit freundlichen Gr\\374\\337en"},
+                           {50, 284, "Henning Sommer"},
+                           {50, 272, "Rechtsanwalt"}});
+  const Bytes neu = mit(pdf, "gestern", "gestern am späten Nachmittag mit der Post und noch einmal als Fax").pdf;
+  EXPECT_GT(ort(pdf, "freundlichen").unten - ort(neu, "freundlichen").unten, 5);
+  const auto weiss = [](const Bytes& p) { return ort(p, "freundlichen").unten - ort(p, "Henning").unten; };
+  EXPECT_NEAR(weiss(neu), weiss(pdf), 0.1);
+}
 
 // In a programme the films stand in coloured boxes, lower than the time beside them.
 TEST(Seitenaufbau, ZeitenGehenMitIhrerReihe) {
@@ -1347,14 +1437,192 @@ TEST(Seitenaufbau, StricheInLeerenZellen) {
             "Suppe|6,90|8,90|Linsen|-|11,50|Spätzle|10,80|13,90|Jause|12,50|16,00");
 }
 
+// Also in the first column, where a list would have them, and written out: "k. A." is no letter that counts entries.
+TEST(Seitenaufbau, WasNichtAngegebenIst) {
+  EXPECT_EQ(alle(seite({{50, 350, "ja"},
+                        {80, 350, "807,00"},
+                        {150, 350, "Anfrage"},
+                        {50, 336, "-"},
+                        {80, 336, "313,50"},
+                        {150, 336, "Winter"},
+                        {50, 322, "nein"},
+                        {80, 322, "169,20"},
+                        {150, 322, "Kratzer"}})),
+            "ja|807,00|Anfrage|-|313,50|Winter|nein|169,20|Kratzer");
+  EXPECT_EQ(alle(seite({{50, 350, "Schlauch"},
+                        {150, 350, "10 min"},
+                        {240, 350, "40"},
+                        {50, 336, "Garn"},
+                        {150, 336, "9 min"},
+                        {225, 336, "k. A."},
+                        {50, 322, "Saum"},
+                        {150, 322, "7 min"},
+                        {240, 322, "12"},
+                        {50, 308, "Futter"},
+                        {150, 308, "5 min"},
+                        {225, 308, "k. A."},
+                        {50, 294, "Knopf"},
+                        {150, 294, "5 min"},
+                        {245, 294, "3"}})),
+            "Schlauch|10 min|40|Garn|9 min|k. A.|Saum|7 min|12|Futter|5 min|k. A.|Knopf|5 min|3");
+}
+
+// Dates above each other are no running text, nor do the remarks beside them run on beside it.
+TEST(Seitenaufbau, BemerkungenNebenDaten) {
+  EXPECT_EQ(
+      alle(seite({{10, 380, "Liste Januar"},
+                  {10, 358, "Stand Januar 2027, bitte pr\\374fen."},
+                  {13, 332, "Nr."},
+                  {53, 332, "Datum"},
+                  {154, 332, "Bemerkung"},
+                  {13, 314, "1."},
+                  {53, 314, "15.11."},
+                  {154, 314, "auf Anfrage"},
+                  {13, 294, "2."},
+                  {53, 294, "14.03.2027"},
+                  {154, 294, "nur mit Anmeldung"},
+                  {13, 274, "3."},
+                  {53, 274, "05.04.2027"},
+                  {154, 274, "\\227"},
+                  {13, 255, "4."},
+                  {53, 255, "28.06."},
+                  {154, 255, "zwei Betten, ein Kinderbett"},
+                  {13, 235, "5."},
+                  {53, 235, "24.11."},
+                  {154, 235, "nach Vereinbarung"},
+                  {13, 216, "6."},
+                  {53, 216, "21.06."},
+                  {154, 216, "\\227"},
+                  {13, 196, "7."},
+                  {53, 196, "13.05.2027"},
+                  {154, 196, "noch offen"},
+                  {13, 176, "8."},
+                  {53, 176, "10.04.2027"},
+                  {154, 176, "auf Anfrage"},
+                  {13, 158, "9."},
+                  {53, 158, "23.05."},
+                  {154, 158, "\\227"},
+                  {13, 138, "10."},
+                  {53, 138, "21.03.2027"},
+                  {154, 138, "nach Vereinbarung"},
+                  {13, 119, "11."},
+                  {53, 119, "24.03."},
+                  {154, 119, "mit Futter"},
+                  {13, 99, "12."},
+                  {53, 99, "26.08.2027"},
+                  {154, 99, "nur mit Anmeldung"},
+                  {13, 79, "13."},
+                  {53, 79, "14.08.2027"},
+                  {154, 79, "\\227"},
+                  {10, 60, "R\\374ckfragen an das B\\374ro."}})),
+      "Liste Januar|Stand Januar 2027, bitte prüfen.|Nr.|Datum|Bemerkung|1.|15.11.|auf Anfrage|2.|14.03.2027|nur mit "
+      "Anmeldung|3.|05.04.2027|—|4.|28.06.|zwei Betten, ein Kinderbett|5.|24.11.|nach "
+      "Vereinbarung|6.|21.06.|—|7.|13.05.2027|noch offen|8.|10.04.2027|auf Anfrage|9.|23.05.|—|10.|21.03.2027|nach "
+      "Vereinbarung|11.|24.03.|mit Futter|12.|26.08.2027|nur mit Anmeldung|13.|14.08.2027|—|Rückfragen an das Büro.");
+}
+
+// They do not make its column one whose lines tell nothing of rows.
+// Nothing but the order of the file tells these from sentences that go on below.
+TEST(Seitenaufbau, ZweiReihenSindNieEinText) {
+  std::vector<Satz> saetze;
+  int y = 380;
+  for (const auto& [name, bemerkung] : {std::pair("Weber", "Tausch mit Otto und"),
+                                        {"Witte", "hat den Schl\\374ssel"},
+                                        {"Vogt", "wird nachgereicht"},
+                                        {"Kurz", "nur mit Anmeldung"},
+                                        {"Lang", "k. A."},
+                                        {"Hahn", "zahlt bar"}}) {
+    saetze.push_back({50, y, name});
+    saetze.push_back({120, y, bemerkung});
+    y -= 12;
+  }
+  EXPECT_EQ(
+      alle(seite(saetze)),
+      "Weber|Tausch mit Otto und|Witte|hat den Schlüssel|Vogt|wird nachgereicht|Kurz|nur mit Anmeldung|Lang|k. A.|"
+      "Hahn|zahlt bar");
+}
+
+// Word processors write the blank at which they break a line, and none at the end of a text.
+TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
+  EXPECT_EQ(alle(seite({{50, 380, "Lena "},
+                        {50, 368, "Zimmer"},
+                        {50, 356, "Karl Witte"},
+                        {50, 344, "Ida Vogt"},
+                        {50, 332, "Otto "},
+                        {50, 320, "Breitenbach"},
+                        {50, 308, "zahlt bar"},
+                        {50, 296, "im Sommer "},
+                        {50, 284, "verreist"}})),
+            "Lena Zimmer|Karl Witte|Ida Vogt|Otto Breitenbach|zahlt bar|im Sommer verreist");
+}
+
+// Cairo writes whole rows as one text: between words there is a blank, between cells only white.
+TEST(Seitenaufbau, EngeZellenInEinemText) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td";
+  for (const char* bemerkung : {"auf Anfrage", "im Laden", "mit Rahmen", "Neu"})
+    inhalt += std::string(" [(Karte)-4000(1,50 EUR)-400(") + bemerkung + ")] TJ 0 -20 Td";
+  EXPECT_EQ(alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}})),
+            "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
+}
+
+// Where a whole page is written line by line, its order tells nothing.
+TEST(Seitenaufbau, ZeilenweiseGeschriebeneSpalten) {
+  const std::array<const char*, 5> links{"Am Samstag kamen viele Leute, die", "den neuen Platz sehen wollten, und",
+                                         "blieben bis in den Abend hinein,", "weil es warm war, die Musik gut,",
+                                         "das Essen auch."},
+      rechts{"Die Kasse meldet einen Gewinn, der", "noch geteilt werden muss, bevor im",
+             "Herbst das neue Dach kommt, wie es", "alle in der Versammlung, auch die", "Jugend, beschlossen haben."};
+  std::vector<Satz> saetze;
+  std::string eins, zwei;
+  for (size_t i = 0; i < links.size(); ++i) {
+    saetze.push_back({30, 380 - 12 * int(i), links[i]});
+    saetze.push_back({220, 380 - 12 * int(i), rechts[i]});
+    eins += (i ? " " : "") + std::string(links[i]);
+    zwei += (i ? " " : "") + std::string(rechts[i]);
+  }
+  EXPECT_EQ(alle(seite(saetze)), eins + "|" + zwei);
+}
+
+TEST(Seitenaufbau, StricheZwischenWorten) {
+  EXPECT_EQ(alle(seite({{10, 350, "Zeitraum"},
+                        {150, 350, "Bewirtschaftung"},
+                        {330, 350, "Winterraum"},
+                        {10, 334, "10. Juni bis 3. Oktober"},
+                        {150, 334, "t\\344glich"},
+                        {330, 334, "\\226"},
+                        {10, 318, "4. Oktober bis Weihnachten"},
+                        {150, 318, "\\226"},
+                        {330, 318, "offen"},
+                        {10, 302, "Weihnachten bis Dreik\\366nig"},
+                        {150, 302, "nur nach Anmeldung beim H\\374ttenwirt"},
+                        {330, 302, "offen"},
+                        {10, 286, "danach"},
+                        {150, 286, "\\226"},
+                        {330, 286, "offen, Schl\\374ssel"}})),
+            "Zeitraum|Bewirtschaftung|Winterraum|10. Juni bis 3. Oktober|täglich|–|4. Oktober bis Weihnachten|–|offen|"
+            "Weihnachten bis Dreikönig|nur nach Anmeldung beim Hüttenwirt|offen|danach|–|offen, Schlüssel");
+}
+
+// Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
+TEST(Seitenaufbau, AnzeigenNebeneinander) {
+  const std::string texte = alle(seite({{10, 350, "Biete"},
+                                        {251, 350, "Suche"},
+                                        {10, 336, "M\\374nzschrank, Nussbaum, 24 Schuber, nur Abholung."},
+                                        {251, 336, "5 Mark 1876 A, besser als"},
+                                        {10, 324, "Dazu gebe ich zwei Lupen und das Buch von Sch\\366n."},
+                                        {251, 324, "sehr gut erhalten."}}));
+  EXPECT_EQ(texte.find("Abholung. 5 Mark"), texte.npos) << texte;
+  EXPECT_EQ(texte.find("Schön. sehr"), texte.npos) << texte;
+}
+
 // A word in italics makes the first line higher than the others.
 TEST(Seitenaufbau, HoehereZeilenImSatz) {
   EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
-                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im"},
-                        {50, 311, "Deutschen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
+                        {50, 328, "zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das Frau"},
+                        {50, 311, "Boysen sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an"},
                         {50, 297, "der ersten Stelle Kai zu schreiben."},
                         {50, 275, "Viele Gr\\374\\337e"}})),
-            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das im Deutschen "
+            "Liebe Frau Boysen,|zu Kapitel 3 habe ich noch einige Fragen. Es geht um das Wort quai, das Frau Boysen "
             "sowohl Kai als auch Bahnsteig bedeutet. Ich schlage Ihnen vor, an der ersten Stelle Kai zu schreiben.|"
             "Viele Grüße");
 }
@@ -1608,6 +1876,30 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       alle(pdf),
       "1000|Schlauch|20 Meter|32,50|M\303\244her Modell Komfort|mit Fangkorb und Griff|1007|38,40|1014|Astschere|bis "
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
+}
+
+// A shorter remark would stand beside the price above.
+TEST(Seitenaufbau, GekuerzteZellenBleibenAmFussIhrerZeile) {
+  std::string inhalt;
+  for (const auto& [x, y, text] :
+       std::vector<std::tuple<int, double, const char*>>{{50, 350, "Abzug klein"},
+                                                         {150, 350, "matt"},
+                                                         {330, 350, "0,50"},
+                                                         {50, 325.2, "Abzug mittel"},
+                                                         {330, 325.2, "8,90"},
+                                                         {50, 312.4, "Leinwand"},
+                                                         {150, 312.4, "auf Rahmen"},
+                                                         {330, 312.4, "41,00"},
+                                                         {150, 337.2, "auf Papier, Lieferzeit "},
+                                                         {150, 325.2, "zwei Wochen"}})
+    inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes kurz = mit(pdf, "auf Papier, Lieferzeit zwei Wochen", "auf Papier").pdf;
+  EXPECT_NEAR(ort(kurz, "auf Papier").unten, ort(pdf, "zwei Wochen").unten, 3);
+  EXPECT_EQ(ort(kurz, "Leinwand"), ort(pdf, "Leinwand"));
+  const Bytes lang = mit(kurz, "auf Papier", "auf Papier, Lieferzeit zwei Wochen").pdf;
+  EXPECT_NEAR(ort(lang, "auf Papier").oben, ort(pdf, "auf Papier").oben, 1);
+  EXPECT_EQ(ort(lang, "Leinwand"), ort(pdf, "Leinwand"));
 }
 
 // At the top of their rows, in the middle or at the foot, and some as close to the next cell as their lines are.
@@ -1914,11 +2206,11 @@ TEST(Seitenaufbau, ZahlenAmRandGehoerenZuKeinerBemerkung) {
 TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   std::vector<Satz> saetze;
   int oben = 380;
-  for (const char* zeile : {"Der Mieter zahlt die Miete bis zum dritten Werktag des Monats und",
-                            "kommt f\\374r alle Kosten auf, die seine Freunde verursachen, auch wenn",
-                            "ihn daran keine Schuld trifft, und h\\344lt die Wohnung in sauberem und",
-                            "gutem Zustand, der dem bei seinem Einzug entspricht, bis der Vertrag",
-                            "nach seinem Willen endet."})
+  for (const char* zeile :
+       {"Der Mieter zahlt die Miete bis zum dritten Werktag des Monats und",
+        "kommt f\\374r alle Kosten auf, die seine Freunde verursachen, auch wenn",
+        "ihn daran keine Schuld trifft, und h\\344lt die Wohnung in sauberem und",
+        "gutem Zustand, der dem bei seinem Einzug entspricht, bis der Vertrag", "nach seinem Willen endet."})
     saetze.push_back({40, std::exchange(oben, oben - 19), zeile});
   for (int y = 283; y > 9; y -= 10) saetze.push_back({40, y, "Posten " + std::to_string(y) + " bleibt stehen"});
   const Bytes pdf = seite(saetze);
@@ -1935,6 +2227,121 @@ TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_EQ(ort(e.pdf, "Posten 283"), ort(pdf, "Posten 283"));
   EXPECT_GT(ort(e.pdf, "endet").unten, ort(pdf, "Posten 283").oben - 3);
+}
+
+std::string gedreht(int x, int y, const std::string& text) {
+  return " BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj ET";
+}
+
+std::string kreis(int x, int y, int r) {
+  const auto p = [](int a, int b) { return " " + std::to_string(a) + " " + std::to_string(b); };
+  const int k = r * 55 / 100;
+  return p(x + r, y) + " m" + p(x + r, y + k) + p(x + k, y + r) + p(x, y + r) + " c" + p(x - k, y + r) +
+         p(x - r, y + k) + p(x - r, y) + " c" + p(x - r, y - k) + p(x - k, y - r) + p(x, y - r) + " c" +
+         p(x + k, y - r) + p(x + r, y - k) + p(x + r, y) + " c f";
+}
+
+// The marks of a class below the names of their subjects, which stand on their side.
+TEST(Seitenaufbau, KoepfeAufDerSeiteBleibenUeberIhrenNoten) {
+  std::string linien = "0.5 w";
+  for (const int x : {40, 160, 180, 200, 220, 240})
+    linien += " " + std::to_string(x) + " 250 m " + std::to_string(x) + " 360 l S";
+  for (const int y : {250, 265, 280, 360})
+    linien += " 40 " + std::to_string(y) + " m 240 " + std::to_string(y) + " l S";
+  int x = 174;
+  for (const char* fach : {"Deutsch", "Mathematik", "Englisch", "Sport"})
+    linien += gedreht(std::exchange(x, x + 20), 284, fach);
+  std::vector<Satz> saetze{{40, 368, "Stand nach der Konferenz"}, {44, 284, "Name"}};
+  for (const int y : {269, 254}) {
+    saetze.push_back({44, y, "Kind " + std::to_string(y)});
+    for (int i = 0; i < 4; ++i) saetze.push_back({167 + 20 * i, y, std::to_string(1 + i)});
+  }
+  const Bytes pdf = seite(saetze, linien);
+  const Bytes tiefer = mit(pdf, "Konferenz", "Konferenz\nund der R\u00fcckmeldung").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(tiefer, text).unten; };
+  EXPECT_GT(weg("Kind 269"), 5);
+  for (const char* fach : {"Deutsch", "Mathematik", "Sport"}) EXPECT_NEAR(weg(fach), weg("Kind 269"), 0.1) << fach;
+  // Browsers wrap them up: as pictures in the cells.
+  const Bytes bilder = seite(saetze, linien + " q 10 0 0 30 165 284 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \001 EI Q");
+  const Bild b = gemalt(mit(bilder, "Konferenz", "Konferenz\nund\nder\nR\u00fcckmeldung").pdf).at(0);
+  EXPECT_LT(gemalt(bilder).at(0).pixel(170, b.hoehe - 312)[0], 50);
+  EXPECT_GT(b.pixel(170, b.hoehe - 312)[0], 200);
+
+  const InhaltErgebnis laenger = mit(pdf, "Mathematik", "Mathematik und alle Naturwissenschaften");
+  EXPECT_EQ(laenger.hinweise.size(), 1U);
+  for (const char* fach : {"Deutsch", "Englisch", "Sport"}) EXPECT_EQ(ort(laenger.pdf, fach), ort(pdf, fach)) << fach;
+}
+
+// White words are lost without the colour below them.
+TEST(Seitenaufbau, WorteBleibenAufIhremStoerer) {
+  const std::vector<Satz> saetze{{40, 340, "Frische Milch"}, {40, 328, "aus dem Tal"}};
+  const std::string schraeg = "0.7 0 0 rg" + kreis(100, 260, 40) +
+                              " 1 g BT /F1 10 Tf 0.97 0.26 -0.26 0.97 75 255 Tm"
+                              " (Neu im Glas) Tj ET 0 g";
+  const Bytes pdf = seite(saetze, schraeg), neu = mit(pdf, "Tal", "Tal\nund\nvon\nder\nAlm").pdf;
+  const double weg = ort(pdf, "Neu im").unten - ort(neu, "Neu im").unten;
+  EXPECT_GT(weg, 10);
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_EQ(b.pixel(100, b.hoehe - 260 + 35 + int(weg))[1], 0) << "the badge has not moved as far";
+
+  // Browsers write each letter and each blank for itself.
+  std::string buchstaben = "BT /F1 10 Tf";
+  double oben = 200;
+  for (const char c : std::string("Stuhl am Tor")) {
+    buchstaben += " 0 1 -1 0 60 " + std::to_string(oben) + " Tm (" + c + ") Tj";
+    oben += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
+  }
+  const Bytes einzeln = seite(saetze, buchstaben + " ET");
+  EXPECT_NE(alle(mit(einzeln, "Tal", "Tal\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher").pdf).find("Stuhl am Tor"),
+            std::string::npos);
+
+  // A watermark stays, also when none of its letters lies below the middle of a line.
+  std::string entwurf = "0.8 g BT /F1 60 Tf";
+  oben = 0;
+  for (const char c : std::string("ENTWURF")) {
+    entwurf +=
+        " 0.7 0.7 -0.7 0.7 " + std::to_string(60 + oben) + " " + std::to_string(60 + oben) + " Tm (" + c + ") Tj";
+    oben += 42 * standardTextBreite(std::string(1, c), false, "helvetica");
+  }
+  const Bytes zeichen = seite({{40, 340, "Frische Milch"}, {40, 200, "Joghurt im Glas, Quark und alle Arten K\\344se"}},
+                              entwurf + " ET 0 g"),
+              darunter = mit(zeichen, "Milch", "Milch\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher\nund\nnoch\nmehr").pdf;
+  EXPECT_LT(ort(darunter, "Joghurt").oben, ort(zeichen, "Joghurt").oben);
+  EXPECT_EQ(ort(darunter, "ENTWURF"), ort(zeichen, "ENTWURF"));
+  EXPECT_TRUE(mit(zeichen, "ENTWURF", "ENTWURF 2").hinweise.empty());
+
+  // One that begins beside the text stays, and so do its words.
+  const Bytes hoch =
+      seite({{40, 340, "Frische Milch aus dem Tal"}},
+            "0.7 0 0 rg" + kreis(175, 305, 45) + " 1 g BT /F1 10 Tf 140 290 Td (Eintritt frei) Tj ET 0 g");
+  const Bytes danach = mit(hoch, "Tal", "Tal\nund\nvon\nder\nAlm").pdf;
+  EXPECT_EQ(ort(danach, "Eintritt"), ort(hoch, "Eintritt"));
+}
+
+// On posters the white beside a price is what it leaves over, no margin.
+TEST(Seitenaufbau, GrossePreiseBleibenInDerMitte) {
+  const auto mittig = [](double mitte, int y, int em, const std::string& text) {
+    const double x = mitte - standardTextBreite(text, false, "helvetica") * em / 2;
+    return " BT /F1 " + std::to_string(em) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text +
+           ") Tj ET";
+  };
+  std::string inhalt = "3 w 1 1 0.8 rg 20 200 170 150 re B 210 200 170 150 re B 0 g";
+  for (const double mitte : {105.0, 295.0})
+    inhalt += mittig(mitte, 315, 20, mitte < 200 ? "Bergk\\344se" : "Ziege") + mittig(mitte, 295, 10, "100 g") +
+              mittig(mitte, 225, 50, mitte < 200 ? "2,99" : "4,65");
+  const Bytes pdf = seite({}, inhalt);
+  const PdfRechteck neu = ort(mit(pdf, "2,99", "12,99").pdf, "12,99");
+  EXPECT_NEAR(neu.mitte().x, 105, 3);
+  const Bild b = gemalt(mit(pdf, "Ziege", "Ziege aus\ndem Tal").pdf).at(0);  // both frames get longer
+  for (const int x : {40, 230}) EXPECT_LT(b.pixel(x, b.hoehe - 200 + 10)[2], 230) << x;
+}
+
+TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
+  const std::string text =
+      alle(seite({{40, 340, "Bemerkungen: Teilnahme an der Sch\\374lerfirma und am Sanit\\344tsdienst. Tage:"},
+                  {40, 328, "4, davon unentschuldigt: 0."},
+                  {40, 290, "Kassel, den 2. Juli 2027"}}));
+  EXPECT_NE(text.find("Tage: 4, davon"), std::string::npos) << text;
 }
 
 }  // namespace

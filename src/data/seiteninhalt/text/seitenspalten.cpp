@@ -21,6 +21,7 @@ struct Reihe {  // what stands on one baseline in a column
   double y = 0;
   double links = 0, rechts = 0;
   bool mitten = false;  // goes on with the sentence above
+  bool worte = true;    // no dates or numbers alone
   bool anfang = false;  // stands below white, or below a short last line
 };
 using Reihen = std::vector<Reihe>;
@@ -66,17 +67,19 @@ Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double na
   Reihen aus;
   for (const Satzzeile& z : zeilen) {
     if (z.box.links < spalte.von || z.box.links >= naechste) continue;
-    const Reihe r{z.grundlinie, z.box.links, z.box.rechts, z.mitten};
+    const Reihe r{z.grundlinie, z.box.links, z.box.rechts, z.mitten, z.worte};
     if (aus.empty() || aus.back().y - r.y > NAECHSTE * em) {
       aus.push_back(r);
       continue;
     }
     const double rechts = std::max(aus.back().rechts, r.rechts);  // justified lines can be several texts
+    const bool worte = aus.back().worte || r.worte;
     if (r.links < aus.back().links) aus.back() = r;
     aus.back().rechts = rechts;
+    aus.back().worte = worte;
   }
   for (size_t i = 1; i < aus.size(); ++i)  // below a full line, too, the text goes on
-    aus[i].mitten = aus[i].mitten || aus[i - 1].rechts > spalte.bis - TINTE * em;
+    aus[i].mitten = aus[i].mitten || (aus[i].worte && aus[i - 1].rechts > spalte.bis - TINTE * em);
   return aus;
 }
 

@@ -119,6 +119,7 @@ class Seitentext {
   }
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
+  bool schreibtLeerzeichen();
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
@@ -144,6 +145,8 @@ class Seitentext {
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
   std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
+  std::optional<double> reihenhoehe(const std::vector<Absatzzeile>& zeilen);
+  double gesenkt(const std::vector<Absatzzeile>& zeilen);
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
@@ -163,6 +166,7 @@ class Seitentext {
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
+  std::optional<bool> _schreibtLeerzeichen{};
   bool _geaendert = false;
   int _neuerText = 1;  // the next free number of a text
 };
@@ -227,7 +231,7 @@ int Seitentext::ueberdruckte() const {
   constexpr double HOEHENRAND = 0.3;  // … and the next line
   constexpr double ANTEIL = 0.25;     // of the smaller one that the other covers
   constexpr double NAH = 1.5;         // points from a letter to its shadow
-  constexpr double GROESSER = 1.6;
+  constexpr double GROESSER = 1.6, SCHRAEG = 0.1;
   constexpr size_t MEISTE = 30'000;  // letters: a plan
   struct Letter {
     PdfRechteck kern{};
@@ -235,11 +239,15 @@ int Seitentext::ueberdruckte() const {
   };
   std::vector<Letter> alle;
   const FPDF_TEXTPAGE text = _texte.seite();
+  const auto schraeg = [&](int i) {  // their upright boxes reach into each other
+    FS_MATRIX m{};
+    return FPDFText_GetMatrix(text, i, &m) && std::fabs(m.b) > SCHRAEG * std::fabs(m.a);
+  };
   for (int i = 0, n = FPDFText_CountChars(text); i < n && alle.size() < MEISTE; ++i) {
     const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
     FS_RECTF r{};
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+    if (!o || istLeerraum(zeichen) || schraeg(i) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
         FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r))
       continue;
     const double breite = r.right - r.left, hoehe = r.top - r.bottom;
@@ -341,6 +349,27 @@ bool Seitentext::ueberSpalten(const Textstueck& s, const Malobjekt& o, const std
   });
 }
 
+// Whether the page has a blank between all of its words: then no gap without one is that between two words.
+bool Seitentext::schreibtLeerzeichen() {
+  constexpr int SELTEN = 10;  // one in so many
+  if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
+  int leere = 0, luecken = 0;
+  for (const Textstueck& s : _alle) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+    for (const Glyphe& g : o.glyphen) {
+      const auto text = texte.find(g.code);
+      const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / s.groesse;
+      if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
+        ++leere;
+      else
+        luecken += sprung > mass::KANTE && sprung < mass::LEERE;
+    }
+  }
+  _schreibtLeerzeichen = leere > 0 && SELTEN * luecken <= leere;
+  return *_schreibtLeerzeichen;
+}
+
 // The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
 // wide gaps, too: those are blanks, or all alike.
 std::string Seitentext::zellen(const Textstueck& s) {
@@ -354,18 +383,23 @@ std::string Seitentext::zellen(const Textstueck& s) {
   std::optional<double> ende;   // of the last letter
   double sprung = 0;            // what no blank fills since then
   char32_t davor = 0;
-  bool worte = true;
+  bool worte = true, leer = false;
   for (size_t i = 0; i < o.glyphen.size(); ++i) {
     const Glyphe& g = o.glyphen[i];
     sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
     const auto text = texte.find(g.code);
     const char32_t c = text == texte.end() || text->second.empty() ? 0 : text->second[0];
-    if (c != 0 && istLeerraum(c)) continue;
+    if (c != 0 && istLeerraum(c)) {
+      leer = true;
+      continue;
+    }
     const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
     if (luecke > mass::KANTE) luecken.push_back(luecke);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    if (luecke > engste && sprung > mass::ZEICHENLUECKE && !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
+    const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE && schreibtLeerzeichen();
+    if ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
+        !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
       grenzen.push_back(i);
     worte = worte && !istZiffer(c);
     davor = c;
@@ -374,6 +408,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
   }
   const bool gedehnt = worte && luecken.size() > 1 && std::ranges::min(luecken) > mass::FERN &&
                        std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
+  if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
   if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";
   std::string aus;
   size_t von = 0;
@@ -581,12 +616,16 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   for (const Seitenaufbau::Zeile& z : seite.zeilen())
     if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
       zeichen = z.box.links;
+  std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
+  if (reihe) *reihe += std::max(0.0, -eigenerRaum(auftrag.zeilen));  // the others went down when it grew
+  const double gesenktUm = reihe ? gesenkt(auftrag.zeilen) : 0;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
-    return std::make_unique<Absatzsatz>(Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende,
-                                                             &*auftrag.wege, laufend, &_neuerText, zeichen},
-                                        auftrag.zeilen, karte, auftrag.alt, a);
+    return std::make_unique<Absatzsatz>(
+        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
+                             &_neuerText, zeichen, reihe, gesenktUm},
+        auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
@@ -894,6 +933,43 @@ double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
       tiefer = std::max(tiefer, hier);
     }
   return -tiefer;
+}
+
+// Where the cells beside this one have their baseline: those of one line say it.
+std::optional<double> Seitentext::reihenhoehe(const std::vector<Absatzzeile>& zeilen) {
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  const Seitenaufbau::Zeile *hier = seite.zeileVon(zeilen[0].stuecke[0].index),
+                            *letzte = seite.zeileVon(zeilen.back().stuecke[0].index);
+  if (!hier || !letzte) return {};
+  const double gleich = mass::REIHE * hier->groesse;
+  const auto inReihe = [&](const Seitenaufbau::Zeile& z) {
+    if (hier->reihe > 0) return z.reihe == hier->reihe;
+    return z.grundlinie < hier->grundlinie + gleich && z.grundlinie > letzte->grundlinie - gleich;
+  };
+  std::vector<double> hoehen;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen())
+    if (inReihe(z) && z.traeger < 0 && z.absatz >= 0 && z.absatz != hier->absatz &&
+        seite.absaetze()[size_t(z.absatz)].zeilen.size() == 1)
+      hoehen.push_back(z.grundlinie);
+  if (hoehen.size() < (hier->reihe > 0 ? 1 : 2)) return {};
+  const auto neben = [&](double y) {
+    return std::ranges::count_if(hoehen, [&](double h) { return std::fabs(h - y) < gleich; });
+  };
+  const double aus = *std::ranges::max_element(hoehen, {}, neben);
+  const bool amEnde = std::fabs(aus - letzte->grundlinie) < gleich;
+  if (hier->reihe == 0 && !amEnde) return {};  // anything can stand beside its middle by chance
+  return 3 * neben(aus) > 2 * std::ssize(hoehen) ? std::optional(aus) : std::nullopt;  // some cells open in pieces
+}
+
+// How much lower than at first the text begins since it was shortened, if the room above it is still free.
+double Seitentext::gesenkt(const std::vector<Absatzzeile>& zeilen) {
+  const Textstueck& erstes = zeilen[0].stuecke[0];
+  double aus = 0;
+  for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
+    if (m.nummer == 0 && m.richtung == erstes.richtung) aus += m.naht;
+  const PdfRechteck k = kasten(zeilen[0].stuecke);
+  const double spiel = mass::SPIEL * erstes.groesse;
+  return aus > 0 && aufbau(erstes.richtung).frei({k.links, k.oben + spiel, k.rechts, k.oben + aus - spiel}) ? aus : 0;
 }
 
 // Answers whether the page has room for all of it.

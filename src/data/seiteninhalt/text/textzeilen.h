@@ -55,6 +55,7 @@ class Objekttexte {
   std::string von(FPDF_PAGEOBJECT objekt) const;
   std::u32string_view zeichenVon(FPDF_PAGEOBJECT objekt) const { return text(objekt).zeichen; }
   bool stumm(const Textstueck& s) const;              // paints a glyph that no character stands for
+  bool endetLeer(const Textstueck& s) const;          // with a blank that the file has: PDFium tells others, too
   std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
   struct Zeichen {
     char32_t zeichen = 0;

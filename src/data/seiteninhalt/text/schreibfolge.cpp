@@ -1,0 +1,141 @@
+#include "data/seiteninhalt/text/schreibfolge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "data/seiteninhalt/text/aufbaumasse.h"
+
+namespace ostrel {
+
+using namespace mass;
+
+Schreibfolge::Schreibfolge(std::vector<Schreibzeile> zeilen) : _zeilen(std::move(zeilen)), _plaetze(_zeilen.size()) {
+  for (size_t i = 0; i < _zeilen.size(); ++i)
+    if (!_zeilen[i].zeichen) _folge.push_back(i);
+  std::ranges::stable_sort(_folge, {}, [&](size_t i) { return _zeilen[i].von; });
+  for (size_t i = 0; i < _folge.size(); ++i) _plaetze[_folge[i]] = i;
+  _mitLeeren = leereLesen();
+  _zeilenweise = !_mitLeeren && zeilenweise();
+  if (!_mitLeeren) return;
+  _enden.resize(_zeilen.size());
+  for (size_t i = 0; i < _zeilen.size(); ++i)
+    if (!_zeilen[i].endetLeer && danach(i)) _enden[i] = ende(i);
+}
+
+std::optional<bool> Schreibfolge::einText(size_t oben, size_t unten) const {
+  const Schreibzeile &a = _zeilen[oben], &b = _zeilen[unten];
+  if (b.von <= a.bis && a.von <= b.bis) return {};  // both are written in parts
+  if (!folgt(oben, unten)) return _zeilenweise ? std::nullopt : std::optional(false);
+  if (!_mitLeeren || a.andereSchrift) return {};
+  if (a.endetLeer) return !hattePlatz(oben, unten);
+  if (a.trennstrich) return true;
+  if (_enden[oben] == Ende::gedehnt) return {};
+  if (_enden[oben] == Ende::offen) return false;
+  // There was no room for a blank, or the longest line of its column is a text of its own, as names and remarks are.
+  if (!lang(oben)) return false;
+  bool bekannt = false;
+  for (const auto& [groesse, schritt] : _schritte) {
+    if (std::fabs(groesse - a.groesse) > GLEICH * a.groesse) continue;
+    if (std::fabs(schritt - (a.grundlinie - b.grundlinie)) < MEHR_WEISS) return true;
+    bekannt = true;
+  }
+  return bekannt ? std::optional(false) : std::nullopt;
+}
+
+std::optional<size_t> Schreibfolge::danach(size_t zeile) const {
+  const size_t platz = _plaetze[zeile] + 1;
+  if (_zeilen[zeile].zeichen || platz >= _folge.size() || !darunter(zeile, _folge[platz])) return {};
+  return _folge[platz];
+}
+
+bool Schreibfolge::eineZelle(size_t oben, size_t unten) const {
+  size_t platz = _plaetze[unten];
+  while (platz + 1 < _folge.size() && darunter(_folge[platz], _folge[platz + 1])) ++platz;
+  if (!folgt(oben, unten) || platz + 1 >= _folge.size()) return false;
+  return _zeilen[_folge[platz + 1]].grundlinie > _zeilen[oben].grundlinie - REIHE * _zeilen[oben].groesse;
+}
+
+bool Schreibfolge::folgt(size_t oben, size_t unten) const { return _plaetze[unten] == _plaetze[oben] + 1; }
+
+bool Schreibfolge::darunter(size_t oben, size_t unten) const {
+  const Schreibzeile &a = _zeilen[oben], &b = _zeilen[unten];
+  const double weg = a.grundlinie - b.grundlinie;
+  return weg > NAECHSTE * a.groesse && weg < FERNSTE * a.groesse && a.kasten.links < b.kasten.rechts &&
+         b.kasten.links < a.kasten.rechts;
+}
+
+// Whether the next word would have fitted: then somebody ended the line.
+bool Schreibfolge::hattePlatz(size_t oben, size_t unten) const {
+  constexpr double KNAPP = 1.05;  // of a word that just fits
+  const PdfRechteck &a = _zeilen[oben].kasten, &b = _zeilen[unten].kasten;
+  return std::min(b.rechts - a.rechts, b.breite() - a.breite()) > KNAPP * _zeilen[unten].wort;
+}
+
+// A line lacks its blank when there is no room for that, or when its gaps were stretched.
+Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
+  constexpr double ANDERS = 0.02;  // font sizes
+  const Schreibzeile& a = _zeilen[zeile];
+  Ende aus = Ende::voll;
+  for (const Schreibzeile& z : _zeilen) {
+    if (std::fabs(z.kasten.rechts - a.kasten.rechts) < BUENDIG && z.luecke > 0 && a.luecke > 0 &&
+        std::fabs(z.luecke - a.luecke) > ANDERS)
+      return Ende::gedehnt;
+    if (std::fabs(z.kasten.links - a.kasten.links) < BUENDIG && z.kasten.rechts > a.kasten.rechts + LEERE * a.groesse)
+      aus = Ende::offen;
+  }
+  return aus;
+}
+
+// Other programs have a blank at the end of each line, or at none.
+bool Schreibfolge::leereLesen() {
+  constexpr size_t SELTEN = 10;  // one in so many: people type blanks, too
+  size_t weiter = 0, andere = 0, ohne = 0;
+  for (size_t i = 0; i + 1 < _folge.size(); ++i) {
+    const size_t hier = _folge[i], danach = _folge[i + 1];
+    const Schreibzeile &a = _zeilen[hier], &b = _zeilen[danach];
+    if (!a.endetLeer) {
+      if (darunter(hier, danach) && a.komma && b.beginntKlein) return false;
+      ohne += !a.trennstrich;
+    } else if (darunter(hier, danach)) {
+      if (hattePlatz(hier, danach)) {
+        ++andere;
+        continue;
+      }
+      ++weiter;
+      _schritte.emplace_back(a.groesse, a.grundlinie - b.grundlinie);
+    } else {
+      andere += b.grundlinie < a.grundlinie + FERNSTE * a.groesse;  // else it goes on in the next column
+    }
+  }
+  return weiter > 0 && ohne > 0 && SELTEN * andere <= weiter;
+}
+
+// Longer than a name.
+bool Schreibfolge::lang(size_t zeile) const {
+  constexpr double SATZ = 15;  // font sizes
+  return _zeilen[zeile].kasten.breite() > SATZ * _zeilen[zeile].groesse;
+}
+
+// What goes on behind a comma or in the middle of a word is surely one text, and so are sentences beside each other.
+bool Schreibfolge::zeilenweise() const {
+  constexpr int MEHRERE = 2;
+  const auto gehtWeiter = [&](size_t i) {
+    const size_t platz = _plaetze[i] + 1;
+    return _zeilen[i].komma || _zeilen[i].trennstrich ||
+           (_zeilen[i].imSatz && lang(i) && platz < _folge.size() && lang(_folge[platz]));
+  };
+  int ganze = 0, getrennte = 0;
+  for (size_t i = 0; i < _zeilen.size(); ++i) {
+    if (_zeilen[i].zeichen || !gehtWeiter(i)) continue;
+    for (size_t k = i + 1; k < _zeilen.size(); ++k) {
+      if (_zeilen[i].grundlinie - _zeilen[k].grundlinie > FERNSTE * _zeilen[i].groesse) break;
+      if (!darunter(i, k) || std::fabs(_zeilen[i].kasten.links - _zeilen[k].kasten.links) > BUENDIG) continue;
+      if (_zeilen[k].beginntKlein) ++(folgt(i, k) ? ganze : getrennte);
+      break;
+    }
+  }
+  return getrennte >= MEHRERE && getrennte > ganze;
+}
+
+}  // namespace ostrel
