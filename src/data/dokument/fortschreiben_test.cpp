@@ -390,6 +390,23 @@ TEST_F(Fortschreiben, AuszuegeHabenKeineVorlagenseiten) {
   for (const char* text : {"Vorlage", "Vorrat", "Notiz"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
 }
 
+// Another program has replaced the text by an update: its old bytes do not go into the next file.
+TEST_F(Fortschreiben, NoEarlierStatesOfOtherProgramsStay) {
+  const auto inhalt = [](const char* text) { return strom(std::string("BT /F1 9 Tf (") + text + ") Tj ET"); };
+  const Bytes alt = testPdf({{"", "/MediaBox [0 0 99 99] /Contents 6 0 R"}}, {inhalt("Lizenz")});
+  PdfRoh update(alt);
+  update.setzen(6, PdfWert::strom(PdfWert::dict(), Bytes("BT /F1 9 Tf (offen) Tj ET")));
+  const Bytes pdf = update.nachtragen();
+  ASSERT_TRUE(pdf.text().starts_with(alt.text()));
+  b = geoeffnet(pdf);
+  b->anmerkungHinzufuegen(0, testRechteck({9, 9, 50, 50}));
+  const Bytes neu = gespeichert();
+  EXPECT_EQ(neu.text().find("Lizenz"), std::string_view::npos);
+  b = geoeffnet(neu);
+  b->anmerkungHinzufuegen(0, testRechteck({50, 50, 90, 90}));
+  EXPECT_TRUE(gespeichert().text().starts_with(neu.text())) << "of our own there is nothing to hide";
+}
+
 // Drawing programs keep all that was ever on a page beside it.
 TEST_F(Fortschreiben, PrivateCopiesGoWithTheContentThatWasTakenOut) {
   const auto nach = [](const std::function<Bytes(PdfBearbeitung&)>& tat) {

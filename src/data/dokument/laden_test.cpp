@@ -86,7 +86,7 @@ TEST(Laden, FilesThatLackOnlyTheirTableOpen) {
   EXPECT_THROW(abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("Eins"))), "weniger.pdf")), PdfException);
 }
 
-// Some writers put a page into its branch itself: it gets a number, and the file is saved by appending to it.
+// Some writers put a page into its branch itself: it gets a number, and saves keep all that the file says.
 TEST(Laden, PagesWithoutNumbersGetOne) {
   const std::string seite = "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>";
   const Bytes pdf = pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R /PieceInfo << /X << /Private 1 >> >> >>",
@@ -96,7 +96,7 @@ TEST(Laden, PagesWithoutNumbersGetOne) {
   ASSERT_EQ(b->seitenzahl(), 2);
   b->drehen({1});
   const Bytes neu = abwarten(b->speichern());
-  EXPECT_TRUE(neu.text().starts_with(pdf.text()));
+  EXPECT_TRUE(PdfDatei(neu).katalog().hat("/PieceInfo"));
   EXPECT_EQ(abwarten(PdfBearbeitung::oeffnen(neu, "neu.pdf"))->seiten().at(1)->rotation(),
             PdfPageRotation::clockwise90);
 }
