@@ -18,6 +18,7 @@
 #include "widgets/formular/formular_austausch.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/formular/formular_erkennung.h"
+#include "widgets/kern/fruehere_texte.h"
 #include "widgets/kommentare/anmerkungs_menue.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dateien.h"
@@ -65,6 +66,7 @@ std::vector<std::shared_ptr<EditorTeil>> editorTeile(const EditorPtr& e) {
       std::make_shared<EigenschaftenTeil>(e),
       std::make_shared<EinfuegeBefehle>(e),
       std::make_shared<AnsichtBefehle>(e),
+      std::make_shared<FruehereTexte>(e),
       std::make_shared<SpeicherBefehle>(e),
       std::make_shared<ExportBefehle>(e),
       std::make_shared<DruckBefehle>(e),

@@ -390,6 +390,47 @@ TEST_F(Fortschreiben, AuszuegeHabenKeineVorlagenseiten) {
   for (const char* text : {"Vorlage", "Vorrat", "Notiz"}) EXPECT_FALSE(enthaelt(pdf, text)) << text;
 }
 
+// Another program has replaced the text by an update: its old bytes do not go into the next file.
+TEST_F(Fortschreiben, NoEarlierStatesOfOtherProgramsStay) {
+  const auto inhalt = [](const char* text) { return strom(std::string("BT /F1 9 Tf (") + text + ") Tj ET"); };
+  const Bytes alt = testPdf({{"", "/MediaBox [0 0 99 99] /Contents 6 0 R"}}, {inhalt("Lizenz")});
+  PdfRoh update(alt);
+  update.setzen(6, PdfWert::strom(PdfWert::dict(), Bytes("BT /F1 9 Tf (offen) Tj ET")));
+  const Bytes pdf = update.nachtragen();
+  ASSERT_TRUE(pdf.text().starts_with(alt.text()));
+  b = geoeffnet(pdf);
+  b->anmerkungHinzufuegen(0, testRechteck({9, 9, 50, 50}));
+  const Bytes neu = gespeichert();
+  EXPECT_EQ(neu.text().find("Lizenz"), std::string_view::npos);
+  b = geoeffnet(neu);
+  b->anmerkungHinzufuegen(0, testRechteck({50, 50, 90, 90}));
+  EXPECT_TRUE(gespeichert().text().starts_with(neu.text())) << "of our own there is nothing to hide";
+}
+
+// Drawing programs keep all that was ever on a page beside it.
+TEST_F(Fortschreiben, PrivateCopiesGoWithTheContentThatWasTakenOut) {
+  const auto nach = [](const std::function<Bytes(PdfBearbeitung&)>& tat) {
+    const auto b = geoeffnet(testPdf({{"BT /F1 24 Tf 72 700 Td (Herr Wien) Tj ET 50 50 99 99 re f",
+                                       "/MediaBox [0 0 612 792] /PieceInfo << /Programm << /Private 6 0 R >> >>"}},
+                                     {strom("Notiz")}));
+    return tat(*b).text().find("Notiz") != std::string_view::npos;
+  };
+  const auto speichern = [](PdfBearbeitung& b) { return abwarten(b.speichern()); };
+  EXPECT_TRUE(nach([&](auto& b) {
+    b.anmerkungHinzufuegen(0, testRechteck());
+    return speichern(b);
+  }));
+  EXPECT_FALSE(nach([&](auto& b) {
+    abwarten(b.objekteAendern(0, {{.index = 1, .loeschen = true}}));
+    return speichern(b);
+  }));
+  EXPECT_FALSE(nach([&](auto& b) {
+    abwarten(b.textAendern(0, {.rechteck = {72, 690, 190, 720}, .alt = "Herr Wien", .neu = "Frau Graz"}));
+    return speichern(b);
+  }));
+  EXPECT_FALSE(nach([](auto& b) { return abwarten(b.extrahieren({0})); }));
+}
+
 TEST_F(Fortschreiben, DieZertifizierungGehtMitIhrerSeite) {
   const auto ohneSeite = [&](int i) {
     b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {""}},

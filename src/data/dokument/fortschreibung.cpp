@@ -264,6 +264,9 @@ void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, cons
   tagTexteAendern(roh, nachSeiten(f.texte, nummern));
   roh.nurNeues = nurNeues;
   seitenZusammenstellen(roh, f, z.neueDatei, objekte);
+  for (const int seite : objekte.neue) begleitdatenTilgen(roh, seite);
+  for (const Seiteninhalt& inhalt : z.inhalt)
+    for (const int k : inhalt.seiten) begleitdatenTilgen(roh, nummern.at(size_t(k)));
   if (!f.neue.empty() || !z.inhalt.empty()) toUnicodeReparieren(roh);
   seitenfolgeSetzen(roh, objekte.folge);
   const std::unordered_set<int> da(objekte.folge.begin(), objekte.folge.end());
@@ -315,6 +318,7 @@ void fremdeAngabenTilgen(PdfRoh& roh, bool ohneTitel) {
 // Pages that wait in the file to be added by scripts, where they came from, and what other programs note about all.
 void fremdesTilgen(PdfRoh& roh, const Fortschreibung& f) {
   artikelStutzen(roh);
+  for (const int seite : roh.seitenNummern()) begleitdatenTilgen(roh, seite);  // of all pages that were drawn together
   const bool nurNeues = std::exchange(roh.nurNeues, false);
   ungezeigtesTilgen(roh);
   roh.nurNeues = nurNeues;

@@ -12,6 +12,7 @@
 #include "data/pdf_roh/datei/pdf_rettung.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/formular/pdf_feldnamen.h"
@@ -216,6 +217,8 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   const Beschriftungen beschriftungen = ohneSeitenzahlen(co_await seitenBeschriftungenLesen(satz.dokument));
   satz.anhaenge = co_await anhaengeLesen(satz.dokument, gelesen.anhangSeiten, satz.rohdaten.datei);
   satz.metadaten = co_await metadatenLesen(satz.dokument);
+  if (satz.rohdaten.datei)
+    satz.metadaten.merge(co_await imHintergrund([datei = satz.rohdaten.datei] { return xmpAngaben(*datei); }));
 
   const std::vector<PdfPagePtr>& seiten = satz.dokument->pages();
   satz.eintraege.reserve(seiten.size());

@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "engine/seite_pdfium.h"
 #include "engine/test_pdf.h"
@@ -86,7 +86,7 @@ TEST(Laden, FilesThatLackOnlyTheirTableOpen) {
   EXPECT_THROW(abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("Eins"))), "weniger.pdf")), PdfException);
 }
 
-// Some writers put a page into its branch itself: it gets a number, and the file is saved by appending to it.
+// Some writers put a page into its branch itself: it gets a number, and saves keep all that the file says.
 TEST(Laden, PagesWithoutNumbersGetOne) {
   const std::string seite = "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>";
   const Bytes pdf = pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R /PieceInfo << /X << /Private 1 >> >> >>",
@@ -96,7 +96,7 @@ TEST(Laden, PagesWithoutNumbersGetOne) {
   ASSERT_EQ(b->seitenzahl(), 2);
   b->drehen({1});
   const Bytes neu = abwarten(b->speichern());
-  EXPECT_TRUE(neu.text().starts_with(pdf.text()));
+  EXPECT_TRUE(PdfDatei(neu).katalog().hat("/PieceInfo"));
   EXPECT_EQ(abwarten(PdfBearbeitung::oeffnen(neu, "neu.pdf"))->seiten().at(1)->rotation(),
             PdfPageRotation::clockwise90);
 }
@@ -144,4 +144,23 @@ TEST(Laden, MeasuresPagesAsTheEngineDoes) {
   if (const char* ordner = getenv("OSTREL_PDFS"))
     for (const auto& e : std::filesystem::directory_iterator(ordner))
       if (e.path().extension() == ".pdf") messungenVergleichen(dateiLesen(e.path()), e.path().filename());
+}
+
+// As files of PDF 2.0 do, which have no other.
+TEST(Laden, TitlesStandInXmp) {
+  const Bytes pdf = testPdf(
+      {{""}},
+      {strom("<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+             "<rdf:Description xmlns:dc='http://purl.org/dc/elements/1.1/'><dc:title><rdf:Alt>"
+             "<rdf:li xml:lang='x-default'>Akte Wien</rdf:li></rdf:Alt></dc:title></rdf:Description></rdf:RDF>"
+             "</x:xmpmeta>",
+             "/Type /Metadata /Subtype /XML")},
+      "/Metadata 6 0 R");
+  const auto b = geoeffnet(pdf);
+  EXPECT_EQ(b->metadaten["Title"], "Akte Wien");
+  EXPECT_EQ(abwarten(b->speichern()).text(), pdf.text());
+  b->metadaten["Title"] = "Akte Graz";
+  const Bytes neu = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(neu, "Wien"));
+  EXPECT_EQ(geoeffnet(neu)->metadaten["Title"], "Akte Graz");
 }

@@ -7,6 +7,7 @@
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
 #include "data/seiteninhalt/seiten/blatt.h"
@@ -90,6 +91,17 @@ TEST(Ausgaenge, TextsLackWhatBoxesCover) {
   EXPECT_EQ(text.find("Wolken"), std::string::npos) << text;
   for (const char* s : {"Herr", "zahlt", "N. N."}) EXPECT_NE(text.find(s), std::string::npos) << s << " in " << text;
   EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1);
+}
+
+// When it flattens a note, PDFium also draws the window with its words, as something that nothing leads to.
+TEST(Ausgaenge, FlattenedCopiesHoldNoWordsOfNotes) {
+  const Dokument b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 650 Td (Offen) Tj ET"}}));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{50, 500}}, .text = "Schlechte Karten"}));
+  const Bytes flach = abwarten(b->speichernAbgeflacht());
+  const auto bilder = [](const Bytes& pdf) { return PdfDatei(pdf).mitSchluessel("/BBox"); };
+  EXPECT_FALSE(bilder(flach).empty());
+  EXPECT_EQ(bilder(flach), bilder(PdfRoh(flach).schreiben()));
 }
 
 // Where the words cannot be cut out, the page keeps its text, and that is told.

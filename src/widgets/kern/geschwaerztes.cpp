@@ -18,6 +18,7 @@
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/fruehere_texte.h"
 
 namespace ostrel {
 namespace {
@@ -195,8 +196,8 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   co_return ergebnis;
 }
 
-Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte) {
-  std::vector<std::string> orte = (co_await wiederholungen(e, texte)).orte;
+Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte, bool inFeldern) {
+  std::vector<std::string> orte = (co_await wiederholungen(e, texte, false, inFeldern)).orte;
   if (!orte.empty() || GeschwaerzterText(texte).leer()) co_return orte;
   const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
   if (co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(texte)); }))
@@ -216,9 +217,9 @@ Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, SeitenListe seiten) {
     for (const FormFeldPtr& f : s->felder)
       if (f->quelle && f->quelle->wert != f->wert) wechsel(f->quelle->wert, f->wert);
   }
-  const auto orte = [&]() -> Aufgabe<std::vector<std::string>> {
-    co_return (co_await wiederholungen(e, {worte.begin(), worte.end()}, false, false)).orte;  // menus offer any word
-  };
+  if (const auto fruehere = e->teil<FruehereTexte>())
+    for (const auto& [alt, neu] : fruehere->wechsel()) wechsel(alt, neu);
+  const auto orte = [&] { return orteMit(e, {worte.begin(), worte.end()}, false); };  // menus offer any word
   if (worte.empty() || (co_await orte()).empty()) co_return "";
   // What one still reads somewhere else on the pages, the document still speaks of.
   const auto gelesen = [&](const std::string& text) {

@@ -30,7 +30,7 @@ struct Wiederholungen {
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false,
                                        bool inFeldern = true);
 // Also descriptions and names in the file itself: all places that repeat one of them.
-Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte);
+Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte, bool inFeldern = true);
 
 // What was written over on the pages and is told beside them all the same: a report made out of an earlier person's
 // keeps that one's name in its title. `seiten`: as they are by now. Empty: nothing.

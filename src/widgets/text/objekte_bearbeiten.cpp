@@ -5,12 +5,15 @@
 #include <cmath>
 #include <set>
 
+#include "data/dokument/seiten_zeichen.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/objekt_rahmen.h"
+#include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/fruehere_texte.h"
 
 namespace ostrel {
 namespace {
@@ -219,6 +222,19 @@ std::vector<SeitenObjekt> wiederfinden(const std::vector<SeitenObjekt>& neue, co
   return aus;
 }
 
+// What else tells them is looked for with each save.
+Aufgabe<> texteMerken(EditorPtr e, int64_t kennung, std::vector<SeitenObjekt> gehen) {
+  std::erase_if(gehen, [](const SeitenObjekt& o) { return o.typ != TEXT; });
+  if (gehen.empty()) co_return;
+  co_await e->anzeige->abwarten();
+  const auto seite = e->seiteMit(kennung);
+  if (!seite || size_t(*seite) >= e->anzeige->seiten().size()) co_return;
+  const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[size_t(*seite)]);
+  const auto fruehere = e->teil<FruehereTexte>();
+  if (!zeichen || !fruehere) co_return;
+  for (const SeitenObjekt& o : gehen) fruehere->geloescht(zeilenInRechteck(*zeichen, o.rahmen));
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- which objects
@@ -328,6 +344,7 @@ Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gew
       if (!muster.stil) continue;
     }
     if (!e->gezeigt()) co_return;
+    if (muster.loeschen) co_await texteMerken(e, kennung, gewaehlt);
 
     std::vector<ObjektAenderung> aenderungen;
     std::vector<PdfRechteck> erwartet;

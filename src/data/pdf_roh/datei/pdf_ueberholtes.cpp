@@ -105,8 +105,11 @@ std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
   return weg;
 }
 
+// Other programs leave in earlier states what somebody has taken out there; our own saves blank it.
 bool PdfRoh::bliebeLesbar() const {
-  return _datei->mehrereStaende() && signierteBereiche(*_datei).empty() && !ueberholteObjekte().empty();
+  if (!_datei->mehrereStaende() || !signierteBereiche(*_datei).empty()) return false;
+  const bool vonUns = _datei->wert(_datei->trailer()["/Info"], "/Producer").text() == "Ostrel PDF";
+  return !vonUns || !ueberholteObjekte().empty();
 }
 
 PdfRoh::Ueberholtes PdfRoh::ueberholtes() const {

@@ -140,6 +140,23 @@ void angabenAendern(PdfRoh& roh, const Angaben& alt, const Angaben& neu) {
   nichtsMehr ? roh.katalogSetzen("/Metadata", {}) : xmpAendern(roh, geaendert);
 }
 
+std::map<std::string, std::string> xmpAngaben(const PdfObjekte& roh) {
+  Angaben aus;
+  const auto paket = roh.stromDaten(roh.katalog()["/Metadata"], LAENGSTES_XMP);
+  pugi::xml_document xml;
+  if (!paket || !xml.load_buffer(paket->data(), paket->size())) return aus;
+  const pugi::xml_node rdf = xml.find_node([](pugi::xml_node n) { return std::string_view(n.name()) == "rdf:RDF"; });
+  for (const pugi::xml_node beschreibung : rdf.children("rdf:Description"))
+    for (const XmpFeld& feld : felder) {
+      if (std::string_view(feld.schluessel) == "Creator") break;  // what people wrote stands before it
+      const pugi::xml_node knoten = beschreibung.child(feld.name);
+      std::string wert = *feld.liste ? knoten.child(feld.liste).child_value("rdf:li") : knoten.child_value();
+      if (wert.empty()) wert = beschreibung.attribute(feld.name).value();
+      if (!getrimmt(wert).empty()) aus.try_emplace(feld.schluessel, std::move(wert));
+    }
+  return aus;
+}
+
 PdfWert weitereAngaben(const PdfObjekte& roh) {
   const PdfWert& info = roh.trailer()["/Info"];
   PdfWert aus = roh.dict(info);

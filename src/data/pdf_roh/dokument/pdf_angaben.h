@@ -12,6 +12,9 @@ namespace ostrel {
 void angabenAendern(PdfRoh& roh, const std::map<std::string, std::string>& alt,
                     const std::map<std::string, std::string>& neu);
 
+// Title, author, subject and keywords as the XMP packet has them: newer files have no others.
+std::map<std::string, std::string> xmpAngaben(const PdfObjekte& roh);
+
 // What the file says of itself beyond the entries that every program shows, such as a company or a manager.
 PdfWert weitereAngaben(const PdfObjekte& roh);
 

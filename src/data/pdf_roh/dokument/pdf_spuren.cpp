@@ -271,6 +271,13 @@ PdfSpuren spurenFinden(const PdfObjekte& roh) {
   return aus;
 }
 
+void begleitdatenTilgen(PdfRoh& roh, int seite) {
+  PdfWert dict = roh.objekt(seite);
+  const size_t vorher = dict.size();
+  for (const char* k : {"/Thumb", "/PieceInfo", "/Metadata"}) dict.entfernen(k);
+  if (dict.size() < vorher) roh.setzen(seite, std::move(dict));
+}
+
 void ungezeigtesTilgen(PdfRoh& roh) {
   for (auto& [n, feld] : felderOhneUngezeigtes(roh)) roh.setzen(n, std::move(feld));
 }

@@ -13,6 +13,8 @@ struct PdfSpuren {
 };
 PdfSpuren spurenFinden(const PdfObjekte& roh);
 
+// Drawing programs keep a copy of their own beside a page, with all that was ever on it; others a small picture.
+void begleitdatenTilgen(PdfRoh& roh, int seite);
 // Answers of forms that no page shows.
 void ungezeigtesTilgen(PdfRoh& roh);
 // All that counts as `angaben`. Pictures keep their pixels as they are: only the notes beside them go.

@@ -313,7 +313,9 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher,
   seitenmasseZurueck(roh, alt);
   const bool marken = !zumLesen && hatAufbaumarken(roh);
   if (marken) aufbaumarkenTilgen(roh);
-  return weg.empty() && !marken ? roh.nachtragen() : roh.schreiben();
+  // PDFium has drawn the windows of notes, too: their pictures belong to no page, but hold the notes' words.
+  const bool reste = !zumLesen && std::ranges::any_of(vorlage.gemalt, [](const auto& g) { return !g.second.empty(); });
+  return weg.empty() && !marken && !reste ? roh.nachtragen() : roh.schreiben();
 }
 
 }  // namespace

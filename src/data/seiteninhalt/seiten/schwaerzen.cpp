@@ -6,6 +6,7 @@
 #include <cmath>
 #include <unordered_map>
 
+#include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
@@ -593,8 +594,8 @@ class Schwaerzung {
 
   void seiteAufraeumen(int nummer, const Flaechen& flaechen, const Flaechen& felder) {
     PdfRoh& roh = _lauf.roh();
+    begleitdatenTilgen(roh, nummer);
     PdfWert seite = roh.objekt(nummer);
-    for (const char* k : {"/Thumb", "/PieceInfo", "/Metadata"}) seite.entfernen(k);
     annotationenEntfernen(roh, seite, flaechen, felder, _stil.teilung);
     roh.setzen(nummer, std::move(seite));
   }

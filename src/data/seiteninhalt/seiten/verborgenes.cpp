@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdfium/rohe_seite.h"
@@ -162,6 +163,7 @@ Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
                          entferner.ohneLeereMarken(ersetzt(strom->inhalt, std::move(ersatz)), ressourcen), ressourcen);
   }
   ressourcenKuerzen(roh, abgeschnittenes);  // they still list what nobody paints any more
+  for (const int seite : roh.seitenNummern()) begleitdatenTilgen(roh, seite);
   if (!entferner.mitEbenen()) return roh.schreiben();
   Ebenen ebenen = ebenenAus(roh);
   geleerteUmbenennen(ebenen);
