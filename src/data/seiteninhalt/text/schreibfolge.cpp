@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
@@ -117,25 +118,31 @@ bool Schreibfolge::lang(size_t zeile) const {
   return _zeilen[zeile].kasten.breite() > SATZ * _zeilen[zeile].groesse;
 }
 
-// What goes on behind a comma or in the middle of a word is surely one text, and so are sentences beside each other.
+// What goes on behind a comma or in the middle of a word is surely one text. And where sentences go on in small
+// letters, hardly a line had room for the next word; remarks end where they like.
 bool Schreibfolge::zeilenweise() const {
-  constexpr int MEHRERE = 2;
-  const auto gehtWeiter = [&](size_t i) {
-    const size_t platz = _plaetze[i] + 1;
-    return _zeilen[i].komma || _zeilen[i].trennstrich ||
-           (_zeilen[i].imSatz && lang(i) && platz < _folge.size() && lang(_folge[platz]));
+  constexpr int MEHRERE = 2, GENUG = 4;
+  constexpr double FAST_ALLE = 0.8;
+  std::map<std::pair<long, long>, double> raender;  // by size and beginning
+  const auto rand = [&](const Schreibzeile& z) -> double& {
+    return raender.try_emplace({std::lround(z.groesse), std::lround(z.kasten.links / BUENDIG)}, -1e9).first->second;
   };
-  int ganze = 0, getrennte = 0;
+  for (const Schreibzeile& z : _zeilen) rand(z) = std::max(rand(z), z.kasten.rechts);
+  int ganze = 0, getrennte = 0, volle = 0, alle = 0;
   for (size_t i = 0; i < _zeilen.size(); ++i) {
-    if (_zeilen[i].zeichen || !gehtWeiter(i)) continue;
+    const Schreibzeile& a = _zeilen[i];
+    if (a.zeichen || !(a.satz || a.komma || a.trennstrich)) continue;
     for (size_t k = i + 1; k < _zeilen.size(); ++k) {
-      if (_zeilen[i].grundlinie - _zeilen[k].grundlinie > FERNSTE * _zeilen[i].groesse) break;
-      if (!darunter(i, k) || std::fabs(_zeilen[i].kasten.links - _zeilen[k].kasten.links) > BUENDIG) continue;
-      if (_zeilen[k].beginntKlein) ++(folgt(i, k) ? ganze : getrennte);
+      const Schreibzeile& b = _zeilen[k];
+      if (a.grundlinie - b.grundlinie > FERNSTE * a.groesse) break;
+      if (!darunter(i, k) || std::fabs(a.kasten.links - b.kasten.links) > BUENDIG) continue;
+      if (!b.beginntKlein) break;
+      if (a.komma || a.trennstrich) ++(folgt(i, k) ? ganze : getrennte);
+      if (a.satz && !folgt(i, k)) ++alle, volle += a.kasten.rechts + b.wort > rand(a);
       break;
     }
   }
-  return getrennte >= MEHRERE && getrennte > ganze;
+  return (getrennte >= MEHRERE && getrennte > ganze) || (volle >= GENUG && volle > FAST_ALLE * alle);
 }
 
 }  // namespace ostrel

@@ -19,7 +19,7 @@ struct Schreibzeile {
   bool beginntKlein = false;   // with a small letter
   bool komma = false;          // at its end
   bool trennstrich = false;    // … or what else a word can be broken behind
-  bool imSatz = false;         // it ends in the middle of one
+  bool satz = false;           // has more words than a name
   bool endetLeer = false;      // as the file writes it
   bool andereSchrift = false;  // that has no blanks between its words, or runs to the left
   bool zeichen = false;        // it stands in another line, or counts the lines in the margin

@@ -676,7 +676,7 @@ void Seitenaufbau::Leser::schreibfolgeLesen() {
          .beginntKlein = _wortlaute[i].kleinerAnfang,
          .komma = _wortlaute[i].komma,
          .trennstrich = HINTER.find(zeichen.back()) != HINTER.npos && zeichen.size() > 1,
-         .imSatz = _wortlaute[i].weiter,
+         .satz = _wortlaute[i].satz,
          .endetLeer = mitLeeren && endetLeer(z),
          .andereSchrift = _wortlaute[i].vonRechts || istOstasiatisch(zeichen.back()),
          .zeichen = z.traeger >= 0 || (z.eintrag >= 0 && text.find_first_not_of("0123456789") == text.npos)});
@@ -890,7 +890,7 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
   constexpr size_t VIELE = 3;  // one text in so many
   const auto mitLeerzeichen = [&](const Textstueck& t) {
-    return getrimmt(_texte.von(t.objekt)).find(' ') != std::string::npos;
+    return getrimmt(_texte.von(t.objekt)).find(' ') != std::string::npos || _texte.endetLeer(t);
   };
   if (!_mitLeerzeichen)
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
