@@ -34,7 +34,7 @@ std::optional<bool> Schreibfolge::einText(size_t oben, size_t unten) const {
   if (_enden[oben] == Ende::gedehnt) return {};
   if (_enden[oben] == Ende::offen) return false;
   // There was no room for a blank, or the longest line of its column is a text of its own, as names and remarks are.
-  if (!lang(oben)) return false;
+  if (!a.komma && !lang(oben)) return false;
   bool bekannt = false;
   for (const auto& [groesse, schritt] : _schritte) {
     if (std::fabs(groesse - a.groesse) > GLEICH * a.groesse) continue;
