@@ -119,7 +119,8 @@ def main():
         for n in range(anzahl):
             r = random.Random(n)
             alle = spalten(r)
-            arten = {name: alle[name] for name in alle if name in r.sample(list(alle), r.randint(3, 6))}
+            gewaehlte = r.sample(list(alle), r.randint(3, 6))
+            arten = {name: alle[name] for name in alle if name in gewaehlte}
             listen[n] = [list(arten)] + [[art[2]() if r.random() > .1 else '' for art in arten.values()]
                                          for _ in range(r.randint(5, 40))]
             with open(f'{ordner}/{n}.fods', 'w', encoding='utf-8') as f:
