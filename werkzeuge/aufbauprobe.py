@@ -36,16 +36,17 @@ def weite(text, groesse, fett=False):
 # ---------------------------------------------------------------- what stands on a page
 
 class Text:
-    """One that its author wrote as one. `pfad` leads to it through sequences, rows and columns; `reihe` names its row."""
+    """One that its author wrote as one. `pfad` leads to it through sequences, rows and columns; `reihe` names its row.
+    `amFuss`: that ends at one height, so the other cells go where its last line goes."""
 
-    def __init__(self, text, pfad, reihe, zeilen=()):
-        self.text, self.pfad, self.reihe, self.zeilen = text, pfad, reihe, zeilen
+    def __init__(self, text, pfad, reihe, zeilen=(), amFuss=False):
+        self.text, self.pfad, self.reihe, self.zeilen, self.amFuss = text, pfad, reihe, zeilen, amFuss
 
     def schiebt(self, anderer):
         """Whether the other one may go down when this one grows."""
         for (art, a), (andere, b) in zip(self.pfad, anderer.pfad):
             if (art, a) != (andere, b):
-                return art == andere and art in ('folge', 'reihe') and b > a
+                return art == andere and (art in ('folge', 'reihe') and b > a or art == 'zelle' and self.amFuss)
         return False
 
 
@@ -561,7 +562,7 @@ def calc(baum, pfad):
     def zelle(teil, anzahl, ort, reihe):
         absaetze = teil.teile if isinstance(teil, Folge) else [teil]
         beginnt = lage == 'top' or len(absaetze) == 1  # beside the others
-        texte.extend(Text(a.text, ort + [('folge', i)], reihe if beginnt and not i else None)
+        texte.extend(Text(a.text, ort + [('folge', i)], reihe if beginnt and not i else None, (), lage == 'bottom')
                      for i, a in enumerate(absaetze))
         stil, *arten = [stile.setdefault(art, f'{art[0]}{len(stile)}') for art in [('c', absaetze[0].lage)] + [
             ('t', a.groesse, a.fett) for a in absaetze]]
@@ -689,7 +690,8 @@ def schaeden(vor, nach, texte, t, probe):
             if abs(nach.schwaerze(neu) - vor.schwaerze(w)) > .09:
                 aus.add('looks')
                 probe['wer'] = w.text
-    wege[id(t)] = 0  # its first line
+    if not t.amFuss:
+        wege[id(t)] = 0  # its first line
     paare = collections.defaultdict(list)
     for u in texte:
         if u.reihe and id(u) in wege:
@@ -766,7 +768,7 @@ def pruefen(programm, pdf, ziel, texte, zufall):
             davor, nach = '+', Blatt(probe['kopie'])
             yield t, schaeden(vor, nach, texte, t, probe), probe
             vor = nach
-            neuer = Text(t.text.replace(alt, neu, 1), t.pfad, t.reihe)
+            neuer = Text(t.text.replace(alt, neu, 1), t.pfad, t.reihe, (), t.amFuss)
             texte = [neuer if u is t else u for u in texte]
             ganze = {neuer if u is t else u for u in ganze}
             letzte = neuer, alt, neu

@@ -101,7 +101,7 @@ Aufgabe<> muster(std::string pfad) {
 Aufgabe<> schwaerzen(std::string pfad, std::string wort, std::string ziel) {
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
   const MusterFunde funde = co_await musterSuchen(b->seiten(), {.begriff = wort});
-  for (const int seite : funde.andereAkzente) std::printf("%d\n", seite + 1);
+  for (const int seite : co_await mitAnderenAkzenten(b->seiten(), wort, funde.flaechen)) std::printf("%d\n", seite + 1);
   for (const auto& [seite, flaechen] : funde.flaechen)
     for (const PdfRechteck& r : flaechen) {
       const auto ecken = r.ecken();

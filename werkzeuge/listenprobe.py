@@ -1,8 +1,12 @@
 #!/usr/bin/env python3
-"""listenprobe.py PROGRAM [COUNT]: makes tight lists as Calc writes them without rules and tags: names, accounts, mail
-addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot. leseprobe copies
-them and turns them into workbooks, Word and text files. Names each row that has words of two, which is grave, and counts the
-cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
+"""listenprobe.py PROGRAM [COUNT [WORTPROBE]]: makes tight lists as Calc writes them without rules and tags: names,
+accounts, mail addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot.
+leseprobe copies them and turns them into workbooks, Word and text files; with wortprobe also after some words were
+changed, each in a copy. It also tells which texts open to be edited, here and in the same lists as Writer sets them.
+Names each row that has words of two, and each cell that has those of another one, which is
+grave, and counts the cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
+import datetime
+import json
 import os
 import random
 import re
@@ -84,22 +88,53 @@ def tabellen(pfad, teil, reihe, zelle):
     """The rows of an office file, as lists of texts."""
     with zipfile.ZipFile(pfad) as z:
         for name in sorted(n for n in z.namelist() if teil in n):
-            for r in ET.fromstring(z.read(name)).iter('{*}' + reihe):
-                yield [''.join(c.itertext()) for c in r.iter('{*}' + zelle)]
+            for r in ET.fromstring(z.read(name)).iterfind('.//{*}' + reihe):
+                yield [''.join(c.itertext()) for c in r.iterfind('.//{*}' + zelle)]
+
+
+def wert(text):
+    """What a workbook keeps of a date or an amount."""
+    if datum := re.fullmatch(r'(\d+)\.(\d+)\.(\d{4})', text):
+        tag, monat, jahr = map(int, datum.groups())
+        return (datetime.date(jahr, monat, tag) - datetime.date(1899, 12, 30)).days
+    return float(text.replace('.', '').replace(',', '.')) if re.fullmatch(r'[\d.]+,\d\d', text) else None
 
 
 def richten(reihen, ist):
-    """Rows with words of two, and cells in pieces. Numbers and dates come as values: they tell nothing here."""
-    eng = lambda text: re.sub(r'\s', '', text)
-    alle = [(i, eng(text)) for i, reihe in enumerate(reihen) for text in reihe if text]
-    gemischte, stuecke = [], 0
+    """Rows with words of two, and cells in pieces. Hyphens at the ends of lines come and go."""
+    eng = lambda text: re.sub(r'[\s\x02-]', '', text)
+    alle = [eng('|'.join(reihe)) for reihe in reihen]
+    werte = [{wert(text) for text in reihe} for reihe in reihen]
+    ganze = {eng(text) for reihe in reihen for text in reihe}
+    gemischte, verbundene, stuecke = [], [], 0
     for zellen in ist:
-        texte = [eng(z) for z in zellen if not re.fullmatch(r'[-\d.,\s]*', z)]
-        orte = [{i for i, ganz in alle if text in ganz} for text in texte]
-        stuecke += sum(all(text != ganz for _, ganz in alle) for text in texte)
-        if len(orte) > 1 and not set.intersection(*orte):
+        orte = []
+        for wort in ' '.join(zellen).replace('\x02', ' ').split():
+            zahl = float(wort) if re.fullmatch(r'\d+(\.\d+)?', wort) else None
+            orte.append({i for i, reihe in enumerate(alle) if eng(wort) in reihe or (zahl is not None and zahl in werte[i])})
+        texte = [eng(z) for z in zellen if not re.fullmatch(r'[\d.]+|Page \d+|L', z)]
+        stuecke += sum(z not in ganze for z in texte)
+        verbundene += [z for z in texte if not any(z in ganz for ganz in ganze)]
+        if any(orte) and not set.intersection(*filter(None, orte)):
             gemischte.append(zellen)
-    return gemischte, stuecke
+    return gemischte, verbundene, stuecke
+
+
+def geaendert(wortprobe, pfad, reihen, ordner):
+    """Copies with a changed word each, and what they should say."""
+    eng = lambda text: re.sub(r'\s', '', text)
+    aus = []
+    for zeile in subprocess.run([wortprobe, pfad, '', ordner, '4'], capture_output=True, text=True).stdout.splitlines():
+        probe = json.loads(zeile)
+        text, alt = eng(probe['text']), eng(probe['alt'])
+        orte = [(r, s) for r, reihe in enumerate(reihen) for s, zelle in enumerate(reihe) if text and text in eng(zelle)]
+        if 'kopie' not in probe or probe['ohnePlatz'] or len(orte) != 1 or text.count(alt) != 1:
+            continue
+        (r, s), = orte
+        soll = [list(reihe) for reihe in reihen]
+        soll[r][s] = eng(soll[r][s]).replace(text, text.replace(alt, eng(probe['neu'])))
+        aus.append((probe['kopie'], soll))
+    return aus
 
 
 def texte_richten(reihen, texte):
@@ -132,25 +167,27 @@ def main():
                             f'pdf:{art}_pdf_Export:{{"UseTaggedPDF":{{"type":"boolean","value":"false"}}}}',
                             *(f'{n}{endung}' for n in listen)], cwd=ordner, capture_output=True, check=True)
         for n, reihen in listen.items():
-            pfad = f'{ordner}/{n}'
-            subprocess.run([programm, pfad + '.pdf', '--tabellen', pfad], check=True)
-            with open(pfad + '.txt', encoding='utf-8') as f:
-                kopie = [zeile.split('\t') for zeile in re.split('[\n\f]', f.read())]
-            for ziel, ist in (('copied', kopie), ('Excel', tabellen(pfad + '.xlsx', 'worksheets/sheet', 'row', 'c')),
-                              ('Word', tabellen(pfad + '.docx', 'word/document', 'tr', 'tc'))):
-                gemischte, teile = richten(reihen, ist)
-                for reihe in gemischte[:3]:
-                    print(f'{n}, {ziel}: {reihe}')
-                falsch, stuecke = falsch + len(gemischte), stuecke + teile
-                zellen += sum(map(bool, sum(reihen, [])))
-            for ziel, datei in ('edited', f'{pfad}.pdf'), ('edited in Writer', f'{pfad}w.pdf'):
+            faelle = [(f'{ordner}/{n}.pdf', reihen)]
+            if len(sys.argv) > 3:
+                faelle += geaendert(os.path.abspath(sys.argv[3]), f'{ordner}/{n}.pdf', reihen, ordner)
+            for pfad, soll in faelle:
+                subprocess.run([programm, pfad, '--tabellen', pfad], check=True)
+                with open(pfad + '.txt', encoding='utf-8') as f:
+                    kopie = [zeile.split('\t') for zeile in re.split('[\n\f]', f.read())]
+                for ziel, ist in (('copied', kopie), ('Excel', tabellen(pfad + '.xlsx', 'worksheets/sheet', 'row', 'c')),
+                                  ('Word', tabellen(pfad + '.docx', 'word/document', 'tr', 'tc'))):
+                    gemischte, verbundene, teile = richten(soll, ist)
+                    for was in (gemischte + verbundene)[:3]:
+                        print(f'{os.path.basename(pfad)}, {ziel}: {was}')
+                    falsch, stuecke = falsch + len(gemischte) + len(verbundene), stuecke + teile
+                zellen += sum(map(bool, sum(soll, [])))
+            for ziel, datei in ('edited', f'{ordner}/{n}.pdf'), ('edited in Writer', f'{ordner}/{n}w.pdf'):
                 offen = subprocess.run([programm, datei, '--texte'], capture_output=True, text=True, check=True).stdout
                 gemischte, teile = texte_richten(reihen, offen.split('\n'))
                 for text in gemischte[:3]:
                     print(f'{n}, {ziel}: {text}')
                 falsch, stuecke = falsch + len(gemischte), stuecke + teile
-                zellen += sum(map(bool, sum(reihen, [])))
-    print(f'{anzahl} lists, {zellen} cells: {falsch} rows mixed, {stuecke} cells in pieces')
+    print(f'{anzahl} lists, {zellen} cells: {falsch} rows or cells mixed, {stuecke} cells in pieces')
     return falsch > 0
 
 

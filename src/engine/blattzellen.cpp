@@ -6,7 +6,10 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
+#include <map>
 #include <utility>
+
+#include "data/modell/text/text_aenderung.h"
 
 namespace ostrel {
 namespace {
@@ -14,6 +17,7 @@ namespace {
 constexpr double BUENDIG = 1.5;      // points
 constexpr double GLEICH_HOCH = 0.4;  // font sizes; rows stand further apart
 constexpr double GENAU = 0.15;       // … off the place that all cells of a row have
+constexpr double LETTER = 1.5;       // … for a wide one and what programs measure otherwise
 
 struct Zeile {
   size_t von = 0, bis = 0;  // texts
@@ -80,7 +84,9 @@ class Blatt {
   explicit Blatt(const std::vector<Blatttext>& texte) : _texte(texte), _aus(texte.size()) {
     for (size_t i = 0; i < texte.size(); ++i) {
       const Blatttext& t = texte[i];
-      if (i == 0 || !t.schliesstAn) _zeilen.push_back({i, i, t.kasten, t.grundlinie, t.groesse, false, t.rahmen});
+      // What has grown may reach to the next cell.
+      if (i == 0 || !t.schliesstAn || t.gemerkt != texte[i - 1].gemerkt)
+        _zeilen.push_back({i, i, t.kasten, t.grundlinie, t.groesse, false, t.rahmen});
       Zeile& z = _zeilen.back();
       z.bis = i + 1;
       z.kasten = z.kasten.vereint(t.kasten);
@@ -95,7 +101,8 @@ class Blatt {
   }
 
   std::vector<Blattzelle> lesen() {
-    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.reihe > 0; })) return gemerkte();
+    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.gemerkt && t.gemerkt->reihe > 0; }))
+      return gemerkte();
     schrittMessen();
     if (_schritt == 0) return std::move(_aus);
     fugenLesen();
@@ -120,27 +127,59 @@ class Blatt {
   }
 
  private:
-  // A changed text is written otherwise, but all of them tell which cell they were.
+  // What has grown hides no column beside its own.
+  static PdfRechteck imRaum(PdfRechteck r, const Lesemarke& m) {
+    const double zuviel = r.breite() - m.breite;
+    if (m.breite == 0 || zuviel < 0) return r;
+    const auto ausrichtung = TextAusrichtung(m.ausrichtung);
+    const double links = ausrichtung == TextAusrichtung::rechts      ? zuviel
+                         : ausrichtung == TextAusrichtung::zentriert ? zuviel / 2
+                                                                     : 0;
+    r.links += links;
+    r.rechts -= zuviel - links;
+    return r;
+  }
+
+  // A changed text is written otherwise and may reach over its column, but all of them tell which cell they were.
   std::vector<Blattzelle> gemerkte() {
-    const auto reihe = [&](const Zeile& z) { return _texte[z.von].reihe; };
-    std::erase_if(_zeilen, [&](const Zeile& z) { return reihe(z) == 0; });
-    std::ranges::stable_sort(_zeilen, {}, [&](const Zeile& z) { return std::pair(reihe(z), z.kasten.links); });
-    std::vector<Reihe> tabelle;
-    for (size_t von = 0, bis = 0; von < _zeilen.size(); von = bis) {
-      PdfRechteck raum = _zeilen[von].kasten;
-      for (bis = von + 1; bis < _zeilen.size() && reihe(_zeilen[bis]) == reihe(_zeilen[von]) &&
-                          untereinander(raum, _zeilen[bis].kasten);
-           ++bis)
-        raum = raum.vereint(_zeilen[bis].kasten);
-      std::stable_sort(_zeilen.begin() + long(von), _zeilen.begin() + long(bis),
-                       [](const Zeile& a, const Zeile& b) { return a.grundlinie > b.grundlinie; });
-      if (von == 0 || reihe(_zeilen[von - 1]) != reihe(_zeilen[von])) tabelle.emplace_back();
-      tabelle.back().push_back(zelle(von, bis));
+    using Nummer = std::pair<int, int>;  // row and paragraph
+    const auto nummer = [&](const Zeile& z) {
+      const Lesemarke& m = *_texte[z.von].gemerkt;
+      return Nummer(m.reihe, m.absatz);
+    };
+    std::erase_if(_zeilen, [&](const Zeile& z) { return !_texte[z.von].gemerkt || nummer(z).first == 0; });
+    for (Zeile& z : _zeilen) z.kasten = imRaum(z.kasten, *_texte[z.von].gemerkt);
+    std::map<Nummer, PdfRechteck> absaetze;
+    for (const Zeile& z : _zeilen)
+      if (const auto [a, neu] = absaetze.try_emplace(nummer(z), z.kasten); !neu)
+        a->second = a->second.vereint(z.kasten);
+    std::map<Nummer, Nummer> erster;  // of the same cell
+    for (const auto& [hier, kasten] : absaetze) {
+      const auto darueber =
+          std::find_if(absaetze.lower_bound({hier.first, 0}), absaetze.find(hier), [&](const auto& a) {
+            return a.second.unten > kasten.mitte().y && untereinander(a.second, kasten) && buendig(a.second, kasten);
+          });
+      erster[hier] = darueber->first == hier ? hier : erster[darueber->first];
     }
-    std::ranges::stable_sort(tabelle, std::greater(),
-                             [](const Reihe& r) { return std::ranges::max(r, {}, &Zelle::oben).oben; });
+    const auto zellnummer = [&](const Zeile& z) { return erster[nummer(z)]; };
+    std::ranges::stable_sort(_zeilen, {}, [&](const Zeile& z) { return std::pair(zellnummer(z), -z.grundlinie); });
+    std::vector<Reihe> alle;
+    for (size_t von = 0, bis = 0; von < _zeilen.size(); von = bis) {
+      const Nummer hier = zellnummer(_zeilen[von]);
+      for (bis = von + 1; bis < _zeilen.size() && zellnummer(_zeilen[bis]) == hier;) ++bis;
+      if (von == 0 || zellnummer(_zeilen[von - 1]).first != hier.first) alle.emplace_back();
+      alle.back().push_back(zelle(von, bis));
+    }
     _voll.resize(_zeilen.size());
     for (size_t i = 1; i < _zeilen.size(); ++i) _voll[i] = _zeilen[i - 1].endetLeer || gehtWeiter(i);
+    for (Reihe& r : alle) std::ranges::stable_sort(r, {}, [](const Zelle& z) { return z.kasten.links; });
+    std::ranges::stable_sort(alle, std::greater(),
+                             [](const Reihe& r) { return std::ranges::max(r, {}, &Zelle::oben).oben; });
+    std::vector<Reihe> tabelle;
+    for (Reihe& r : alle) {
+      if (beginntTabelle(tabelle, r)) schreiben(std::exchange(tabelle, {}));
+      tabelle.push_back(std::move(r));
+    }
     schreiben(std::move(tabelle));
     return std::move(_aus);
   }
@@ -156,22 +195,46 @@ class Blatt {
                : 0;
   }
 
-  // From line to line of a cell: where the text goes on below, such files have a blank at the end of the line. Cells
-  // of long words alone have none, but come behind all others.
+  // From line to line of a cell: where the text goes on below, many such files have a blank at the end of the line.
+  // Others have all cells of several lines behind all others, or lead up again to the next one.
   void schrittMessen() {
-    std::vector<double> schritte, spaete;
+    std::vector<double> schritte, leere;
     const size_t ersteSpaete = spaeteZellen();
+    const bool spaete = ersteSpaete < _zeilen.size();
     for (size_t i = 1; i < _zeilen.size(); ++i) {
       const double weg = tiefer(i);
-      if (weg > 0 && _zeilen[i - 1].endetLeer) schritte.push_back(weg);
-      if (weg > 0 && i > ersteSpaete) spaete.push_back(weg);
+      if (weg > 0 && _zeilen[i - 1].endetLeer) leere.push_back(weg);
+      if (weg > 0 && (i > ersteSpaete || !spaete)) schritte.push_back(weg);
     }
-    _mitLeeren = !schritte.empty();
-    if (!_mitLeeren && !wortweise()) schritte = std::move(spaete);
+    _mitLeeren = !leere.empty();
+    if (_mitLeeren)
+      schritte = std::move(leere);
+    else if (wortweise() || !(spaete || (fuehrtHinauf(schritte.size()) && !gedehnt())))
+      return;
+    _nurHinauf = !_mitLeeren && !spaete;
     if (schritte.empty()) return;
     const auto mitte = schritte.begin() + long(schritte.size() / 2);
     std::ranges::nth_element(schritte, mitte);
     _schritt = *mitte;
+  }
+
+  // Programs that part columns by wide blanks write no cells.
+  bool gedehnt() const {
+    constexpr double WEIT = 0.85;  // font sizes, for each letter
+    constexpr size_t KURZ = 6;     // letters
+    return std::ranges::any_of(_texte, [](const Blatttext& t) {
+      return t.text.size() >= KURZ && t.kasten.breite() > WEIT * t.groesse * double(t.text.size());
+    });
+  }
+
+  // Some programs write line by line. There the next line can be that of another row: the way to the next cell never
+  // leads up.
+  bool fuehrtHinauf(size_t zeilen) const {
+    constexpr size_t SELTEN = 4;  // one in so many
+    size_t hinauf = 0;
+    for (size_t i = 1; i < _zeilen.size(); ++i)
+      hinauf += _zeilen[i].grundlinie > _zeilen[i - 1].grundlinie + GLEICH_HOCH * _zeilen[i].groesse;
+    return SELTEN * hinauf >= zeilen;
   }
 
   // Other programs write each word by itself.
@@ -186,25 +249,33 @@ class Blatt {
     return false;
   }
 
-  // Where those of several lines begin: all others were written before, row by row.
+  // Where those of several lines begin: all others were written before, row by row, and what is at the page's head and
+  // foot before these.
   size_t spaeteZellen() const {
-    constexpr size_t SELTEN = 5;  // one in so many
+    constexpr int MEISTE = 3;  // places that look like it
     const auto hoch = [&](size_t i) { return GLEICH_HOCH * _zeilen[i].groesse; };
     const auto folgt = [&](size_t i) {
       const double hinab = _zeilen[i - 1].grundlinie - _zeilen[i].grundlinie;
       return hinab > hoch(i) || (hinab > -hoch(i) && _zeilen[i].kasten.links > _zeilen[i - 1].kasten.links);
     };
-    size_t erste = 1;
-    while (erste < _zeilen.size() && folgt(erste)) ++erste;
-    if (erste == _zeilen.size()) return erste;
+    size_t erste = 0;
+    for (int n = 0; n < MEISTE && erste < _zeilen.size(); ++n) {
+      for (++erste; erste < _zeilen.size() && folgt(erste);) ++erste;
+      if (erste < _zeilen.size() && mehrzeiligeAb(erste)) return erste;
+    }
+    return _zeilen.size();
+  }
+
+  bool mehrzeiligeAb(size_t erste) const {
+    constexpr size_t SELTEN = 5;  // one in so many
     size_t zellen = 0, einzelne = 0, tiefere = 0;
     for (size_t von = erste, bis = 0; von < _zeilen.size(); von = bis) {
       for (bis = von + 1; bis < _zeilen.size() && tiefer(bis) > 0;) ++bis;
       ++zellen;
       einzelne += bis == von + 1;
-      tiefere += _zeilen[von].grundlinie < _zeilen[erste - 1].grundlinie - hoch(von);
+      tiefere += _zeilen[von].grundlinie < _zeilen[erste - 1].grundlinie - GLEICH_HOCH * _zeilen[von].groesse;
     }
-    return SELTEN * einzelne > zellen || 2 * tiefere > zellen ? _zeilen.size() : erste;
+    return SELTEN * einzelne <= zellen && 2 * tiefere <= zellen;
   }
 
   // Whether a line belongs to the cell of the one before it.
@@ -229,8 +300,12 @@ class Blatt {
       ++alle;
       absaetze += beginntAbsatz(i);
     }
+    if (spaeteZellen() == _zeilen.size() && !fuehrtHinauf(size_t(std::ranges::count(_fugen, Fuge::vermutet))))
+      for (Fuge& f : _fugen)
+        if (f == Fuge::vermutet) f = Fuge::keine;
     // Where hardly any line is broken on purpose, another cell begins there.
-    if (SELTEN * absaetze < alle)
+    _brichtSelbst = SELTEN * absaetze < alle;
+    if (_brichtSelbst)
       for (size_t i = 1; i < _zeilen.size(); ++i)
         if (_fugen[i] == Fuge::vermutet && beginntAbsatz(i)) _fugen[i] = Fuge::keine;
   }
@@ -242,21 +317,33 @@ class Blatt {
     const Zeile& davor = _zeilen[zeile - 1];
     const char16_t letztes = _texte[davor.bis - 1].text.back(), erstes = _texte[_zeilen[zeile].von].text.front();
     if (letztes == '-' || letztes == '/') return true;
-    if (u_islower(letztes) && u_isupper(erstes)) return false;
-    constexpr double LETTER = 1.5;  // font sizes, of a wide one and what programs measure otherwise
-    const double voll = davor.kasten.breite() + LETTER * davor.groesse;
+    if (_mitLeeren && u_islower(letztes) && u_isupper(erstes)) return false;
+    return !hatPlatz(zeile, _mitLeeren ? LETTER : erstesWort(_zeilen[zeile]) / davor.groesse);
+  }
+
+  // Whether others in its column are wider than the line before, by that many font sizes.
+  bool hatPlatz(size_t zeile, double weit) const {
+    const Zeile& davor = _zeilen[zeile - 1];
+    const double voll = davor.kasten.breite() + weit * davor.groesse;
     for (size_t i = 1; i < _zeilen.size(); ++i)
       for (const Zeile* z : {&_zeilen[i - 1], &_zeilen[i]})
-        if (z->kasten.breite() > voll && buendig(z->kasten, davor.kasten) && tiefer(i) > 0) return false;
-    return true;
+        if (z->kasten.breite() > voll && buendig(z->kasten, davor.kasten) && tiefer(i) > 0) return true;
+    return false;
+  }
+
+  double erstesWort(const Zeile& z) const {  // how wide it is, with the blank before it
+    const std::u16string& text = _texte[z.von].text;
+    return _texte[z.von].kasten.breite() * double(std::min(text.find(u' '), text.size()) + 1) / double(text.size());
   }
 
   // Where no line ends with a blank, only addresses and numbers are sure to have none there.
   bool imWort(size_t zeile) const {
     const Zeile& davor = _zeilen[zeile - 1];
     if (davor.endetLeer || !_voll[zeile]) return false;
-    const std::u16string beide = _texte[davor.bis - 1].text + _texte[_zeilen[zeile].von].text;
-    return _mitLeeren || (beide.find(u' ') == beide.npos &&
+    const std::u16string &ende = _texte[davor.bis - 1].text, &anfang = _texte[_zeilen[zeile].von].text;
+    if (ende.size() > 1 && ende.back() == u'-' && u_isalnum(ende[ende.size() - 2]) && u_isupper(anfang[0])) return true;
+    const std::u16string beide = ende + anfang;
+    return _mitLeeren || (beide.find(u' ') == beide.npos && !hatPlatz(zeile, LETTER) &&
                           !std::ranges::all_of(beide, [](char16_t c) { return bool(u_isalpha(c)); }));
   }
 
@@ -449,7 +536,7 @@ class Blatt {
             std::ranges::none_of(spalte, [&](const Zelle* a) { return a != z && buendig(a->kasten, z->kasten); });
       }
     constexpr size_t SELTEN = 5;  // one in so many
-    return SELTEN * schiefe < alle;
+    return SELTEN * schiefe < alle || tabelle.size() == 1;
   }
 
   // Columns of an index are written one after another: what stands side by side there is no row.
@@ -465,16 +552,27 @@ class Blatt {
   }
 
   void eintragen(std::vector<Reihe> tabelle, size_t offene) {
-    constexpr size_t SPALTEN = 3, VOLLE = 2, SELTEN = 8;  // one in so many
+    constexpr size_t SELTEN = 8;  // one in so many
     const auto allein = [](const Reihe& r) { return r.size() == 1; };
     while (!tabelle.empty() && allein(tabelle.back())) tabelle.pop_back();
     tabelle.erase(tabelle.begin(), std::ranges::find_if_not(tabelle, allein));
     const auto mehrzeilig = [](const Reihe& r) {
       return r.size() > 1 && std::ranges::any_of(r, [](const Zelle& z) { return z.hoehe() > 1; });
     };
-    const auto volle = size_t(std::ranges::count_if(tabelle, [](const Reihe& r) { return r.size() >= SPALTEN; }));
-    if (volle < VOLLE || 2 * volle < tabelle.size() || std::ranges::none_of(tabelle, mehrzeilig) ||
-        SELTEN * offene > tabelle.size() || !reihenweise(tabelle))
+    const auto hat = [&](size_t reihen, size_t spalten) {
+      const auto volle = size_t(std::ranges::count_if(tabelle, [&](const Reihe& r) { return r.size() >= spalten; }));
+      return volle >= reihen && 2 * volle >= tabelle.size();
+    };
+    // Two columns or a single row could also be running text, labels or the foot of a letter; cells that only lead up
+    // to the next one, whole columns.
+    const bool gleichmaessig = _alleGleich && _brichtSelbst;
+    const auto ungleiche = size_t(std::ranges::count_if(tabelle, [](const Reihe& r) {
+      return std::ranges::any_of(r, [&](const Zelle& z) { return z.hoehe() != r[0].hoehe(); });
+    }));
+    const bool glaubhaft = _nurHinauf ? gleichmaessig && hat(4, 2) && 2 * ungleiche >= tabelle.size()
+                                      : hat(2, 3) || (gleichmaessig && ((_mitLeeren && hat(1, 3)) || hat(4, 2)));
+    if (!glaubhaft || std::ranges::none_of(tabelle, mehrzeilig) || SELTEN * offene > tabelle.size() ||
+        !reihenweise(tabelle))
       return;
     schreiben(std::move(tabelle));
   }
@@ -489,10 +587,21 @@ class Blatt {
         for (size_t i = z.von; i < z.bis; ++i) {
           if (i > z.von && _mitLeeren && beginntAbsatz(i)) ++_absatz;
           for (size_t t = _zeilen[i].von; t < _zeilen[i].bis; ++t)
-            _aus[t] = {_tabelle, _reihe, int(z.spalte) + 1, _absatz, i > z.von && t == _zeilen[i].von && imWort(i)};
+            _aus[t] = {_tabelle, _reihe, int(z.spalte) + 1, _absatz,
+                       i > z.von && t == _zeilen[i].von && imWort(i) && teiltWort(i)};
         }
       }
     }
+  }
+
+  // A line can be so full that its blank has no room. Programs break words that are wider than their cell, and begin a
+  // line with these; others end at a hyphen.
+  bool teiltWort(size_t zeile) const {
+    const Zeile& davor = _zeilen[zeile - 1];
+    const char16_t letztes = _texte[davor.bis - 1].text.back();
+    return letztes == '-' || letztes == '/' ||
+           std::all_of(_texte.begin() + long(davor.von), _texte.begin() + long(davor.bis),
+                       [](const Blatttext& t) { return t.text.find(u' ') == t.text.npos && !t.endetLeer; });
   }
 
   const std::vector<Blatttext>& _texte;
@@ -500,8 +609,10 @@ class Blatt {
   std::vector<Zeile> _zeilen{};
   double _schritt = 0;         // from line to line of a cell, in font sizes; 0: there are none
   bool _mitLeeren = false;     // the file has blanks at the ends of lines
+  bool _nurHinauf = false;     // nothing tells its cells but the way up to the next one
   std::vector<Fuge> _fugen{};  // before each line
   std::vector<bool> _voll{};   // … and whether that had no room for more
+  bool _brichtSelbst = false;  // hardly any line is broken on purpose
   Lage _lage = Lage::oben;
   bool _alleGleich = false;  // nearly all cells stand like that
   int _tabelle = 0, _reihe = 0, _absatz = 0;

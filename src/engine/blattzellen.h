@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "grund/geometrie.h"
 
 namespace ostrel {
@@ -17,7 +18,7 @@ struct Blatttext {       // as one reads the page
   std::u16string text{};                // without blanks at its ends
   bool endetLeer = false;               // a blank follows: the text goes on below
   std::optional<PdfRechteck> rahmen{};  // it is clipped there, as by the edges of a cell without room for it
-  int reihe = 0;                        // as it was read before the page was changed here; 0: it was not
+  std::optional<Lesemarke> gemerkt{};   // as it was read before the page was changed here
 };
 
 // Letters that a font lacks are a text of their own, which fills the gaps in the one before: "Nguy n" and "ễ". Cells of

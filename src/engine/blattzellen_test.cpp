@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -66,11 +67,20 @@ std::string gelesen(const std::vector<Blatttext>& texte) {
 
 }  // namespace
 
+// The blank behind "Reinigung" had no room. "Reinigungund" would be no word.
+TEST(Blattzellen, VolleZeilenTeilenKeinWort) {
+  EXPECT_EQ(gelesen(geschrieben({{{u"1"}, {u"Strom"}, {u"Miete, Reinigung", u"und Wasser"}, {u"12"}},
+                                 {{u"2"}, {u"Platz"}, {u"Werbung ", u"im Blatt"}, {u"30"}},
+                                 {{u"3"}, {u"Stand"}, {u"Schirm ", u"und Tisch"}, {u"8"}}},
+                                0)),
+            "1|Strom|Miete, Reinigung und Wasser|12\n2|Platz|Werbung im Blatt|30\n3|Stand|Schirm und Tisch|8");
+}
+
 // At the top of their rows, in the middle or at the foot.
 TEST(Blattzellen, WasNebenEinerZelleStehtIstIhreReihe) {
   const std::vector<std::vector<Zeilen>> reihen{
       {{u"1"}, {u"Max Weber"}, {u"DE47 6138 ", u"4258 9834"}, {u"nach ", u"Anruf ", u"liefern"}},
-      {{u"2"}, {u"Eva Breiten", u"bacher"}, {u"DE55 6014 ", u"8876 6173"}, {u"Tor"}},
+      {{u"2"}, {u"Eva ", u"Breiten", u"bacher"}, {u"DE55 6014 ", u"8876 6173"}, {u"Tor"}},
       {{u"3"}, {u"Ida Ott-", u"Schulz"}, {u"DE35"}, {u"bar"}},
       {{u"4"}, {u"Otto Kurz"}, {u"ott@nord-", u"kai.example"}, {u"vor ", u"zehn"}}};
   for (const double lage : {0.0, 0.5, 1.0})
@@ -106,6 +116,44 @@ TEST(Blattzellen, ZellenSoNahWieZeilen) {
               "1|Max Weber|0425 5147347|Tor\n2|Eva Kurz|0689 6177674|bar\n3|Ida Ott|0711 2288113|Hof\n"
               "4|Otto Lang|0341 9988776|Post")
         << lage;
+}
+
+// What has grown since reaches over its column, and what was typed anew comes last: each keeps its row and its cell.
+TEST(Blattzellen, GeaenderteSeitenHabenIhreReihenNoch) {
+  const auto text = [](int reihe, int absatz, double x, double y, const char16_t* was, double breite) {
+    return Blatttext{.kasten = {x, y, x + breite, y + 7},
+                     .grundlinie = y,
+                     .groesse = GROESSE,
+                     .text = was,
+                     .gemerkt = Lesemarke{.absatz = absatz, .reihe = reihe, .breite = 40}};
+  };
+  EXPECT_EQ(
+      gelesen({text(1, 2, 95, 700, u"DE47", 30), text(1, 2, 95, 688, u"6138", 30), text(1, 3, 150, 700, u"Hof", 20),
+               text(2, 4, 50, 676, u"Eva", 20), text(2, 5, 95, 676, u"DE55", 30), text(2, 6, 150, 676, u"Tor", 20),
+               text(3, 7, 50, 664, u"Ida", 20), text(3, 8, 95, 664, u"DE35", 30),
+               text(1, 1, 50, 700, u"Otto nachtrag", 60), text(1, 1, 50, 688, u"Kurz", 20)}),
+      "Otto nachtrag Kurz|DE476138|Hof\nEva|DE55|Tor\nIda|DE35");
+}
+
+// Browsers leave out the blanks at the ends of lines: there only the way up tells that the next cell begins. Line by
+// line it never leads up, and nobody knows whose line the next one is.
+TEST(Blattzellen, OhneLeerzeichenAmZeilenende) {
+  std::vector<Blatttext> zellweise;
+  const auto zelle = [&](double x, double y, const Zeilen& zeilen) {
+    for (const std::u16string& z : zeilen) {
+      zellweise.push_back(
+          {.kasten = {x, y, x + 5.5 * double(z.size()), y + 7}, .grundlinie = y, .groesse = GROESSE, .text = z});
+      y -= ZEILE;
+    }
+  };
+  for (int i = 0; i < 5; ++i) {
+    zelle(50, 700 - 36 * i, {u"Anna Ott-", u"Schulz"});
+    zelle(160, 700 - 36 * i, {u"liefern nach", u"Anruf in der", u"Firma"});
+  }
+  EXPECT_TRUE(gelesen(zellweise).starts_with("Anna Ott-Schulz|liefern nach Anruf in der Firma\n"))
+      << gelesen(zellweise);
+  std::ranges::stable_sort(zellweise, std::greater(), &Blatttext::grundlinie);
+  EXPECT_EQ(gelesen(zellweise), "no table");
 }
 
 // Columns of running text, labels and lists with signs are none.

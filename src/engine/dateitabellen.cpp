@@ -240,7 +240,10 @@ class Zuordnung {
     }
   }
 
-  bool schweigt() const { return _struktur.leer(); }
+  // Spreadsheets tag at most the paragraphs of some cells.
+  bool nenntTabellen() const {
+    return std::ranges::any_of(_orte, [](const auto& o) { return o.second->tabelle >= 0; });
+  }
 
   std::vector<Dateizelle> zellen() {
     if (!messen()) return {};
@@ -369,7 +372,7 @@ class Blattleser {
                         .groesse = x.groesse,
                         .schliesstAn = dort,
                         .rahmen = x.rahmen ? std::optional(gelesen(*x.rahmen, dorthin)) : std::nullopt});
-      if (const auto marke = lesemarke(x.objekt)) _texte.back().reihe = marke->reihe;
+      _texte.back().gemerkt = lesemarke(x.objekt);
       _orte.emplace_back(i, i);
     }
     Blatttext& t = _texte.back();
@@ -447,7 +450,7 @@ std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inha
   const size_t ausMarken = aus.size();
   linienzellenZuordnen(inhalt, buchstaben, aus);
   const size_t ausLinien = aus.size();
-  if (zuordnung.schweigt()) Blattleser(buchstaben).zuordnen(aus);
+  if (!zuordnung.nenntTabellen()) Blattleser(buchstaben).zuordnen(aus);
   reihenweise(buchstaben, aus, ausMarken, ausLinien);
   return aus;
 }

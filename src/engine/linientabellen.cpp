@@ -394,6 +394,14 @@ class Linientabelle {
                zelle.kasten.breite() - 2 * std::max(rand, 0.0);
   }
 
+  // Heads, and the beginnings of rows to fill in.
+  bool istVordruck(const std::map<size_t, size_t>& reihen) const {
+    constexpr size_t WENIGSTE = 3;
+    const auto kopf = reihen.find(0);
+    return kopf != reihen.end() && kopf->second >= WENIGSTE && kopf->second == _gitter.breite() &&
+           reihen.size() == _gitter.hoehe();
+  }
+
   // In a drawing no row is full. The last row of a table may stand alone on its page.
   bool hatReihenUndSpalten() const {
     if (_gitter.hoehe() == 1) return 2 * _zeilen.size() > _gitter.breite();
@@ -401,8 +409,9 @@ class Linientabelle {
     for (const auto& [zelle, _] : _zeilen)
       ++reihen[zelle->reihe], ++spalten[zelle->spalte], gefuellt[zelle->reihe] += zelle->spalten;
     const auto mehrere = [](const auto& r) { return r.second > 1; };
-    return std::ranges::count_if(reihen, mehrere) > 1 && std::ranges::count_if(spalten, mehrere) > 1 &&
-           std::ranges::any_of(gefuellt, [&](const auto& r) { return 2 * r.second > _gitter.breite(); });
+    return istVordruck(reihen) ||
+           (std::ranges::count_if(reihen, mehrere) > 1 && std::ranges::count_if(spalten, mehrere) > 1 &&
+            std::ranges::any_of(gefuellt, [&](const auto& r) { return 2 * r.second > _gitter.breite(); }));
   }
 
   // Rules between the texts of a page, or around all of it, make no cells.

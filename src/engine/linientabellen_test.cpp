@@ -81,6 +81,13 @@ TEST(Linientabellen, AuswahlBisZumLetztenBetrag) {
   EXPECT_EQ(kopie(u"Montag", u"Montag"), "Montag");
 }
 
+// A form has heads, and rows that are still empty behind their first cell.
+TEST(Linientabellen, VordruckOhneWerte) {
+  EXPECT_EQ(kopiert(gitter() + text(55, 676, "Montag") + text(55, 636, "Dienstag")),
+            "Tag\tDienst\tKosten\nMontag\nDienstag");
+  EXPECT_TRUE(gelesen(gitter() + text(55, 676, "Montag"))->zellen.empty());
+}
+
 // The last row of a list often stands alone on a page; a row of boxes with a label above each value is none.
 TEST(Linientabellen, EineReiheAllein) {
   const std::string kaesten =

@@ -319,6 +319,18 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
         << drehung;
 }
 
+// People see a number as they dial it. By the rules its groups would be read from the right.
+TEST(Seitentext, RufnummernZwischenWortenVonRechts) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 6 beginbfchar <41> <05E9> <42> <05DC> <43> <05D5> "
+      "<44> <05DD> <45> <05D8> <46> <05D1> endbfchar endcmap";
+  EXPECT_EQ(gelesen(testPdf({{"BT /F2 20 Tf 280 50 Td [(A) 1333 (B) 1333 (C) 1333 (D)] TJ ET "
+                              "BT /F1 20 Tf 60 50 Td (+972 3 555 0123) Tj ET",
+                              "/MediaBox [0 0 300 200] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
+            u"שלום +972 3 555 0123");
+}
+
 // Both columns are written line by line; the rows of a table look alike, but stay rows.
 TEST(Seitentext, SpaltenZeileFuerZeile) {
   const auto seite = [](const std::string& links, const std::string& rechts) {
@@ -1129,6 +1141,28 @@ TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "01.02.2026\tJana Ott-Breitenbacher\tMiete\t850,00\n02.02.2026\tJana Ott-Breitenbacher\tMiete\t851,00\n"
             "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
+}
+
+// Text recognition reads columns one by one, and lays each of their lines level.
+TEST(Seitentext, ReihenEinesSchiefenScans) {
+  for (const double neigung : {-0.012, 0.0, 0.016}) {
+    std::string spalten[3], soll;
+    const auto text = [&](int spalte, double x, double y, const std::string& was) {
+      spalten[spalte] += "1 0 0 1 " + std::to_string(x) + " " +
+                         std::to_string(y + neigung * (x + 2.5 * double(was.size()))) + " Tm (" + was + " ) Tj ";
+    };
+    for (int i = 0; i < 6; ++i) {
+      const std::string nr = std::to_string(i + 1);
+      const double y = 700 - 12 * i;
+      text(0, 60, y, "0" + nr + ".11.");
+      text(1, 120, y, "Gutschrift Ada Lovelace");
+      text(2, 500, y, "1" + nr + "8,30");
+      soll += (i > 0 ? "\n0" : "0") + nr + ".11.\tGutschrift Ada Lovelace\t1" + nr + "8,30";
+    }
+    const auto dokument = abwarten(
+        PdfDocument::openData(testPdf({{"BT 3 Tr /F1 10 Tf " + spalten[0] + spalten[1] + spalten[2] + "ET"}})));
+    EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll) << neigung;
+  }
 }
 
 // What a redaction took out of a cell moves no amount into another column or row.

@@ -569,6 +569,28 @@ class Zeilentext {
     return aus;
   }
 
+  // By the rules, "+963 21 555 0123" in an Arabic line would be the number "0123 555 21 963+". People mean what they
+  // see.
+  static void rufnummernWenden(std::vector<Stueck>& stuecke) {
+    constexpr size_t WENIGSTE = 8;  // digits
+    const auto ziffer = [&](size_t i) { return istZiffer(stuecke[i].zeichen()); };
+    for (size_t plus = 1; plus < stuecke.size(); ++plus) {
+      if (stuecke[plus].zeichen() != u'+' || !ziffer(plus - 1)) continue;
+      size_t von = plus, ziffern = 0;
+      while (von > 0 && (ziffer(von - 1) || (stuecke[von - 1].zeichen() == u' ' && ziffer(von))))
+        ziffern += ziffer(--von);
+      while (!ziffer(von)) ++von;
+      if (ziffern < WENIGSTE) continue;
+      const auto anfang = stuecke.begin() + long(von), ende = stuecke.begin() + long(plus) + 1;
+      std::reverse(anfang, ende);
+      for (auto gruppe = anfang; gruppe != ende;) {
+        const auto danach = std::find_if(gruppe, ende, [](const Stueck& s) { return s.zeichen() == u' '; });
+        std::reverse(gruppe + (gruppe == anfang), danach);
+        gruppe = danach == ende ? ende : danach + 1;
+      }
+    }
+  }
+
   // Each cell that the file tells reads its own way: "רבקה | 1909 | Odessa".
   static void lesefolge(std::vector<Stueck>& stuecke) {
     if (std::ranges::none_of(stuecke, [](const Stueck& s) { return buchstabeVonRechts(s.zeichen()); })) return;
@@ -584,6 +606,7 @@ class Zeilentext {
         zelle.push_back(std::move(stuecke[von + i]));
         zelle.back().text[0] = gelesen.text[zelle.size() - 1];
       }
+      rufnummernWenden(zelle);
     }
     if (gemaltVonRechts(sichtbar)) std::ranges::reverse(zellen);
     stuecke.clear();

@@ -260,7 +260,7 @@ class Zeilenlagen {
     if (unten.empty()) return;
     std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
     z.hoehe = unten[unten.size() / 2];
-    z.zahl = zahlAb(z.von);
+    if (!istOrdnungszahl(z.von, z.groesse)) z.zahl = zahlAb(z.von);
     const std::u16string_view zeile = std::u16string_view(_text.fullText).substr(z.von, z.bis - z.von);
     const bool vonRechts = std::ranges::any_of(zeile, buchstabeVonRechts);
     // Where two directions meet, what follows stands anywhere.
@@ -294,18 +294,21 @@ class Zeilenlagen {
 
   // A line of text that was stretched to the width of its column.
   bool gesperrt(const Rasterzeile& z) const {
+    constexpr size_t VIELE = 5;  // gaps: no row of cells is so even
     double eng = std::numeric_limits<double>::max(), weit = 0;
-    size_t luecken = 0, zahlen = 0;
+    size_t luecken = 0, zahlen = 0, unklare = 0;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') {
         const double hier = lage(i + 1).links - lage(i - 1).rechts;
-        const bool zahl = istZahl(wortAb(i + 1));
-        if (_text.tinte[i].leer() || (zahl && !gedehnt(_text, i, hier, z.groesse))) return false;
+        const bool zahl = istZahl(wortAb(i + 1)),  // text recognition tells no blank's own width
+            unklar = _text.tinte[i].leer() || (zahl && !gedehnt(_text, i, hier, z.groesse));
+        if (unklar && hier < z.groesse) return false;
         eng = std::min(eng, hier), weit = std::max(weit, hier);
         ++luecken;
         zahlen += zahl;
+        unklare += unklar;
       }
-    return luecken > 1 && 2 * zahlen <= luecken && weit - eng < 0.25 * z.groesse;
+    return luecken > 1 && (unklare == 0 || luecken >= VIELE) && 2 * zahlen <= luecken && weit - eng < 0.25 * z.groesse;
   }
 
   std::u16string_view wortAb(size_t i) const {
@@ -328,6 +331,16 @@ class Zeilenlagen {
       bis = danach;
     }
     return lage(bis - 1).rechts;
+  }
+
+  // "1. Person", "2. Halbjahr" are headings, no values.
+  bool istOrdnungszahl(size_t i, double groesse) const {
+    constexpr double BLANK = 0.6;  // font sizes, with the white beside the letters
+    const std::u16string_view wort = wortAb(i);
+    const size_t ende = i + wort.size();
+    return wort.size() > 1 && wort.ends_with(u'.') && std::ranges::all_of(wort.substr(0, wort.size() - 1), istZiffer) &&
+           ende + 1 < _text.fullText.size() && _text.fullText[ende] == u' ' && u_isupper(_text.fullText[ende + 1]) &&
+           lage(ende + 1).links - lage(ende - 1).rechts < BLANK * groesse;
   }
 
   // No gap between two cells.
@@ -476,7 +489,7 @@ class Zeilenlagen {
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     if (!eigenes && (_leerzeichen || luecke > 0)) f.spiel = 0.6 * g;
-    f.zahl = zahlAb(i + 1);
+    if (!istOrdnungszahl(i + 1, g)) f.zahl = zahlAb(i + 1);
     f.nachStrich = istMinus(davor);
     z.fugen.push_back(f);
   }
@@ -1353,6 +1366,59 @@ std::u16string mitTabs(const GanzeReihe& reihe) {
   return aus;
 }
 
+struct Scanzeile {
+  size_t von, bis;
+  double links, rechts, mitte = 0, unten = 0;  // the last two of its letters on average
+
+  double hoehe(double neigung) const { return unten - neigung * mitte; }
+};
+
+std::vector<Scanzeile> scanzeilen(const std::u16string& t, const std::vector<PdfRechteck>& kaesten) {
+  std::vector<Scanzeile> aus;
+  for (size_t von = 0, bis = 0; von < t.size(); von = bis + 1) {
+    bis = std::min(t.find_first_of(UMBRUECHE, von), t.size());
+    Scanzeile z{von, std::min(bis + 1, t.size()), std::numeric_limits<double>::max(), 0};
+    double anzahl = 0;
+    for (size_t i = von; i < bis; ++i) {
+      const PdfRechteck& r = kaesten[i];
+      if (r.leer()) continue;
+      z.links = std::min(z.links, r.links), z.rechts = std::max(z.rechts, r.rechts);
+      z.mitte += r.mitte().x, z.unten += r.unten, ++anzahl;
+    }
+    if (anzahl == 0) continue;
+    z.mitte /= anzahl, z.unten /= anzahl;
+    aus.push_back(z);
+  }
+  return aus;
+}
+
+// How much the lines of an askew scan rise for each point to the right. Text recognition lays each line level: only at
+// the right slope do the cells of its rows meet.
+double scanneigung(const PdfPageText& text) {
+  constexpr double WEITESTE = 0.03, SCHRITT = 0.0005, NAH = 1;  // … points
+  constexpr size_t MEISTE = 400;                                // lines
+  std::vector<Scanzeile> zeilen = scanzeilen(text.fullText, text.tinte);
+  if (zeilen.size() > MEISTE) zeilen.resize(MEISTE);
+  const auto treffen = [&](double neigung) {
+    const auto hoehe = [&](const Scanzeile& z) { return z.hoehe(neigung); };
+    std::ranges::sort(zeilen, {}, hoehe);
+    int aus = 0;
+    for (size_t i = 0; i < zeilen.size(); ++i)
+      for (size_t k = i + 1; k < zeilen.size() && hoehe(zeilen[k]) - hoehe(zeilen[i]) < NAH; ++k)
+        aus += zeilen[i].rechts < zeilen[k].links || zeilen[k].rechts < zeilen[i].links;
+    return aus;
+  };
+  const int gerade = treffen(0);
+  double summe = 0;
+  int meiste = gerade + gerade / 4 + 2, beste = 0;  // clearly more than on a straight one
+  for (double n = -WEITESTE; n < WEITESTE; n += SCHRITT) {
+    const int hier = treffen(n);
+    if (hier > meiste) meiste = hier, summe = beste = 0;
+    if (hier == meiste) summe += n, ++beste;
+  }
+  return beste > 0 ? summe / beste : 0;
+}
+
 // What people see of it; nothing where words run to the left.
 PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   PdfPageRawText aus;
@@ -1377,6 +1443,11 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
     }
     aus.drehung.resize(aus.fullText.size(), drehung);
   }
+  aus.erkannt = text.erkannt;
+  const bool aufrecht = std::ranges::count(aus.drehung, 0) == std::ssize(aus.drehung);
+  if (const double neigung = text.erkannt && aufrecht ? scanneigung(text) : 0; neigung != 0)
+    for (const Scanzeile& z : scanzeilen(aus.fullText, aus.charRects))
+      for (size_t i = z.von; i < z.bis; ++i) aus.charRects[i] = aus.charRects[i].verschoben(0, -neigung * z.mitte);
   return aus;
 }
 

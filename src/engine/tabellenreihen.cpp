@@ -274,8 +274,15 @@ size_t Tabellenreihen::ende(size_t von) const {
 // Where cells are centred, some lines stand half a line higher or lower than others.
 size_t Tabellenreihen::endeMittig(size_t von) const {
   constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
+  const auto darunter = [](const Tabellenzeile& a,
+                           const Tabellenzeile& b) {  // rows can be closer than the lines of one
+    return std::ranges::any_of(a.zellen, [&](const Zeilenzelle& x) {
+      return std::ranges::find(b.zellen, x.spalte, &Zeilenzelle::spalte) != b.zellen.end();
+    });
+  };
   const auto daneben = [&](const Tabellenzeile& a, const Tabellenzeile& b) {
-    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse) && !spannt(a) && !spannt(b);
+    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse) && !darunter(a, b) && !spannt(a) &&
+           !spannt(b);
   };
   size_t ende = von + 1;
   for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE); ++bis) {

@@ -137,6 +137,9 @@ class Seitengang {
                             b.richtung.x * g, b.ursprung.x,     b.ursprung.y};
         b.tinte = hin.rahmen(r);
       }
+      // Blanks between two fonts are texts of their own, which PDFium leaves out.
+      if (b.leer() && b.tinte == PdfRechteck())
+        b.tinte = PdfRechteck::ausPunkten(b.ursprung, b.ursprung + b.richtung * b.weite);
       if (b.text.empty() && b.weite > 0 && hatArabisches(f)) dehnstrich(o.stelle);
     }
     gezeichneteGroessen();

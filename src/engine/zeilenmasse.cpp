@@ -33,6 +33,7 @@ bool gedehnt(const PdfPageText& text, size_t leerzeichen, double weit, double sc
 }
 
 double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
+  if (text.erkannt) return 0;  // text recognition gives all letters of a word the same room
   constexpr std::u16string_view SCHMALE = u"iljtfrI.,:;()'!|/-";
   constexpr double GENAU = 0.2;  // of the step: letters do not all stand in the middle of theirs
   const auto schmal = [&](char16_t z) { return SCHMALE.find(z) != SCHMALE.npos; };

@@ -15,12 +15,18 @@ enum class Lage { oben, mitte, unten };  // of a cell's lines beside the values 
 class Zellensuche {
  public:
   explicit Zellensuche(const Tabellenspalten& tabelle) : _t(tabelle) {
+    std::vector<double> schritte;
+    double engster = KEINER;
     for (const auto& spalte : _t.spalten)
-      for (size_t i = 1; i < spalte.size(); ++i)
-        if (const double d = spalte[i - 1].hoehe - spalte[i].hoehe; spalte[i].hoehe < _t.reihen.front() &&
-                                                                    spalte[i - 1].hoehe > _t.reihen.back() &&
-                                                                    !(reiheBei(spalte[i - 1]) && reiheBei(spalte[i])))
-          _abstand = std::min(_abstand, d);
+      for (size_t i = 1; i < spalte.size(); ++i) {
+        if (spalte[i].hoehe >= _t.reihen.front() || spalte[i - 1].hoehe <= _t.reihen.back()) continue;
+        schritte.push_back(spalte[i - 1].hoehe - spalte[i].hoehe);
+        if (!(reiheBei(spalte[i - 1]) && reiheBei(spalte[i]))) engster = std::min(engster, schritte.back());
+      }
+    // Rows can be closer than the lines of their cells: where there are nearly equal steps, nobody can tell.
+    constexpr double AEHNLICH = 1.2;  // times as far
+    if (std::ranges::none_of(schritte, [&](double d) { return d > GENAUSO * engster && d < AEHNLICH * engster; }))
+      _abstand = engster;
   }
 
   std::vector<std::vector<Spaltenzelle>> zellen() const {

@@ -5,10 +5,12 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <optional>
 #include <span>
 
 #include "engine/zeilenmasse.h"
+#include "grund/leserichtung.h"
 #include "grund/seitenwechsel.h"
 #include "grund/trennstrich.h"
 
@@ -102,6 +104,34 @@ std::vector<size_t> spaltenwechsel(const PdfPageText& text) {
   return aus;
 }
 
+// How much white there is beside a blank, in a line of two directions: what is read behind it may stand at the far end
+// of a number.
+double gesehen(const PdfPageText& text, size_t von, size_t bis, size_t leerzeichen) {
+  const std::u16string_view t = text.fullText;
+  const PdfTextDirection richtung = text.getFragmentForTextIndex(int(von))->direction;
+  std::vector<PdfRechteck> worte;
+  size_t davor = 0;  // the word before the blank
+  for (size_t i = von; i < bis; ++i) {
+    if (t[i] == u' ' || text.tinte[i].leer()) continue;
+    const PdfRechteck r = gelesen(text.tinte[i], richtung);
+    if (worte.empty() || t[i - 1] == u' ')
+      worte.push_back(r);
+    else
+      worte.back() = worte.back().vereint(r);
+    if (i < leerzeichen) davor = worte.size() - 1;
+  }
+  if (davor + 1 >= worte.size()) return 0;
+  const auto bisZumNaechsten = [&](const PdfRechteck& wort, const PdfRechteck& ziel) {
+    const bool links = ziel.mitte().x < wort.mitte().x;
+    double aus = std::numeric_limits<double>::max();
+    for (const PdfRechteck& w : worte)
+      if (w.mitte().x != wort.mitte().x && (w.mitte().x < wort.mitte().x) == links)
+        aus = std::min(aus, links ? wort.links - w.rechts : w.links - wort.rechts);
+    return aus;
+  };
+  return std::max(bisZumNaechsten(worte[davor], worte[davor + 1]), bisZumNaechsten(worte[davor + 1], worte[davor]));
+}
+
 }  // namespace
 
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
@@ -117,6 +147,8 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
   double hoch = 0, hoechstes = 0;  // of all letters, where there are only small ones
   size_t anfang = 0;
   const auto fertig = [&](size_t bis) {
+    if (std::any_of(aus.begin() + long(anfang), aus.begin() + long(bis), buchstabeVonRechts))
+      for (Luecke& l : zeile) l.weit = gesehen(text, anfang, bis, l.ort);
     if (hoch <= 0) hoch = hoechstes;
     const double geviert = hoch / VERSAL;
     if (sind == Gleichmaessige::woerter && zeile.size() >= 3) {
@@ -274,13 +306,66 @@ std::vector<Zellenkette> verketten(std::vector<Zelle>& zellen, std::u16string_vi
   return aus;
 }
 
+// Banks end the lines of a purpose after so many letters, also in the middle of a word: "RECHNUNG R4|48172". Several
+// lines of the column have that length, and none has more.
+void mittenImWort(const std::vector<Zellenkette>& ketten, const std::vector<Zelle>& zellen, std::u16string_view spalten,
+                  const std::function<Stellenliste(std::u16string_view)>& finden, std::vector<Zellentreffer>& aus) {
+  constexpr size_t WENIGSTE = 16;  // letters in a line
+  constexpr int GENUG = 3;         // lines
+  const auto laenge = [&](const Zellenkette::Zeile& z) { return zellen[z.zelle].bis - zellen[z.zelle].von; };
+  struct Spalte {
+    Zelle erste;
+    size_t voll = 0;
+    int zeilen = 0;
+  };
+  std::vector<Spalte> alle;
+  const auto spalte = [&](const Zellenkette& k) -> Spalte& {
+    const Zelle& hier = zellen[k.zeilen[0].zelle];
+    const auto da = std::ranges::find_if(alle, [&](const Spalte& s) { return buendig(s.erste, hier); });
+    return da != alle.end() ? *da : alle.emplace_back(hier);
+  };
+  for (const Zellenkette& k : ketten)
+    for (Spalte& s = spalte(k); const Zellenkette::Zeile& z : k.zeilen)
+      if (laenge(z) >= s.voll) s = {s.erste, laenge(z), laenge(z) > s.voll ? 1 : s.zeilen + 1};
+  const auto imWort = [](std::u16string_view t, size_t i) { return i < t.size() && u_isalnum(t[i]); };
+  for (const Zellenkette& k : ketten) {
+    const Spalte& s = spalte(k);
+    if (k.zeilen.size() < 2 || s.voll < WENIGSTE || s.zeilen < GENUG) continue;
+    Zellenkette dicht;
+    std::vector<size_t> naehte;
+    for (const Zellenkette::Zeile& z : k.zeilen) {
+      const std::u16string_view hier = spalten.substr(zellen[z.zelle].von, laenge(z));
+      if (!dicht.zeilen.empty() && laenge(dicht.zeilen.back()) == s.voll && u_isalnum(dicht.text.back()) &&
+          u_isalnum(hier[0]))
+        naehte.push_back(dicht.text.size());
+      else if (!dicht.text.empty())
+        dicht.text += u'\n';
+      dicht.zeilen.push_back({dicht.text.size(), z.zelle, false});
+      dicht.text += hier;
+    }
+    if (naehte.empty()) continue;
+    for (const auto& [von, bis] : finden(dicht.text)) {
+      const auto getrennt = [&](size_t naht) { return size_t(von) < naht && naht < size_t(bis); };
+      if (std::ranges::none_of(naehte, getrennt) || imWort(dicht.text, size_t(von) - 1) ||
+          imWort(dicht.text, size_t(bis)))
+        continue;
+      const std::vector<TextStelle> teile = dicht.teile(zellen, size_t(von), size_t(bis));
+      const bool schon = std::ranges::any_of(
+          aus, [&](const Zellentreffer& t) { return t.teile[0].von < teile[0].bis && teile[0].von < t.teile[0].bis; });
+      if (!schon && finden(spalten.substr(teile[0].von, teile.back().bis - teile[0].von)).empty())
+        aus.push_back({teile, dicht.text.substr(size_t(von), size_t(bis - von))});
+    }
+  }
+}
+
 }  // namespace
 
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden, bool alle) {
   std::vector<Zelle> zellen = zellenVon(text, spalten);
+  const std::vector<Zellenkette> ketten = verketten(zellen, spalten);
   std::vector<Zellentreffer> aus;
-  for (const Zellenkette& kette : verketten(zellen, spalten)) {
+  for (const Zellenkette& kette : ketten) {
     const bool ganz = alle && zellen[kette.zeilen[0].zelle].ort;
     if (!kette.verstreut && !ganz) continue;
     for (const auto& [von, bis] : finden(kette.text)) {
@@ -296,6 +381,7 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
             {kette.teile(zellen, size_t(von), size_t(bis)), kette.text.substr(size_t(von), size_t(bis - von))});
     }
   }
+  mittenImWort(ketten, zellen, spalten, finden, aus);
   for (const size_t i : spaltenwechsel(text))
     if (const auto w = ueberSeiten(spalten.substr(0, i), spalten.substr(i + 1), finden, endeUeberFussnoten(text, i));
         w && (w->erste.bis < i || w->zweite.von > 0))  // a footnote stands between, or a heading

@@ -10,29 +10,41 @@ namespace ostrel {
 
 const std::array<std::string_view, 12> MONATSNAMEN{
     "Januar|Jänner|January|janvier|janv|enero|ene|gennaio|gen|janeiro|stycznia|Ocak|Jan|"
-    "січня|января|януари|ianuarie|januari|ledna|Ιανουαρίου|يناير|كانون الثاني",
+    "січня|января|януари|ianuarie|januari|ledna|Ιανουαρίου|يناير|كانون الثاني|"
+    "siječnja|januara|јануара|január|ינואר|בינואר",
     "Februar|February|février|févr|febrero|febbraio|fevereiro|fev|lutego|Şubat|Feb|"
-    "лютого|февраля|февруари|februarie|februari|února|Φεβρουαρίου|فبراير|شباط",
+    "лютого|февраля|февруари|februarie|februari|února|Φεβρουαρίου|فبراير|شباط|"
+    "veljače|februara|фебруара|február|פברואר|בפברואר",
     "März|Maerz|March|mars|marzo|março|marca|Mart|Mrz|Mär|Mar|"
-    "березня|марта|март|martie|maart|března|Μαρτίου|مارس|آذار",
+    "березня|марта|март|martie|maart|března|Μαρτίου|مارس|آذار|"
+    "ožujka|március|מרץ|במרץ",
     "April|avril|avr|abril|abr|aprile|kwietnia|Nisan|Apr|"
-    "квітня|апреля|април|aprilie|dubna|Απριλίου|أبريل|ابريل|نيسان",
+    "квітня|апреля|април|aprilie|dubna|Απριλίου|أبريل|ابريل|نيسان|"
+    "travnja|aprila|априла|április|אפריל|באפריל",
     "Mai|May|mayo|maggio|mag|maio|maja|Mayıs|"
-    "травня|мая|май|mei|května|Μαΐου|مايو|أيار",
+    "травня|мая|май|mei|května|Μαΐου|مايو|أيار|"
+    "svibnja|маја|május|מאי|במאי",
     "Juni|June|juin|junio|giugno|giu|junho|czerwca|Haziran|Jun|"
-    "червня|июня|юни|iunie|června|Ιουνίου|يونيو|حزيران",
+    "червня|июня|юни|iunie|června|Ιουνίου|يونيو|حزيران|"
+    "lipnja|јуна|június|יוני|ביוני",
     "Juli|July|juillet|juil|julio|luglio|lug|julho|lipca|Temmuz|Jul|"
-    "липня|июля|юли|iulie|července|Ιουλίου|يوليو|تموز",
+    "липня|июля|юли|iulie|července|Ιουλίου|يوليو|تموز|"
+    "srpnja|јула|július|יולי|ביולי",
     "August|août|agosto|ago|sierpnia|Ağustos|Aug|"
-    "серпня|августа|август|augustus|srpna|Αυγούστου|أغسطس|اغسطس|آب",
+    "серпня|августа|август|augustus|srpna|Αυγούστου|أغسطس|اغسطس|آب|"
+    "kolovoza|avgusta|augusti|augusztus|אוגוסט|באוגוסט",
     "September|septembre|septiembre|settembre|setembro|set|września|Eylül|Sept|Sep|"
-    "вересня|сентября|септември|septembrie|září|Σεπτεμβρίου|سبتمبر|أيلول",
+    "вересня|сентября|септември|septembrie|září|Σεπτεμβρίου|سبتمبر|أيلول|"
+    "rujna|septembra|септембра|szeptember|ספטמבר|בספטמבר",
     "Oktober|October|octobre|octubre|ottobre|ott|outubro|out|października|Ekim|Okt|Oct|"
-    "жовтня|октября|октомври|octombrie|října|Οκτωβρίου|أكتوبر|اكتوبر|تشرين الأول",
+    "жовтня|октября|октомври|octombrie|října|Οκτωβρίου|أكتوبر|اكتوبر|تشرين الأول|"
+    "oktobra|октобра|október|אוקטובר|באוקטובר",
     "November|novembre|noviembre|novembro|listopada|Kasım|Nov|"
-    "листопада|ноября|ноември|noiembrie|listopadu|Νοεμβρίου|نوفمبر|تشرين الثاني",
+    "листопада|ноября|ноември|noiembrie|listopadu|Νοεμβρίου|نوفمبر|تشرين الثاني|"
+    "studenoga|studenog|novembra|новембра|נובמבר|בנובמבר",
     "Dezember|December|décembre|déc|diciembre|dicembre|dic|dezembro|grudnia|Aralık|Dez|Dec|"
-    "грудня|декабря|декември|decembrie|prosince|Δεκεμβρίου|ديسمبر|كانون الأول"};
+    "грудня|декабря|декември|decembrie|prosince|Δεκεμβρίου|ديسمبر|كانون الأول|"
+    "prosinca|decembra|децембра|דצמבר|בדצמבר"};
 
 namespace {
 
@@ -128,7 +140,7 @@ std::string datumsMuster(const Tag& t) {
        "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) + "\\.)" +
            zwei(t.tag) + "(?!\\d|t\\d)",
        "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
-       "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th)? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
+       "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th|\")? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
        "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
        eindeutig(t) ? m.mitSchraegstrichen() : ""});
 }

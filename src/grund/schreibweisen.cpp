@@ -141,6 +141,18 @@ size_t nummerEndetIn(std::u16string_view text, std::u16string_view nummer) {
 
 }  // namespace
 
+std::vector<std::u16string> einzelneNachnamen(std::u16string_view name) {
+  constexpr size_t KUERZESTER = 3;
+  const std::u16string nach = nachname(name), ganz = nach.empty() ? lesetext(name).text : nach;
+  const size_t strich = ganz.find(u'-');
+  if (strich == ganz.npos) return {};
+  const std::vector<std::u16string> aus{ganz.substr(0, strich), ganz.substr(strich + 1)};
+  const auto istName = [](const std::u16string& teil) {  // no "IBAN-Nr"
+    return teil.size() >= KUERZESTER && u_isupper(teil[0]) && std::ranges::all_of(teil.substr(1), u_islower);
+  };
+  return std::ranges::all_of(aus, istName) ? aus : std::vector<std::u16string>();
+}
+
 void verdecken(std::u16string& text, size_t von, size_t bis) {
   std::fill(text.begin() + long(von), text.begin() + long(std::min(bis, text.size())), u'\uFFFC');
 }
@@ -156,7 +168,10 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchN
       _nachnameAusgeschrieben(auchNachname ? mitUmlauten(nachname(begriff)) : u""),
       _nummern(aehnlicheNummern(gefaltet(begriff))),
       _auchVertippt(auchNachname && std::ranges::none_of(begriff, [](char16_t c) { return u_isdigit(c); })),
-      _namen{std::u16string(begriff), auchNachname ? nachname(begriff) : u""} {}
+      _namen{std::u16string(begriff), auchNachname ? nachname(begriff) : u""} {
+  if (auchNachname)
+    for (const std::u16string& name : einzelneNachnamen(begriff)) _einzelne.emplace_back(schlicht(name));
+}
 
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
   if (_genau.leer()) return false;
@@ -165,6 +180,7 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
   const std::u16string kurz = schlicht(rest), lang = mitUmlauten(rest);
   if (_ohneAkzente.stehtIn(kurz) || _ausgeschrieben.stehtIn(lang) || !umgestellt(rest).empty() ||
       _umgestelltAusgeschrieben.stehtIn(lang) || alleinIn(kurz, _nachname) || alleinIn(lang, _nachnameAusgeschrieben) ||
+      std::ranges::any_of(_einzelne, [&](const Suchbegriff& name) { return alleinIn(kurz, name); }) ||
       (_nummern && _nummern->suchen(gefaltet(rest))))
     return true;
   if (!erkannt && !_auchVertippt) return false;  // people misspell names, too; another digit is another number

@@ -27,10 +27,14 @@ class AndereSchreibweisen {
  private:
   Suchbegriff _genau, _genauErkannt, _ohneAkzente, _ausgeschrieben, _umgestellt, _umgestelltAusgeschrieben, _nachname,
       _nachnameAusgeschrieben;
+  std::vector<Suchbegriff> _einzelne;  // of a double name
   std::optional<Muster> _nummern;
   bool _auchVertippt;
   std::vector<std::u16string> _namen;  // the term and its last name
 };
+
+// "Ada Nowak-Bergmann" goes by either name; nothing for other names and words.
+std::vector<std::u16string> einzelneNachnamen(std::u16string_view name);
 
 // What was found already is no word any more.
 void verdecken(std::u16string& text, size_t von, size_t bis);

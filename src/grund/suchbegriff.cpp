@@ -152,17 +152,23 @@ bool zahlGehtWeiter(std::u16string_view text, size_t von, size_t bis) {
   return davor || gruppeDavor || danach || gruppeDanach;
 }
 
-// Shorter words could be others, "Reisen" and "Reifen", and so could "Ausgabe" and "Aufgabe".
-bool mitLangemS(const std::u16string& begriff) {
-  constexpr size_t LANG = 7;
-  return begriff.size() >= LANG && begriff.find(u"aus") == begriff.npos && begriff.find(u"auf") == begriff.npos;
+// "Waffermann" for "Waſſermann", "tukaszewicz" for "Łukaszewicz", "Zötkiewski" for "Żółkiewski". Shorter words could be
+// others, "Reisen" and "Reifen", and so could "Ausgabe" and "Aufgabe".
+std::u16string verlesene(const std::u16string& begriff) {
+  constexpr size_t LANG = 7, NAME = 5;
+  const auto hat = [&](std::u16string_view teil) { return begriff.find(teil) != begriff.npos; };
+  std::u16string aus;
+  if (begriff.size() >= LANG && !hat(u"aus") && !hat(u"auf")) aus += u"fs";
+  if (begriff.size() >= NAME && hat(u"ł")) aus += u"tl";
+  if (begriff.size() >= NAME && hat(u"ó")) aus += u"öo";
+  return aus;
 }
 
 }  // namespace
 
 Suchbegriff::Suchbegriff(std::u16string_view begriff, Suchart art)
     : _art(art),
-      _langesS(art.erkannt && mitLangemS(gefaltet(begriff))),
+      _verlesen(art.erkannt ? verlesene(gefaltet(begriff)) : u""),
       _begriff(ohneMarken(gefaltet(begriff))),
       _wortlaut(gefaltet(begriff, Faltung::genau)),
       _nummer(nummerLesen(gefaltet(begriff), art.zumErsetzen)),
@@ -183,7 +189,7 @@ std::u16string Suchbegriff::ohneMarken(std::u16string_view text) const {
   const std::u16string schlicht = ohneAkzente(text);
   for (size_t i = 0; i < aus.size(); ++i)
     if (std::u16string_view(u"äöüÄÖÜ").find(aus[i]) == std::u16string_view::npos) aus[i] = schlicht[i];
-  if (_langesS) std::ranges::replace(aus, u'f', u's');
+  for (size_t i = 0; i < _verlesen.size(); i += 2) std::ranges::replace(aus, _verlesen[i], _verlesen[i + 1]);
   return aus;
 }
 

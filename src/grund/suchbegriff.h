@@ -48,7 +48,7 @@ class Suchbegriff {
 
  private:
   Suchart _art;
-  bool _langesS;                       // on scans of old prints "Wassermann" is read as "Waffermann"
+  std::u16string _verlesen{};  // pairs: what text recognition takes a letter of the term for, and what it stands for
   std::u16string _begriff, _wortlaut;  // as the search reads it, and with its case
   std::optional<Nummer> _nummer;
   bool _nurZeichen;  // "–" is not "-" then

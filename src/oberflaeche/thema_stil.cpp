@@ -103,6 +103,7 @@ flaeche.zahlpfeil:hover, flaeche.chip_weg:hover { background-color: alpha(curren
 flaeche.chip_weg { min-width: 16px; min-height: 16px; border-radius: 8px; }
 flaeche.farbpunkt.keine_gewaehlt { color: @primaer; }
 flaeche.papier { background-color: #ffffff; color: #000000; border-radius: 4px; }
+flaeche.papier.dunkel { background-color: #3c4043; color: #ffffff; }
 flaeche.auf_hell, flaeche.symbolknopf.auf_hell { color: #1b1b1b; }
 flaeche.auf_dunkel, flaeche.symbolknopf.auf_dunkel { color: #f5f5f5; }
 flaeche.gehoben { background-color: @flaeche_erhoben; border-radius: 8px; box-shadow: 0 2px 8px rgba(0,0,0,.28); }

@@ -439,6 +439,18 @@ TEST(FelderSpeichern, WhatOthersLeaveUndoneIsDoneWhenTheFormIsOpened) {
   EXPECT_EQ(datei.aufloesen(eintrag(1, "/Opt")[0])[0].text(), "0.07");
 }
 
+// Signers write it into the field and into its place: the window covered it like an outdated value.
+TEST(FelderSpeichern, NothingIsDrawnOverASignature) {
+  const auto b =
+      geoeffnet(testPdf({{"", "/Annots [7 0 R]"}},
+                        {"<< /FT /Sig /T (Kunde) /Kids [7 0 R] /V 8 0 R >>",
+                         "<< /Type /Annot /Subtype /Widget /F 4 /Parent 6 0 R /Rect [10 10 90 40] /V 8 0 R >>",
+                         "<< /Type /Sig /Filter /Adobe.PPKLite /Contents <00> /ByteRange [0 1 2 3] >>"},
+                        "/AcroForm << /Fields [6 0 R] /SigFlags 3 >>"));
+  EXPECT_FALSE(feld(*b, "Kunde")->geaendert());
+  EXPECT_TRUE(feld(*b, "Kunde")->nurLesen);
+}
+
 // Guests fill in a form with programs that know nothing of its codes: at the door these told another name.
 TEST(FelderSpeichern, CodesFollowWhatOthersHaveTyped) {
   const auto b = geoeffnet(textSeiten(1));

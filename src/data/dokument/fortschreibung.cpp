@@ -22,6 +22,8 @@
 #include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
+#include "data/pdf_roh/inhalt/inhalt_schrift.h"
+#include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
@@ -102,6 +104,71 @@ LeereMarken leereMarken(const PdfRoh& roh, const Fortschreibung& f, const PdfDat
   return aus;
 }
 
+// A picture or shape that a page paints.
+struct Gemaltes {
+  PdfRechteck ort{};
+  std::optional<int64_t> pixel{};  // of pictures: they keep them wherever they are moved
+};
+std::vector<Gemaltes> gemaltes(const PdfObjekte& roh, const PdfWert& seite) {
+  std::vector<Gemaltes> aus;
+  InhaltSchriften schriften;
+  const auto strom = seiteninhaltLesen(roh, seite, schriften);
+  for (const Malobjekt& o : strom->objekte) {
+    if (o.art == Malart::text) continue;
+    const auto mass = [&](const char* k) { return roh.wert(o.objekt, k).ganz(0); };
+    const bool bild = o.art == Malart::bild || o.art == Malart::formular;
+    aus.push_back({o.grenzen, bild ? std::optional(mass("/Width") * mass("/Height")) : std::nullopt});
+  }
+  return aus;
+}
+
+// Whether what fills the frame was deleted, not only moved or changed in its place.
+bool geloescht(const PdfRechteck& rahmen, const std::vector<Gemaltes>& vorher, const std::vector<Gemaltes>& jetzt) {
+  bool bilder = false;
+  for (const Gemaltes& v : vorher) {
+    const PdfRechteck drin = gemeinsam(rahmen, v.ort);
+    if (!v.pixel || drin.leer() || drin.flaeche() < rahmen.flaeche() / 2) continue;
+    bilder = true;
+    const auto ebenda = [&](const Gemaltes& g) {
+      return g.pixel && g.ort.enthaelt(v.ort.mitte()) && v.ort.enthaelt(g.ort.mitte());
+    };
+    if (std::ranges::none_of(jetzt, ebenda) &&
+        std::ranges::count(jetzt, v.pixel, &Gemaltes::pixel) < std::ranges::count(vorher, v.pixel, &Gemaltes::pixel))
+      return true;
+  }
+  const auto darin = [&](const Gemaltes& g) {
+    return std::ranges::all_of(g.ort.ecken(), [&](PdfPunkt p) { return rahmen.enthaelt(p); });
+  };
+  return !bilder && jetzt.size() < vorher.size() && std::ranges::any_of(vorher, darin) &&
+         std::ranges::none_of(jetzt, darin);
+}
+
+// Office programs describe pictures in tags without content, which only know the frame. Answers those of deleted ones.
+std::unordered_set<int> leereRahmen(const PdfRoh& roh, const Fortschreibung& f, const PdfDatei& neueDatei,
+                                    const std::vector<int>& nummern) {
+  constexpr double spiel = 1;                                                // points
+  std::unordered_map<int, std::vector<std::pair<int, PdfRechteck>>> rahmen;  // by page, with their tags
+  for (const int n : roh.katalog().hat("/StructTreeRoot") ? f.datei->mitSchluessel("/Alt") : std::vector<int>()) {
+    const PdfWert tag = roh.objekt(n), attribute = roh.aufloesen(tag["/A"]);
+    if (!tag.hat("/S") || tag.hat("/K")) continue;
+    for (const PdfWert& a : attribute.istListe() ? attribute.liste() : std::vector{attribute})
+      if (const Linienzug ecken = punkteLesen(roh, roh.dict(a)["/BBox"], {}); ecken.size() == 2)
+        rahmen[tag["/Pg"].verweis()].emplace_back(n, PdfRechteck::ausPunkten(ecken).erweitert(spiel));
+  }
+  std::unordered_set<int> aus;
+  if (rahmen.empty()) return aus;
+  const std::vector<PdfSeite> alte = f.datei->seiten(), neue = neueDatei.seiten();
+  for (size_t i = 0; i < f.neue.size(); ++i) {
+    const std::optional<int> k = f.neue[i].ersetzt;
+    const auto hier = k ? rahmen.find(nummern.at(size_t(*k))) : rahmen.end();
+    if (hier == rahmen.end()) continue;
+    const auto vorher = gemaltes(*f.datei, alte.at(size_t(*k)).dict), jetzt = gemaltes(neueDatei, neue.at(i).dict);
+    for (const auto& [n, r] : hier->second)
+      if (geloescht(r, vorher, jetzt)) aus.insert(n);
+  }
+  return aus;
+}
+
 // The objects that the pages of the new file are: some of those that the opened one has, and new ones.
 struct Seitenobjekte {
   Seitenobjekte(PdfRoh& roh, const Fortschreibung& f) : alte(f.datei->seitenNummern()) {
@@ -124,7 +191,7 @@ void seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, const Bytes& ne
   for (const auto& ort : f.linkSeiten) ziele.push_back({.nummer = ort ? objekte.folge.at(*ort) : 0, .gibtEs = true});
   if (f.neue.empty()) return;
   const PdfDatei datei(neueDatei);
-  tagsStutzen(roh, alteTags, {}, leereMarken(roh, f, datei, objekte.alte));
+  tagsStutzen(roh, alteTags, leereRahmen(roh, f, datei, objekte.alte), leereMarken(roh, f, datei, objekte.alte));
   tagTexteTilgen(roh, geschwaerzte);
   seitenEinfuegen(roh, datei, ziele);
 }

@@ -372,7 +372,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
           "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|"
           "^(?:0\\d{4}-\\d\\d|0\\d{3}-0\\d{3}|0[2-9]-\\d{4,5}(?:-\\d\\d?)?)$|"
           "^0\\d(?: \\d\\d){5,}$|^0\\d{4}(?: 0\\d{4})+$|^0\\d\\d?(?:\\n0\\d\\d?){2,}$|"
-          "^\\d(?:\\n\\d){4,}$");                                           // a column of points
+          "^\\d(?:\\n\\d){4,}$");  // a column of points
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
   // In a column all have the name of the first.
@@ -412,7 +412,9 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
       "Phone|"
       "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
       "GSM|"
-      "Cep|Faks|WhatsApp|тел|телефон|моб|факс)(?!\\p{L})(?:[-. ]{0,2}Nr| \\p{L}+(?=: ?\\d{3}[ .]?\\d{6}))?([.:][.: "
+      "Cep|Faks|WhatsApp|тел|телефон|моб|факс|τηλ|τηλέφωνο|κιν|κινητό|φαξ|telefonszám|هاتف|هاتفه|جوال|موبايل|تلفن|"
+      "טלפון|טל|נייד)(?!\\p{L})(?:[-. ]{0,2}Nr|\\.? "
+      "\\p{L}+(?=: ?(?:\\d{3}[ .]?\\d{6}|\\d\\d \\d{3} \\d\\d \\d\\d|8 ?\\()))?([.:][.: "
       "\\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
       {.ohneGrossKlein = true});
@@ -547,8 +549,9 @@ Stellen daten(std::u16string_view text) {
     return {};
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
-                           NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
-  static const std::array<Muster, 7> DATUM{
+                           NAME = "(?:" + ersetzt(verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|"), " ", LEER) +
+                                  "|marta|juna|jula)(?!\\p{L})\\.?";  // names of people, where no year follows
+  static const std::array<Muster, 9> DATUM{
       Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4}) ?\\." + ENG + "\\d{4}(?!\\d)"),
       Muster("(?<!Wohnung )(?<!WE )(?<!Version )(?<!Nr\\. )(?<!Ziffer )(?<!§ )" + ANFANG + TAG + "\\.(?:(?:" + MONAT +
              "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ]|[ ][1-9]\\.)\\d{2}(?!\\.?\\d)"),
@@ -558,8 +561,10 @@ Stellen daten(std::u16string_view text) {
       Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th|[»”\"])?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" +
                  ENG + "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
-      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
-             {.ohneGrossKlein = true})};
+      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)", {.ohneGrossKlein = true}),
+      Muster("(?<!\\d)(?:19|20)\\d\\d\\." + LEER + NAME + LEER + TAG + "(?!\\d)",
+             {.ohneGrossKlein = true}),  // Hungarian
+      Muster("(?:\\d{4} ?年 ?)?\\d{1,2} ?月 ?\\d{1,2} ?日")};
   Stellen aus = tageImJahr(text);
   for (const Muster& m : DATUM) std::ranges::copy(alle(m, text), std::back_inserter(aus));
   nachbartage(text, aus);

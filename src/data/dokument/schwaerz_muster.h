@@ -42,14 +42,17 @@ Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::sh
 struct MusterFunde {
   std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line
   int treffer = 0;
-  std::set<int> nichtDurchsucht{}, erkannt{}, andereAkzente{};  // see below
+  std::set<int> nichtDurchsucht{}, erkannt{};  // see below
+  std::set<int> fastNummern{};                 // with accounts that may be mistyped, or telephones in two boxes
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);
 // Scans whose text was recognised: it may have been misread, and nobody can search for what is not there.
 Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten);
-// Pages on which the term also stands in another spelling than it was typed in: "Zolkiewski", "Lovelace, Ada".
-Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff);
+// Pages on which the term also stands in another spelling than it was typed in: "Zolkiewski", "Lovelace, Ada". Not
+// below these areas, by index: what is marked there needs no second look.
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff,
+                                          std::map<int, std::vector<PdfRechteck>> vorgemerkt = {});
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);
 
 }  // namespace ostrel

@@ -100,7 +100,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "родилась 7 мая 1959 года, \"07\" июня 2024 г., народився 12 березня 1988, în 3 martie 1990",
        "7 мая 1959|07\" июня 2024|12 березня 1988|3 martie 1990"},
       {datum, "ولد في 5 كانون الثاني 1980 في حلب", "5 كانون الثاني 1980"},
+      {datum, "5. lipnja 1988., 3. marta 1988, 1975. október 3-án, 7 במאי 1979, 1980年1月5日, 3 Marta Ott",
+       "5. lipnja 1988|3. marta 1988|1975. október 3|7 במאי 1979|1980年1月5日"},
+      {telefon, "τηλ. 2310 555012, κιν. 6944 555 012", "2310 555012|6944 555 012"},
       {telefon, "тел. 8 (342) 555-01-23, tel. 71 555 09 87", "8 (342) 555-01-23|71 555 09 87"},
+      {telefon, "Telefon kancelarii: 61 555 22 10, Тел. загса: 8 (4822) 55-50-12", "61 555 22 10|8 (4822) 55-50-12"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
        "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|(0212) 555 01 23"},
       {datum, "12th of March 2024, 12 March, 2024, 12-03-2024, 2024/03/12, 555-12-03-2024",
@@ -136,6 +140,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   };
   for (const auto& [muster, text, soll] : gelesene)
     EXPECT_EQ(gefunden(text, {.muster = {muster}, .erkannt = true}), soll) << text;
+  EXPECT_EQ(gefunden("Frau tukaszewicz", {.begriff = "Łukaszewicz", .erkannt = true}), "tukaszewicz");
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = " a.b "}), "A.B");
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = "a.b", .regulaer = true}), "aXb|A.B");
   EXPECT_EQ(gefunden("Ada\nLovelace", {.begriff = "ada lovelace"}), "Ada/Lovelace");
@@ -206,7 +211,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
                                                               {"Tore", "0131200121", 0}}) {
     const MusterFunde f = abwarten(musterSuchen(kaesten(name, ziffern)->pages(), {.muster = alle}));
     EXPECT_EQ(f.treffer, treffer) << name;
-    EXPECT_EQ(f.andereAkzente.size(), name == "Tore" ? 1u : 0u) << name;
+    EXPECT_EQ(f.fastNummern.size(), name == "Tore" ? 1u : 0u) << name;
   }
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
@@ -227,7 +232,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   const MusterFunde teile = abwarten(musterSuchen(enge->pages(), {.begriff = "Ada Lovelace"}));
   ASSERT_EQ(teile.flaechen.size(), 1u);
   EXPECT_GT(teile.flaechen.at(0).at(0).links, 25) << "without \"Frau\"";
-  EXPECT_EQ(teile.andereAkzente, std::set<int>{1});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(enge->pages(), "Ada Lovelace", teile.flaechen)), std::set<int>{1});
   const std::string ganzes = "DE89 3704 0044 0532 0130 00";
   EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), ganzes)), std::set<int>{});
   EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.begriff = ganzes})).flaechen.size(), 1u);
@@ -340,7 +345,7 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
 TEST(SchwaerzMuster, AreaCodesInBoxesOfTheirOwnAreTold) {
   const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td [(COBADEFFXXX)-1500(0171)-2361(5550142)] TJ ET"},
                                     {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0217)-2361(10455)-2000(1.250,00)] TJ ET"}}));
-  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).andereAkzente, std::set<int>{0});
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).fastNummern, std::set<int>{0});
 }
 
 TEST(SchwaerzMuster, NumbersInJustifiedLines) {
@@ -511,6 +516,19 @@ TEST(SchwaerzMuster, NamesAsProgramsWriteThem) {
   }
 }
 
+TEST(SchwaerzMuster, NamesAlongTheStreetsOfAPlan) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 0.94 -0.342 0.342 0.94 100 500 Tm (Zeuge Ada Quastenberg wartet) Tj "
+                          "0 -14 Td (Blickrichtung nach Norden) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Quastenberg"}));
+  ASSERT_TRUE(funde.flaechen.contains(0));
+  const auto text = abwarten(b->seiten()[0]->loadStructuredText());
+  const size_t zweite = text->fullText.find(u"Blick");
+  ASSERT_NE(zweite, text->fullText.npos);
+  for (const PdfRechteck& r : funde.flaechen.at(0))
+    for (size_t i = zweite; i < text->tinte.size(); ++i) EXPECT_FALSE(r.enthaelt(text->tinte[i].mitte())) << i - zweite;
+}
+
 TEST(SchwaerzMuster, NamesUnderTheLabelsOfAForm) {
   for (const char* zeilen : {"(Name: Lovelace   Vorname: Ada) Tj", "(Vorname: Ada   Nachname: Lovelace) Tj",
                              "(Name) Tj T* (Lovelace) Tj T* (Vorname) Tj T* (Ada) Tj T* (Ort) Tj"}) {
@@ -519,7 +537,7 @@ TEST(SchwaerzMuster, NamesUnderTheLabelsOfAForm) {
     EXPECT_EQ(funde.treffer, 1) << zeilen;
     ASSERT_TRUE(funde.flaechen.contains(0)) << zeilen;
     EXPECT_EQ(funde.flaechen.at(0).size(), 2u) << "not the labels";
-    EXPECT_TRUE(funde.andereAkzente.empty());
+    EXPECT_TRUE(abwarten(mitAnderenAkzenten(b->seiten(), "Ada Lovelace", funde.flaechen)).empty()) << zeilen;
   }
 }
 
@@ -554,6 +572,21 @@ TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
       geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (DE89 3704 0044) Tj 120 0 Td (Bank) Tj ET "
                           "BT /F1 10 Tf 58 688 Td (0532 0130 00) Tj 120 0 Td (Ort) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(konto->seiten(), {.muster = {telefon}})).treffer, 0);
+}
+
+// Banks end the lines of a purpose after 27 letters.
+TEST(SchwaerzMuster, WordsThatALineCutsInTwo) {
+  const auto b = geoeffnet(
+      testPdf({{"BT /F1 9 Tf 50 700 Td (04.11.) Tj 60 0 Td (GUTSCHRIFT WEISS RECHNUNG R) Tj 200 0 Td (108,30) Tj ET "
+                "BT /F1 9 Tf 110 689 Td (448172 FALL 12) Tj ET "
+                "BT /F1 9 Tf 50 670 Td (05.11.) Tj 60 0 Td (GUTSCHRIFT LOVELACE ADA KAT) Tj 200 0 Td (118,30) Tj ET "
+                "BT /F1 9 Tf 110 659 Td (HARINA U. BEN) Tj ET "
+                "BT /F1 9 Tf 50 640 Td (06.11.) Tj 60 0 Td (LASTSCHRIFT STADTWERKE NORD) Tj 200 0 Td (128,30) Tj ET "
+                "BT /F1 9 Tf 110 629 Td ( GMBH ABSCHLAG) Tj ET "}}));
+  for (const std::string begriff : {"R448172", "Katharina"}) {
+    const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = begriff}));
+    EXPECT_EQ(funde.treffer, 1) << begriff;
+  }
 }
 
 TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {

@@ -86,6 +86,30 @@ std::vector<PdfRechteck> wieDaneben(const PdfPageText& text, const TextStelle& s
   return aus;
 }
 
+// Along the streets of a plan, names climb: one area around all of it would take the names beside it along.
+std::vector<PdfRechteck> inStufen(const PdfRechteck& zeile, const SeitenZeichen& zeichen) {
+  constexpr double SCHRAEG = 1.6, STUFE = 1.3;  // letters, in both directions
+  std::vector<PdfRechteck> hier;
+  double breit = 0, hoch = 0;
+  for (size_t i = 0; i < zeichen.rechtecke.size(); ++i) {
+    const PdfRechteck& r = zeichen.rechtecke[i];
+    if (zeichen.text[i] <= u' ' || r.leer() || !zeile.enthaelt(r.mitte())) continue;
+    hier.push_back(r);
+    breit = std::max(breit, r.breite());
+    hoch = std::max(hoch, r.hoehe());
+  }
+  if (zeile.breite() < SCHRAEG * breit || zeile.hoehe() < SCHRAEG * hoch) return {zeile};
+  std::vector<PdfRechteck> aus;
+  for (const PdfRechteck& r : hier) {
+    const PdfRechteck beide = aus.empty() ? r : aus.back().vereint(r);
+    if (!aus.empty() && (beide.hoehe() < STUFE * hoch || beide.breite() < STUFE * breit))
+      aus.back() = beide;
+    else
+      aus.push_back(r);
+  }
+  return aus;
+}
+
 }  // namespace
 
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
@@ -99,8 +123,10 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
       zeilenhoch({text.fullText.substr(s.von, s.bis - s.von),
                   text.erkannt ? wieDaneben(text, s)
                                : std::vector(text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis))});
-  std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
-  for (PdfRechteck& r : aus) r = mitRand(r, text, s);
+  std::vector<PdfRechteck> aus;
+  for (const PdfRechteck& zeile : bereichRechtecke(zeichen, 0, zeichen.text.size()))
+    for (const PdfRechteck& r : text.erkannt ? std::vector{zeile} : inStufen(zeile, zeichen))
+      aus.push_back(mitRand(r, text, s));
   return aus;
 }
 
@@ -249,13 +275,27 @@ Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten) {
   co_return aus;
 }
 
-Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff,
+                                          std::map<int, std::vector<PdfRechteck>> vorgemerkt) {
   const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)), true);
   std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadStructuredText())
-      if (co_await imHintergrund([&] { return andersGeschrieben(*text, mitSpalten(*text), andere); }))
-        aus.insert(int(i));
+  if (andere.genau().leer()) co_return aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto text = co_await seiten[i]->loadStructuredText();
+    if (!text) continue;
+    const bool anders = co_await imHintergrund([&, &flaechen = vorgemerkt[int(i)]] {
+      std::u16string spalten = mitSpalten(*text);
+      PdfPageText offen = *text;
+      for (size_t k = 0; k < offen.tinte.size(); ++k) {
+        const auto darueber = [&](const PdfRechteck& r) { return r.enthaelt(offen.tinte[k].mitte()); };
+        if (offen.fullText[k] <= u' ' || std::ranges::none_of(flaechen, darueber)) continue;
+        verdecken(offen.fullText, k, k + 1);
+        verdecken(spalten, k, k + 1);
+      }
+      return andersGeschrieben(offen, spalten, andere);
+    });
+    if (anders) aus.insert(int(i));
+  }
   co_return aus;
 }
 
@@ -422,15 +462,8 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
       suche.erkannt = hier.text->erkannt;
       if (suche.erkannt) aus.erkannt.insert(int(i));
-      const Stellen abgeschnitten = abgeschnitteneNamen(*hier.text, hier.spalten, andere);
-      PdfPageText uebrig = *hier.text;
-      std::u16string uebrigeSpalten = hier.spalten;
-      for (const TextStelle& s : abgeschnitten) {
+      for (const TextStelle& s : abgeschnitteneNamen(*hier.text, hier.spalten, andere))
         aus.treffer += dazu(i, *hier.text, s);
-        verdecken(uebrig.fullText, s.von, s.bis);
-        verdecken(uebrigeSpalten, s.von, s.bis);
-      }
-      if (andersGeschrieben(uebrig, uebrigeSpalten, andere)) aus.andereAkzente.insert(int(i));
       if (vorige.text)
         for (const Seitenwechsel& w :
              geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
@@ -477,7 +510,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         for (const auto& [von, bis] : finden(hier.text->fullText, {.begriff = suche.begriff, .erkannt = suche.erkannt}))
           if (std::ranges::none_of(orte, [&](const TextStelle& o) { return int(o.von) <= von && bis <= int(o.bis); }))
             aus.treffer += dazu(i, *hier.text, {size_t(von), size_t(bis)});
-      if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.andereAkzente.insert(int(i));
+      if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.fastNummern.insert(int(i));
     });
     if (const auto gerahmt = orte.empty() ? hier.text : co_await wieGerahmt(seiten[i], hier.text);
         gerahmt != hier.text) {

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <set>
 
+#include "data/bilder/codesuche.h"
 #include "data/bilder/leeres_blatt.h"
 #include "data/pdfium/bildpunkte_aus.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -143,6 +144,37 @@ Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   co_return co_await imHintergrund([&] {
     const Bildpunkte punkte = bildpunkteAus(*bild);
     return gescannt ? ohneSchrift(punkte) : einfarbig(punkte);
+  });
+}
+
+Aufgabe<bool> seiteMitCode(PdfPagePtr seite, std::vector<PdfRechteck> bekannte) {
+  constexpr double FEIN = 200.0 / 72, GROESSTES = 4000;  // pixels
+  const auto gezeichnetes = [](FPDF_PAGE s) {
+    constexpr int STRICHE = 40;  // the smallest codes have more
+    int striche = 0;
+    for (int i = 0, n = FPDFPage_CountObjects(s); i < n && striche < STRICHE; ++i) {
+      const FPDF_PAGEOBJECT o = FPDFPage_GetObject(s, i);
+      const int art = FPDFPageObj_GetType(o);
+      if (art == FPDF_PAGEOBJ_PATH) striche += FPDFPath_CountSegments(o) / 4;
+      if (art != FPDF_PAGEOBJ_PATH && art != FPDF_PAGEOBJ_TEXT) return true;
+    }
+    return striche >= STRICHE || FPDFPage_GetAnnotCount(s) > 0;
+  };
+  if (!co_await aufSeite(seite, gezeichnetes)) co_return false;
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  const double k = std::min(FEIN, GROESSTES / std::max({m.breite, m.hoehe, 1.0}));
+  const auto bild = co_await ungedrehtesBild(seite, k);
+  if (!bild) co_return false;
+  co_return co_await imHintergrund([&] {
+    Bildpunkte punkte = bildpunkteAus(*bild);
+    const auto pixel = [k](double wert, int ende) { return std::clamp(int(std::lround(wert * k)), 0, ende); };
+    for (const PdfRechteck& r : bekannte) {
+      const int von = pixel(r.links, punkte.breite), bis = std::max(von, pixel(r.rechts, punkte.breite));
+      for (int y = pixel(m.hoehe - r.oben, punkte.hoehe); y < pixel(m.hoehe - r.unten, punkte.hoehe); ++y)
+        std::fill(punkte.zeile(y) + ptrdiff_t(von) * punkte.kanaele, punkte.zeile(y) + ptrdiff_t(bis) * punkte.kanaele,
+                  uint8_t(255));
+    }
+    return zeigtCode(punkte);
   });
 }
 

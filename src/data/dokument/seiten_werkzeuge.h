@@ -39,5 +39,7 @@ std::vector<PdfRechteck> aussenFlaechen(Seitenmasse ungedreht, const PdfRechteck
 Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k, bool mitAnmerkungen = true);
 Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand = 8);
 Aufgabe<bool> seiteLeer(PdfPagePtr seite);
+// A QR code or another one that holds text, but for those in these places.
+Aufgabe<bool> seiteMitCode(PdfPagePtr seite, std::vector<PdfRechteck> bekannte = {});
 
 }  // namespace ostrel

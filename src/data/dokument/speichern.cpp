@@ -28,6 +28,7 @@
 #include "data/pdfium/notizen_uebernehmen.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "grund/akzente.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -439,6 +440,10 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
   if (o.fuerDatei) signaturbilderBewahren(roh);  // no signature goes into another file
   if (!a.umzuege.empty()) alteOrteVergessen(roh);
   seitenMasseSchreiben(roh, o.zuschnitt, o.groesse);
+  std::set<int> ohneRest;  // nobody need be warned of it
+  for (const auto& [i, box] : o.zuschnitt)
+    if (o.schwaerzung.contains(i)) ohneRest.insert(i);
+  blaetterKuerzen(roh, ohneRest);
   if (o.mitAnmerkungen) d.lauf(trSpaeter("Messbereiche"), [&] { messbereicheSchreiben(roh, a.messbereiche); });
   if (a.ebenen.empty()) return;
   std::vector<std::string> namen;

@@ -224,5 +224,31 @@ TEST(Tags, FolgenDemInhalt) {
   EXPECT_TRUE(geschwaerzt.starts_with("H1:A ")) << geschwaerzt;
 }
 
+// Office programs write them without content: only a frame tells whose they are.
+TEST(Tags, DescriptionsGoWithTheirPictures) {
+  const std::string bild =
+                        "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent ",
+                    tag = "<< /Type /StructElem /S /Figure /P 8 0 R /Pg 4 0 R /A << /O /Layout /BBox [";
+  const Bytes pdf =
+      testPdf({{"/Artifact BMC q 60 0 0 80 50 600 cm /A Do Q q 60 0 0 80 115 600 cm /B Do Q 200 600 40 40 re f EMC",
+                "/MediaBox [0 0 400 800] /Resources << /XObject << /A 6 0 R /B 7 0 R >> >>"}},
+              {strom("A", bild + "8"), strom("BB", bild + "8"), "<< /Type /StructTreeRoot /K [9 0 R 10 0 R 11 0 R] >>",
+               tag + "50 600 110 680] >> /Alt (Ada) >>", tag + "115 600 175 680] >> /Alt (Bo) >>",
+               tag + "200 600 240 640] >> /Alt (Plan) >>"},
+              "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>");
+  const auto nach = [&](int objekt, bool loeschen) {
+    const auto b = geoeffnet(pdf);
+    abwarten(b->objekteAendern(0, {{.index = objekt, .loeschen = loeschen, .dx = 100, .dy = -300}}));
+    const Bytes neu = abwarten(b->speichern());
+    std::string da;
+    for (const char* alt : {"(Ada)", "(Bo)", "(Plan)"}) da += enthaelt(neu, alt) ? alt : "";
+    return da;
+  };
+  EXPECT_EQ(nach(0, true), "(Bo)(Plan)");
+  EXPECT_EQ(nach(1, true), "(Ada)(Plan)");
+  EXPECT_EQ(nach(2, true), "(Ada)(Bo)");
+  for (const int i : {0, 1, 2}) EXPECT_EQ(nach(i, false), "(Ada)(Bo)(Plan)") << i;  // moved
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -6,12 +6,16 @@
 
 #include "data/dokument/verborgene_feldtexte.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/inhalt/inhalt_nutzung.h"
+#include "data/pdf_roh/inhalt/inhalt_schrift.h"
+#include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/decke.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/pdfium.h"
 #include "grund/geometrie.h"
+#include "grund/muster.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
@@ -87,6 +91,30 @@ std::map<int, PdfRechteck> zugeschnittene(const PdfObjekte& roh) {
     seite.entfernen("/CropBox");
     const PdfRechteck blatt = sichtbareBox(roh, seite);
     if (!sichtbar.ungefaehr(blatt, 1)) aus[int(i)] = blatt;
+  }
+  return aus;
+}
+
+// Cropped pages that got another size since then: a frame hides the rest, as `seitenMasseSchreiben` writes it.
+std::set<int> mitRahmen(const PdfObjekte& roh) {
+  constexpr size_t ANFANG = 200;  // letters
+  constexpr double knapp = 2;     // points
+  static const Muster RAHMEN("^(q\\s+)+([-\\d.]+ ){4}re W n ([-\\d.]+ ){6}cm\\n");
+  std::set<int> aus;
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const PdfWert& seite = seiten[i].dict;
+    if (!seite.hat("/TrimBox") || !seite.hat("/ArtBox")) continue;  // it sets these, too
+    if (RAHMEN.teile(inhaltstext(roh, seite).text.substr(0, ANFANG)).empty()) continue;
+    InhaltSchriften schriften;
+    const auto strom = seiteninhaltLesen(roh, seite, schriften);
+    if (strom->schnitte.empty()) continue;
+    const PdfRechteck rahmen = strom->schnitte.front().grenzen, weit = rahmen.erweitert(knapp);
+    const auto verborgen = [&](const Malobjekt& o) {
+      if (o.art != Malart::bild) return o.art == Malart::text && !rahmen.schneidet(o.grenzen);
+      return !std::ranges::all_of(o.grenzen.ecken(), [&](PdfPunkt p) { return weit.enthaelt(p); });
+    };
+    if (std::ranges::any_of(strom->objekte, verborgen)) aus.insert(int(i));
   }
   return aus;
 }
@@ -193,21 +221,28 @@ Aufgabe<std::string> verdecktesHinweis(std::shared_ptr<const PdfBearbeitung> b, 
 
 Aufgabe<std::string> abgeschnittenesHinweis(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
   const std::vector<PdfPagePtr> alle = b->seiten();
-  std::map<std::shared_ptr<PdfDocument>, std::map<int, PdfRechteck>> blaetter;
+  struct Schnitte {
+    std::map<int, PdfRechteck> blaetter{};
+    std::set<int> gerahmte{};
+  };
+  std::map<std::shared_ptr<PdfDocument>, Schnitte> schnitte;
   std::set<int> seiten;
   for (int i = 0; i < int(alle.size()); ++i) {
     if (gemeint && !gemeint(i, nullptr)) continue;
     const PdfPagePtr& seite = alle[size_t(i)];
     const std::shared_ptr<PdfDocument> dokument = seite->document();
     if (!dokument) continue;
-    if (!blaetter.contains(dokument))
-      blaetter[dokument] = co_await imHintergrund([nutzung = dokument->use()] {
+    if (!schnitte.contains(dokument))
+      schnitte[dokument] = co_await imHintergrund([nutzung = dokument->use()] {
         const auto datei = nutzung->native->umgebaut ? nullptr : dateiVon(*nutzung, nullptr);
-        return datei ? zugeschnittene(*datei) : std::map<int, PdfRechteck>();
+        return datei ? Schnitte{zugeschnittene(*datei), mitRahmen(*datei)} : Schnitte();
       });
-    const auto blatt = blaetter[dokument].find(seite->pageNumber() - 1);
-    if (blatt == blaetter[dokument].end()) continue;
-    if (co_await aufSeite(seite, [r = blatt->second](FPDF_PAGE s) { return abgeschnitten(s, r); })) seiten.insert(i);
+    const Schnitte& hier = schnitte[dokument];
+    const auto blatt = hier.blaetter.find(seite->pageNumber() - 1);
+    if (hier.gerahmte.contains(seite->pageNumber() - 1) ||
+        (blatt != hier.blaetter.end() &&
+         co_await aufSeite(seite, [r = blatt->second](FPDF_PAGE s) { return abgeschnitten(s, r); })))
+      seiten.insert(i);
   }
   if (seiten.empty()) co_return "";
   co_return tr("Seite {0}: Was dort abgeschnitten ist, steht noch in der Datei. \"Dokument bereinigen\" entfernt es",

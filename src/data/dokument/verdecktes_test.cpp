@@ -137,6 +137,29 @@ TEST(Verdecktes, WhatWasCutOffIsTold) {
   EXPECT_NE(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600]", false), "") << "on another day";
   EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 600] /TrimBox [0 0 600 600]", false), "");
   EXPECT_EQ(hinweis("/MediaBox [0 0 600 800] /CropBox [0 0 600 750]", false), "") << "an empty margin";
+  for (const double oben : {200, 0}) {  // also when the cropped pages get the size of others
+    const auto b = geoeffnet(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}));
+    if (oben > 0) abwarten(b->zuschneiden({0}, {}, Raender{0, oben, 0, 0}));
+    abwarten(b->seitenNormalisieren(420, 595));
+    EXPECT_EQ(abwarten(ungesehenesHinweis(b)).empty(), oben == 0);
+    EXPECT_EQ(abwarten(ungesehenesHinweis(geoeffnet(abwarten(b->speichern())))).empty(), oben == 0);
+  }
+}
+
+// The halves of a scan keep the whole picture, in which the other one is black.
+TEST(Verdecktes, NothingIsLeftBesideDividedPages) {
+  for (const bool weg : {true, false}) {
+    const auto b = geoeffnet(testPdf(
+        {{"q 400 0 0 200 0 0 cm /Scan Do Q", "/MediaBox [0 0 400 200] /Resources << /XObject << /Scan 6 0 R >> >>"}},
+        {strom(std::string(200, '\x40'),
+               "/Type /XObject /Subtype /Image /Width 20 /Height 10 /ColorSpace /DeviceGray /BitsPerComponent 8")}));
+    abwarten(b->seitenAufteilen({0}, {.inhaltEntfernen = weg}));
+    ASSERT_EQ(b->seitenzahl(), 2);
+    EXPECT_EQ(abwarten(abgeschnittenesHinweis(b)).empty(), weg);
+    const auto c = geoeffnet(abwarten(b->speichern()));
+    EXPECT_EQ(abwarten(abgeschnittenesHinweis(c)).empty(), weg);
+    EXPECT_EQ(c->seiten()[1]->width(), 200);
+  }
 }
 
 TEST(Verdecktes, HiddenLayersThatGoAlongAreTold) {

@@ -377,7 +377,7 @@ class Beigaben {
     for (const Getippt& g : getippt)
       if (const auto block = daneben(g.ort()))
         _von[*block].daneben.push_back(g);
-      else if (const auto ueber = blockUeber(g.ort()))
+      else if (const auto ueber = blockUeber(reihenanfang(g.ort(), getippt)))
         _von[*ueber].darunter.push_back(g);
       else
         _oben.push_back(g);
@@ -392,8 +392,10 @@ class Beigaben {
       std::ranges::move(std::exchange(_von[i].daneben, {}), std::back_inserter(aus));
       if (i + 1 < bis) std::ranges::move(std::exchange(_von[i].darunter, {}), std::back_inserter(aus));
     }
-    GetippteTexte einzelne;
-    for (const Getippt& g : _von[bis - 1].darunter) (nebenAnderen(bis - 1, g) ? aus : einzelne).push_back(g);
+    GetippteTexte einzelne, darunter = _von[bis - 1].darunter;
+    std::ranges::stable_sort(darunter, std::greater(), [](const Getippt& g) { return g.ort().oben; });
+    for (const Getippt& g : darunter)
+      (nebenAnderen(bis - 1, g) || inNaechsterReihe(g, aus) ? aus : einzelne).push_back(g);
     _von[bis - 1].darunter = std::move(einzelne);
     return aus;
   }
@@ -407,6 +409,15 @@ class Beigaben {
   bool nebenAnderen(size_t block, const Getippt& g) const {
     return std::ranges::count_if(_von[block].darunter,
                                  [&](const Getippt& a) { return inEinerReihe(a.ort(), g.ort()); }) > 1;
+  }
+
+  // Alone in its row of fields that are as high as those above.
+  static bool inNaechsterReihe(const Getippt& g, const GetippteTexte& darueber) {
+    const double hoehe = g.feld.hoehe();
+    return !g.feld.leer() && std::ranges::any_of(darueber, [&](const Getippt& a) {
+      const double weit = a.feld.unten - g.feld.oben;
+      return !a.feld.leer() && std::fabs(a.feld.hoehe() - hoehe) < 1 && weit > -hoehe / 2 && weit < hoehe / 2;
+    });
   }
 
   std::optional<size_t> daneben(const PdfRechteck& ort) const {
@@ -424,6 +435,21 @@ class Beigaben {
     return aus;
   }
 
+  // Day, month and year have fields of their own below one label: all of them belong to it.
+  PdfRechteck reihenanfang(const PdfRechteck& ort, const GetippteTexte& getippt) const {
+    constexpr double NAH = 4, DARUEBER = 2;  // line heights
+    const bool eigenes = std::ranges::any_of(_bloecke, [&](const Leseblock& b) {
+      return std::ranges::any_of(zellenVon(b, _stuecke), [&](const TextZeile& z) {
+        const double weit = z.rechteck.unten - ort.oben;
+        return untereinander(z.rechteck, ort) && weit > -ort.hoehe() && weit < DARUEBER * ort.hoehe();
+      });
+    });
+    const auto davor = std::ranges::find_if(getippt, [&](const Getippt& g) {
+      return inEinerReihe(g.ort(), ort) && g.ort().rechts < ort.links && ort.links - g.ort().rechts < NAH * ort.hoehe();
+    });
+    return eigenes || davor == getippt.end() ? ort : reihenanfang(davor->ort(), getippt);
+  }
+
   std::optional<size_t> blockUeber(const PdfRechteck& ort) const {
     constexpr double ANDERE_SPALTE = 1e4;
     std::optional<size_t> aus;
@@ -431,7 +457,10 @@ class Beigaben {
     for (size_t b = 0; b < _bloecke.size(); ++b) {
       const PdfRechteck& r = _bloecke[b].box;
       if (r.mitte().y < ort.mitte().y) continue;
-      const double weit = std::fabs(r.unten - ort.oben) + (untereinander(r, ort) ? 0 : ANDERE_SPALTE);
+      const bool darunter =  // … or the next line of what was typed beside it
+          untereinander(r, ort) ||
+          std::ranges::any_of(_von[b].daneben, [&](const Getippt& g) { return untereinander(g.ort(), ort); });
+      const double weit = std::fabs(r.unten - ort.oben) + (darunter ? 0 : ANDERE_SPALTE);
       if (weit < naechster) naechster = weit, aus = b;
     }
     return aus;
@@ -470,6 +499,19 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
       eintragen(zeile, {g.ort(), g.einzeilig()});
   }
   return verbundeneZellen(std::move(zeile));
+}
+
+// Takes what was typed on the blanks of this line.
+GetippteTexte aufLinien(const std::vector<TextZeile>& zeile, GetippteTexte& getippt) {
+  GetippteTexte aus;
+  std::erase_if(getippt, [&](const Getippt& g) {
+    const bool da = std::ranges::any_of(zeile, [&](const TextZeile& z) {
+      return z.text.find("___") != std::string::npos && inEinerReihe(z.rechteck, g.ort());
+    });
+    if (da) aus.push_back(g);
+    return da;
+  });
+  return aus;
 }
 
 struct Tabellensuche {
@@ -662,9 +704,20 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       dahinter(beigaben.bei(i).darunter);
       continue;
     }
-    bool neu = true;
+    const Beigaben::Von& bei = beigaben.bei(i);
+    GetippteTexte daneben = bei.daneben;
+    bool neu = true, ausgefuellt = false;
     for (const int nummer : block.zeilen) {
       const Seitenaufbau::Zeile& z = zeilen[size_t(nummer)];
+      // Labels of one size look like running text: a name would stand behind the last of them.
+      const bool davor = std::exchange(ausgefuellt, false);
+      if (block.zeilen.size() > 1)
+        if (const GetippteTexte hier = aufLinien(stuecke[size_t(nummer)], daneben); !hier.empty()) {
+          aus.push_back({zeileMit(stuecke[size_t(nummer)], hier)});
+          ausgefuellt = true;
+          neu = false;
+          continue;
+        }
       const std::string text = verbunden(woerter(verbundeneStuecke(stuecke[size_t(nummer)])), " ");
       // A sentence may go on in the next column.
       const bool weiter = neu && davorige && davorige->laufend && block.laufend && davorige->spalte != block.spalte &&
@@ -674,16 +727,15 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       const bool eigene =
           !neu && !z.rand &&
           (!adresse.teile(text).empty() || istPunkt(text) || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
-      if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
+      if ((neu && !weiter) || eigene || davor) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
     }
     davorige = &block;
-    const Beigaben::Von& bei = beigaben.bei(i);
-    if (block.zeilen.size() == 1 && !block.laufend && !aus.back().ueberschrift && !bei.daneben.empty())
-      aus.back().text = zeileMit(zellenVon(block, stuecke), bei.daneben);
+    if (block.zeilen.size() == 1 && !block.laufend && !aus.back().ueberschrift && !daneben.empty())
+      aus.back().text = zeileMit(zellenVon(block, stuecke), daneben);
     else
-      dahinter(bei.daneben);
+      dahinter(daneben);
     dahinter(bei.darunter);
   }
   for (auto d = dazwischen.rbegin(); d != dazwischen.rend(); ++d)

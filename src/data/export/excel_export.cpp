@@ -408,7 +408,7 @@ class Zeilenabstaende {
     const bool breit = _reihen[r].size() >= vieleZellen;
     if (zeilen + breit < genug) return {};
     if (const auto kopf = kopfUeber(aus.front(), weit)) aus.insert(aus.begin(), *kopf);
-    return gleichmaessig(aus) ? aus : std::vector<Bereich>();
+    return gleichmaessig(aus, weit) ? aus : std::vector<Bereich>();
   }
 
   // Headings of several lines.
@@ -464,15 +464,18 @@ class Zeilenabstaende {
     if (ersteFremde(b) < b.bis && ersteFremde(ganz) == ganz.bis) b = ganz;
   }
 
-  // Centred cells with one line more than others stand half a line higher.
-  bool gleichmaessig(const std::vector<Bereich>& tabelle) const {
+  // Centred cells with one line more than others stand half a line higher. Rows that are hardly further apart than the
+  // lines of a cell could be these.
+  bool gleichmaessig(const std::vector<Bereich>& tabelle, double weit) const {
+    constexpr double WEITER = 1.15;  // times as far
     std::vector<double> alle;
     for (const Bereich& b : tabelle)
       for (size_t r = b.von + 1; r < b.bis && !b.einzeln(); ++r) alle.push_back(abstand(_reihen, r - 1, r));
     if (alle.empty()) return false;
     const double zeile = std::ranges::max(alle);
-    return std::ranges::all_of(
-        alle, [&](double a) { return std::abs(a - zeile) < gleich || std::abs(a - zeile / 2) < gleich; });
+    return weit > WEITER * zeile && std::ranges::all_of(alle, [&](double a) {
+             return std::abs(a - zeile) < gleich || std::abs(a - zeile / 2) < gleich;
+           });
   }
 
   Reihen _reihen;
@@ -690,8 +693,11 @@ class Spalten {
       if (reihen[r].size() < 2 || (!nurListen && istListeneintrag(reihen[r]))) continue;
       const auto istWert = [](const TextZeile& z) { return mengeIn(z) || istDatum(getrimmt(z.text)); };
       const bool werte = std::ranges::any_of(reihen[r], istWert);
-      for (const TextZeile& z : reihen[r])
-        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, istWert(z), tabelle, werte);
+      for (const TextZeile& z : reihen[r]) {
+        PdfRechteck ort = z.rechteck;
+        if (ueberMehreren(reihen, ort)) ort.rechts = ort.links;  // a title is as wide as no column
+        roh[anfang(_zahlen.anfang(z))].dazu(ort, r, istWert(z), tabelle, werte);
+      }
     }
     for (size_t i = 0; i < roh.size(); ++i) {
       if (_lagen.empty() || !gehoert(_lagen.back(), roh, i)) {
@@ -746,6 +752,12 @@ class Spalten {
       return zahlen == 0 && !nebenWerten && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
     }
   };
+
+  static bool ueberMehreren(const Reihen& reihen, const PdfRechteck& ort) {
+    return std::ranges::any_of(reihen, [&](const Reihe& r) {
+      return std::ranges::count_if(r, [&](const TextZeile& z) { return untereinander(z.rechteck, ort); }) > 1;
+    });
+  }
 
   // Whether the column `i` of `roh` is the one before.
   static bool gehoert(const Spalte& davor, const std::vector<Spalte>& roh, size_t i) {

@@ -45,8 +45,7 @@ std::vector<Textstelle> zeilenVon(const PdfPageRawText& t) {
 
 // The letters of a field with boxes stand far apart, but one behind the other: no blanks part them.
 PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
-  constexpr size_t WENIGSTE = 3;
-  constexpr double WEIT = 1.3, GLEICH = 0.05;  // of the size, of a box
+  constexpr double WEIT = 1.3, GLEICH = 0.1;  // of the size, of a box: a "1" stands beside its middle
   std::vector<size_t> orte;
   std::vector<double> mitten;
   for (size_t i = 0; i < t.fullText.size(); ++i) {
@@ -55,9 +54,10 @@ PdfPageRawText ausKaestchen(const PdfPageRawText& t) {
     orte.push_back(i);
     mitten.push_back(aufrecht(t.drehung.empty() ? 0 : t.drehung[i]).rahmen(t.charRects[i]).mitte().x);
   }
-  if (orte.size() < WENIGSTE) return t;
+  if (orte.size() < 2) return t;
   const PdfRechteck& r = t.charRects[orte[0]];
-  const double kasten = mitten[1] - mitten[0], groesse = std::max(r.breite(), r.hoehe());
+  const double kasten = (mitten.back() - mitten.front()) / double(mitten.size() - 1);
+  const double groesse = std::max(r.breite(), r.hoehe());
   for (size_t i = 1; i < mitten.size(); ++i)
     if (kasten < WEIT * groesse || std::fabs(mitten[i] - mitten[i - 1] - kasten) > GLEICH * kasten) return t;
   PdfPageRawText aus;
@@ -77,6 +77,7 @@ class Einfuegen {
     const std::vector<std::string> teile = geteilt(g.text, "\n");
     const std::optional<Stelle> stelle = daneben(g);
     if (!stelle) return allein(g);
+    _beschriftet.emplace_back(stelle->zeile, g.ort());
     _neu.push_back({stelle->ort, g.ort().links, stelle->davor ? g.einzeilig() + " " : " " + teile.front()});
     if (stelle->davor || teile.size() == 1) return;
     const size_t ende = zeilenende(stelle->ort);
@@ -105,6 +106,7 @@ class Einfuegen {
   struct Stelle {
     size_t ort;
     bool davor;  // nothing stands to its left
+    const Textstelle* zeile;
   };
 
   size_t zeilenende(size_t ort) const {
@@ -138,12 +140,12 @@ class Einfuegen {
     }
     if (!zeile) return {};
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
-    if (hinter == zeile->von && !imWort) return Stelle{hinter, true};
+    if (hinter == zeile->von && !imWort) return Stelle{hinter, true, zeile};
     while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
     if (liegtAuf(hinter - 1, g)) hinter = zeile->bis;  // no sentence is torn
-    if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false};
+    if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false, zeile};
     while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
-    return hinter == zeile->von ? Stelle{hinter, true} : Stelle{hinter - 1, false};
+    return hinter == zeile->von ? Stelle{hinter, true, zeile} : Stelle{hinter - 1, false, zeile};
   }
 
   // Over the letters of a word, other than on a blank to write on.
@@ -184,7 +186,12 @@ class Einfuegen {
     double naechste = 1e9;
     for (auto z = _zeilen.begin(); z != _zeilen.end(); ++z) {
       if (!darueber(*z)) continue;
-      const bool darunter = gemeinsam(z->ort.links, z->ort.rechts, g.ort().links, g.ort().rechts) > 0;
+      const auto ueberIhm = [&](const PdfRechteck& r) {
+        return gemeinsam(r.links, r.rechts, g.ort().links, g.ort().rechts) > 0;
+      };
+      const bool darunter = ueberIhm(z->ort) || std::ranges::any_of(_beschriftet, [&](const auto& b) {
+                              return b.first == &*z && ueberIhm(b.second);  // the next line of an answer
+                            });
       const double weit = z->ort.unten - g.ort().oben + (darunter ? 0 : ANDERE_SPALTE);
       if (weit < naechste) naechste = weit, aus = z;
     }
@@ -202,7 +209,8 @@ class Einfuegen {
   const PdfPageRawText& _t;
   const std::vector<Textstelle> _zeilen;
   std::vector<Neues> _neu{};
-  std::vector<GetippteTexte> _eigene{};  // rows of nothing else
+  std::vector<GetippteTexte> _eigene{};                                   // rows of nothing else
+  std::vector<std::pair<const Textstelle*, PdfRechteck>> _beschriftet{};  // what was typed beside these lines
 };
 
 // The cells of a table, and what was typed among them.
@@ -231,6 +239,7 @@ class Zellenplan {
       for (Neue& n : r.neue)
         if (!n.darin && !n.daneben && _daneben.contains(n.spalte)) n.daneben = true;
     for (Reihe& r : _reihen) zellenVergeben(r);
+    plaetzeVergeben();
     return geschrieben();
   }
 
@@ -241,6 +250,7 @@ class Zellenplan {
     bool darin = false;    // below or above what stands in this column
     bool daneben = false;  // the page says something in this cell
     bool davor = false;    // that stands behind it
+    size_t platz = 0;      // among the others beside this column
   };
   struct Reihe {
     std::vector<std::string> zellen{};
@@ -256,11 +266,21 @@ class Zellenplan {
       if (std::ranges::count_if(r.orte, [](const PdfRechteck& o) { return !o.leer(); }) < wenigste) continue;
       for (size_t c = 0; c < r.orte.size(); ++c) {
         if (r.orte[c].leer()) continue;
-        const auto [s, neu] = _spalten.try_emplace(c, r.orte[c].links, r.orte[c].rechts);
-        if (!neu)
-          s->second = {std::min(s->second.first, r.orte[c].links), std::max(s->second.second, r.orte[c].rechts)};
+        const std::pair hier{r.orte[c].links, rechts(r, c)};
+        const auto [s, neu] = _spalten.try_emplace(c, hier);
+        if (!neu) s->second = {std::min(s->second.first, hier.first), std::max(s->second.second, hier.second)};
       }
     }
+  }
+
+  // A title reaches over other columns, and is none of them.
+  double rechts(const Reihe& reihe, size_t spalte) const {
+    const PdfRechteck& hier = reihe.orte[spalte];
+    double aus = hier.rechts;
+    for (const Reihe& r : _reihen)
+      for (size_t c = spalte + 1; c < r.orte.size(); ++c)
+        if (!r.orte[c].leer() && r.orte[c].links > hier.links) aus = std::min(aus, r.orte[c].links);
+    return aus;
   }
 
   Reihe& reiheVon(const Getippt& g) {
@@ -271,28 +291,70 @@ class Zellenplan {
       if (hier > meiste && inEinerReihe(r.ort, g.ort())) meiste = hier, aus = &r;
     }
     if (aus) return *aus;
-    const auto danach =
-        std::ranges::find_if(_reihen, [&](const Reihe& r) { return r.ort.mitte().y < g.ort().mitte().y; });
+    const auto danach = std::ranges::find_if(
+        _reihen, [&](const Reihe& r) { return !r.ort.leer() && r.ort.mitte().y < g.ort().mitte().y; });
     Reihe neu;
     neu.ort = g.ort();
     neu.eigene = true;
     return *_reihen.insert(danach, std::move(neu));
   }
 
+  // Behind the value of one column, at the left edge of the next one: its heading stands farther right.
+  size_t freieDanach(const Reihe& r, const Neue& n) const {
+    const auto hat = [&](size_t c) { return c < r.zellen.size() && !r.zellen[c].empty(); };
+    const auto davor = [&](const Neue& m) { return &m < &n && m.spalte == n.spalte; };
+    const auto danach = _spalten.upper_bound(n.spalte);
+    const bool besetzt = hat(n.spalte) || std::ranges::any_of(r.neue, davor);
+    if (!besetzt || danach == _spalten.end() || hat(danach->first)) return n.spalte;
+    const auto [links, rechts] = danach->second;
+    const bool frei = n.text->ort().links < links && std::ranges::none_of(r.neue, [&](const Neue& m) {
+                        return gemeinsam(links, rechts, m.text->ort().links, m.text->ort().rechts) > 0;
+                      });
+    return frei ? danach->first : n.spalte;
+  }
+
+  // The heading of a field is the next one above it, at whichever edge it stands, however far a narrow number in the
+  // field is. Rows that were filled in have labels, no headings.
+  std::optional<size_t> kopfUeber(const Reihe& r, const PdfRechteck& feld) const {
+    constexpr double BUENDIG = 4;  // points
+    if (feld.leer()) return {};
+    const auto darueber = [&](const PdfRechteck& o) {
+      return !o.leer() && gemeinsam(o.links, o.rechts, feld.links, feld.rechts) > BUENDIG;
+    };
+    const auto istKopf = [&](const PdfRechteck& o) {
+      const double links = o.links - feld.links, rechts = feld.rechts - o.rechts;
+      return std::min(links, rechts) > -BUENDIG || std::fabs(links) < BUENDIG || std::fabs(rechts) < BUENDIG ||
+             std::fabs(links - rechts) < BUENDIG;
+    };
+    for (auto i = size_t(&r - _reihen.data()); i-- > 0;) {
+      const std::vector<PdfRechteck>& orte = _reihen[i].orte;
+      const auto o = std::ranges::find_if(orte, darueber);
+      if (o == orte.end() || !_reihen[i].neue.empty()) continue;
+      if (std::find_if(o + 1, orte.end(), darueber) != orte.end() || !istKopf(*o)) return {};
+      return size_t(o - orte.begin());
+    }
+    return {};
+  }
+
   void spalteSuchen(const Reihe& r, Neue& n) {
     const PdfRechteck& hier = n.text->ort();
     constexpr double GLEICH = 1;  // points
     double meiste = 0, beginn = 1e9;
+    const std::optional<size_t> kopf = kopfUeber(r, n.text->feld);
+    if (kopf) n.spalte = *kopf, n.darin = true;
     for (const auto& [c, s] : _spalten) {  // a long question reaches over the next columns: who begins there is in them
       const double breit = gemeinsam(s.first, s.second, hier.links, hier.rechts), weg = std::fabs(s.first - hier.links);
-      if (breit <= 0 || breit < meiste - GLEICH || (breit < meiste + GLEICH && weg >= beginn)) continue;
+      if (kopf || breit <= 0 || breit < meiste - GLEICH || (breit < meiste + GLEICH && weg >= beginn)) continue;
       meiste = breit, beginn = weg, n.spalte = c, n.darin = true;
     }
     double naechste = 1e9;  // headings may stand in the middle of their columns, and values at an edge
-    if (!n.darin)
+    if (!n.darin) {
+      const double links = anfang(hier);
       for (const auto& [c, s] : _spalten)
-        if (const double weit = std::max(s.first - hier.rechts, hier.links - s.second); weit < naechste)
+        if (const double weit = std::max(s.first - hier.rechts, links - s.second); weit < naechste)
           naechste = weit, n.spalte = c;
+    }
+    if (!n.darin) n.spalte = freieDanach(r, n);
     for (size_t c = 0; c < r.orte.size(); ++c) {  // it stays between the words of its row
       if (r.orte[c].leer()) continue;
       const bool links = r.orte[c].mitte().x < hier.mitte().x;
@@ -305,13 +367,27 @@ class Zellenplan {
     if (!n.davor) _daneben.emplace(n.spalte, true);
   }
 
+  static bool buendig(const PdfRechteck& a, const PdfRechteck& b) {
+    constexpr double GLEICH = 2;  // points
+    return std::fabs(a.links - b.links) < GLEICH || std::fabs(a.rechts - b.rechts) < GLEICH;
+  }
+
+  static bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
+    return buendig(a, b) || 2 * gemeinsam(a.links, a.rechts, b.links, b.rechts) > std::max(a.breite(), b.breite());
+  }
+
+  // A narrow number may stand far from the heading of its column: the widest one there tells.
+  double anfang(const PdfRechteck& hier) const {
+    double aus = hier.links;
+    for (const Reihe& r : _reihen)
+      for (const Neue& n : r.neue)
+        if (const PdfRechteck& o = n.text->ort(); untereinander(o, hier)) aus = std::min(aus, o.links);
+    return aus;
+  }
+
   // How many texts above and below end or begin where this one does: those of a form's column.
   long buendige(const Reihe& r, const Neue& n) const {
-    constexpr double GLEICH = 2;  // points
-    const auto wieDieser = [&](const PdfRechteck& o) {
-      const PdfRechteck& hier = n.text->ort();
-      return std::fabs(o.links - hier.links) < GLEICH || std::fabs(o.rechts - hier.rechts) < GLEICH;
-    };
+    const auto wieDieser = [&](const PdfRechteck& o) { return buendig(o, n.text->ort()); };
     long aus = 0;
     for (const Reihe& andere : _reihen) {
       if (&andere == &r) continue;
@@ -336,18 +412,37 @@ class Zellenplan {
     }
   }
 
+  // Several beside one label are columns, too: who leaves the first of two fields empty has filled in the second one.
+  void plaetzeVergeben() {
+    std::map<std::pair<size_t, bool>, std::vector<std::vector<Neue*>>> alle;
+    for (Reihe& r : _reihen) {
+      std::map<std::pair<size_t, bool>, std::vector<Neue*>> hier;
+      for (Neue& n : r.neue)
+        if (n.daneben) hier[{n.spalte, n.davor}].push_back(&n);
+      for (auto& [ort, texte] : hier) alle[ort].push_back(std::move(texte));
+    }
+    for (auto& [ort, reihen] : alle) {
+      const std::vector<Neue*> meiste = *std::ranges::max_element(reihen, {}, &std::vector<Neue*>::size);
+      for (const std::vector<Neue*>& reihe : reihen)
+        for (size_t i = 0, frei = 0; i < reihe.size(); ++i, ++frei) {
+          const PdfRechteck& text = reihe[i]->text->ort();
+          for (size_t p = frei; p + reihe.size() - i <= meiste.size(); ++p)
+            if (const PdfRechteck& da = meiste[p]->text->ort();
+                gemeinsam(da.links, da.rechts, text.links, text.rechts) > 0) {
+              frei = p;
+              break;
+            }
+          reihe[i]->platz = frei;
+        }
+    }
+  }
+
   ZellenTabelle geschrieben() {
     // How many columns of their own there are before and behind each of the page's.
     std::vector<std::array<size_t, 2>> mehr(std::max<size_t>(_breite, 1));
-    const auto verteilt = [&](Reihe& r, auto&& schreiben) {
-      std::map<std::pair<size_t, bool>, size_t> anzahl;
-      for (const Neue& n : r.neue) schreiben(n, n.daneben ? anzahl[{n.spalte, n.davor}]++ : 0);
-    };
-    for (Reihe& r : _reihen)
-      verteilt(r, [&](const Neue& n, size_t k) {
-        size_t& m = mehr[n.spalte][n.davor ? 0 : 1];
-        if (n.daneben) m = std::max(m, k + 1);
-      });
+    for (const Reihe& r : _reihen)
+      for (const Neue& n : r.neue)
+        if (size_t& m = mehr[n.spalte][n.davor ? 0 : 1]; n.daneben) m = std::max(m, n.platz + 1);
     std::vector<size_t> orte;  // of the page's columns
     size_t breite = 0;
     for (const auto& [davor, danach] : mehr) {
@@ -358,12 +453,12 @@ class Zellenplan {
     for (Reihe& r : _reihen) {
       std::vector<std::string>& zellen = aus.emplace_back(breite);
       for (size_t c = 0; c < r.zellen.size(); ++c) zellen[orte[c]] = std::move(r.zellen[c]);
-      verteilt(r, [&](const Neue& n, size_t k) {
+      for (const Neue& n : r.neue) {
         const size_t hier = orte[n.spalte], ort = !n.daneben ? hier
-                                                  : n.davor  ? hier - mehr[n.spalte][0] + k
-                                                             : hier + 1 + k;
+                                                  : n.davor  ? hier - mehr[n.spalte][0] + n.platz
+                                                             : hier + 1 + n.platz;
         zellen[ort] = std::string(GETIPPT) + n.text->text;
-      });
+      }
       while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
     }
     return aus;
@@ -386,6 +481,9 @@ PdfRechteck feldVon(const Getippt& g, const std::vector<PdfRechteck>& felder) {
 }
 
 constexpr char32_t ANGEKREUZT = U'☒';
+std::string mitKaestchen(std::string text) {
+  return text == ANGEKREUZTES ? "☒" : text == FREIES || text == "[]" ? "☐" : std::move(text);
+}
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
 }  // namespace
@@ -402,10 +500,10 @@ GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
   GetippteTexte aus;
   for (const PdfPageRawText& gemaltes : gemalte) {
     const PdfPageRawText t = ausKaestchen(gemaltes);
-    Getippt g{.text = getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n"))};
+    Getippt g{.text = mitKaestchen(getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n")))};
     for (const Textstelle& z : zeilenVon(t)) {
       if (g.zeilen.empty()) g.viertel = z.viertel;
-      g.zeilen.push_back({z.ort, ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von)))});
+      g.zeilen.push_back({z.ort, mitKaestchen(ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von))))});
     }
     if (!g.zeilen.empty() && !g.text.empty()) aus.push_back(std::move(g));
   }
@@ -426,6 +524,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const
   };
   for (Getippt& g : getippt) {
     const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
+    if (feld != hier) g.feld = feld;
     if (g.zeilen.size() > 1 && feld == hier) continue;
     const Textstelle* label = nullptr;
     const bool gross = feld.hoehe() > HOCH * hier.hoehe();
@@ -468,10 +567,12 @@ bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
   std::vector<PdfRechteck> aus;
   std::erase_if(getippt, [&](const Getippt& g) {
+    const std::u32string zeichen = zuUtf32(g.text);
     if (!istKreuz(zuUtf16(g.text))) return false;
     for (size_t i = 0; i < seite.fullText.size(); ++i)
       if (istKaestchen(seite.fullText[i]) &&
           aufrecht(g.viertel).rahmen(seite.charRects[i]).erweitert(1).enthaelt(g.ort().mitte())) {
+        if (istKaestchen(zeichen[0])) return true;
         seite.fullText[i] = char16_t(ANGEKREUZT);
         aus.push_back(seite.charRects[i]);
         return true;

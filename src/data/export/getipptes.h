@@ -19,21 +19,24 @@ struct Getippt {  // one field, or one text
   std::vector<TextZeile> zeilen{};
   std::string text{};  // with its line breaks
   int viertel = 0;     // as one reads it, in quarter turns to the left
+  PdfRechteck feld{};  // in which it stands; empty: on the page
   const PdfRechteck& ort() const { return zeilen.front().rechteck; }
   std::string einzeilig() const;
 };
 using GetippteTexte = std::vector<Getippt>;
+// How check boxes and options stand in the copy, in signs that every font has: they are read as "☒" and "☐".
+constexpr std::string_view ANGEKREUZTES = "[x]", FREIES = "[ ]";
 GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
-// stands in them comes to the height of its label. `felder`: where fields clip their texts.
+// stands in them comes to the height of its label, and remembers its field. `felder`: where these clip their texts.
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
 
-// Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, and
-// answers where their boxes are on the page.
+// Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, as well
+// as the boxes of fields that lie on printed ones, and answers where the crossed ones are on the page.
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt);
 // The same on a line of this text that was read otherwise, and lies here.
 void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,

@@ -17,6 +17,8 @@
 #include "data/export/textkopie.h"
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
+#include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
 #include "grund/datei.h"
@@ -645,7 +647,7 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0);
   std::erase(text, ' ');
-  EXPECT_EQ(text, "XBahn31");
+  EXPECT_EQ(text, "☒Bahn31");
 }
 
 // As people get it; what word processors leave room with does not count.
@@ -686,7 +688,7 @@ TEST(TextExport, LargeFieldsBelowTheirLabels) {
   EXPECT_EQ(word.find("Ort\tbitte"), word.npos) << word;
 }
 
-// Forms of many programs draw their crosses: the answers were missing in each copy.
+// Forms of many programs draw their crosses: the answers were missing in each copy, or read "ja X nein".
 TEST(TextExport, DrawnCrossesAreAnswers) {
   const auto kaestchen = [](const std::string& name, const std::string& ort, bool an) {
     return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (" + name + ") /Rect [" + ort +
@@ -699,9 +701,16 @@ TEST(TextExport, DrawnCrossesAreAnswers) {
                strom("1 w 2 2 m 9 9 l 2 9 m 9 2 l S", form), strom("", form)},
               "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  for (const std::string& text :
-       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
-    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ja X nein");
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Unfall ☐ ja ☒ nein");
+}
+
+// A spreadsheet had nothing of the second page, and nobody was told.
+TEST(ExcelExport, ScansWithoutTextAreTold) {
+  const std::string bild = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}, {bild}});
+  EXPECT_NE(abwarten(gescanntesHinweis(pdf)).find(" 2"), std::string::npos);
+  EXPECT_EQ(abwarten(gescanntesHinweis(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}))), "");
 }
 
 // The words no longer hold, and the copy would say them all the same.
@@ -807,6 +816,27 @@ TEST(TextExport, LargeFieldsWithTheirLabelsAtTheFoot) {
     EXPECT_EQ(verbunden(woerter(text), " "), "Name Ada Allergien Nuss Pollen Medikamente keine");
 }
 
+// Day, month and year have boxes of their own: they read "0 3", and two of them stood beside the title in Word.
+TEST(TextExport, DatesInBoxesStayTogether) {
+  const auto kamm = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 16777216 /MaxLen " + std::to_string(wert.size()) +
+           " /T (" + name + ") /V (" + wert + ") /Rect [" + ort + "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 13 Tf 40 800 Td (Antrag auf Wohnungsbaupraemie 2026) Tj /F1 8 Tf 420 0 Td (Vordruck 12) Tj "
+                "-420 -50 Td (Steuernummer) Tj 260 0 Td (Geburtsdatum) Tj ET",
+                "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+              {kamm("n", "12345678901", "40 730 260 745"), kamm("t", "03", "300 730 340 745"),
+               kamm("m", "11", "345 730 385 745"), kamm("j", "1985", "390 730 470 745")},
+              "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(pdf)).zeilen(0)).absaetze;
+  ASSERT_FALSE(absaetze.empty());
+  EXPECT_EQ(absaetze[0].text, "Antrag auf Wohnungsbaupraemie 2026\tVordruck 12");
+  const std::string text = verbunden(woerter(abwarten(seitenTexte(pdf)).at(0)), " ");
+  EXPECT_NE(text.find("Geburtsdatum 12345678901 03 11 1985"), text.npos) << text;
+}
+
 // Headings in the middle of their columns, values at the left: these came below the heading before, or a label behind.
 TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
   const auto mit = [](const ZellenTabelle& tabelle, const std::vector<std::vector<double>>& links,
@@ -831,10 +861,83 @@ TEST(Getipptes, ValuesStandBelowTheirHeadingsAndBehindTheirLabels) {
   EXPECT_EQ(mit({{"Fahrzeug", "ab", "an", "km"}, {"LF 10"}, {"MTW"}}, {{76, 190, 284, 475}, {58}, {58}},
                 {{{161, 670}, "14:12"}, {{254, 670}, "14:19"}, {{460, 670}, "12"}, {{161, 640}, "14:15"}}),
             (ZellenTabelle{{"Fahrzeug", "ab", "an", "km"}, {"LF 10", "14:12", "14:19", "12"}, {"MTW", "14:15"}}));
+  // One person has no wage, and the other one no rent: their columns are told by all that stands there.
+  EXPECT_EQ(mit({{"Miete"}, {"Lohn"}}, {{50}, {50}}, {{{100, 700}, "980"}, {{200, 700}, "120"}, {{205, 670}, "50"}}),
+            (ZellenTabelle{{"Miete", "980", "120"}, {"Lohn", "", "50"}}));
+  EXPECT_EQ(mit({{"Antrag auf ein Darlehen der Bausparkasse fuer Haus und Hof", "", "", "Blatt 2"},
+                 {"", "1. Person", "2. Person"},
+                 {"Lohn"},
+                 {"Rente"}},
+                {{40, 0, 0, 500}, {0, 221, 330}, {40}, {40}},
+                {{{261, 640}, "2.845,60"}, {{378, 640}, "2.010,00"}, {{398, 610}, "0,00"}}),
+            (ZellenTabelle{{"Antrag auf ein Darlehen der Bausparkasse fuer Haus und Hof", "", "", "Blatt 2"},
+                           {"", "1. Person", "2. Person"},
+                           {"Lohn", "2.845,60", "2.010,00"},
+                           {"Rente", "", "0,00"}}));
   EXPECT_EQ(mit({{"Name:", "Vorname:"}, {"Ich zahle den Beitrag fuer diesen Kurs von", "Euro"}}, {{57, 250}, {57, 300}},
                 {{{100, 700}, "Becker"}, {{295, 700}, "Emma"}}),
             (ZellenTabelle{{"Name:", "Becker", "Vorname:", "Emma"},
                            {"Ich zahle den Beitrag fuer diesen Kurs von", "", "Euro"}}));
+}
+
+// The title reaches over the headings of the columns, of which one begins with a number: the pension of the second
+// person stood below the first one.
+TEST(ExcelExport, FormsKeepTheirColumnsBelowATitle) {
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 13 Tf 40 800 Td (Bausparkasse Nordheide - Antrag auf ein Bauspardarlehen) Tj /F1 9 Tf 460 0 Td (Blatt "
+        "2) "
+        "Tj -280 -55 Td (1. Person) Tj 110 0 Td (2. Person) Tj 110 0 Td (zusammen) Tj -400 -21 Td (Lohn) Tj 0 -24 Td "
+        "(Rente) Tj 0 -24 Td (Miete) Tj ET",
+        "/MediaBox [0 0 595 842]"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple{261, 724, "2.845,60"}, {371, 724, "2.010,00"}, {390, 700, "800,00"}, {269, 676, "250,00"}})
+    tippen(dokument, x, y, text);
+  const std::string blatt = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
+  const auto spalte = [&](const std::string& zelle) {  // of what holds this
+    const size_t ort = blatt.rfind("r=\"", blatt.find(zelle));
+    return ort < blatt.size() ? blatt.substr(ort + 3, 1) : "";
+  };
+  EXPECT_EQ(spalte(">1. Person<"), spalte(">2845.6<")) << blatt;
+  EXPECT_EQ(spalte(">1. Person<"), spalte(">250<"));
+  EXPECT_EQ(spalte(">2. Person<"), spalte(">2010<"));
+  EXPECT_EQ(spalte(">2. Person<"), spalte(">800<"));
+}
+
+// Headings stand at the left of their fields, and numbers at the right, close before the next heading: the price of a
+// lamp was claimed.
+TEST(ExcelExport, NumbersStayInTheColumnOfTheirField) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Q 2 /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 7 Tf 42 700 Td (Gegenstand) Tj 315 0 Td (Neupreis) Tj 100 0 Td (Forderung) Tj ET",
+                          "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                        {feld("s", "Lampe", "41 677 254 693"), feld("n", "99,00", "356 677 454 693"),
+                         feld("f", "80,50", "456 659 554 675")},
+                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument)))).zeilen(0)).absaetze;
+  ASSERT_EQ(absaetze.size(), 1u);
+  EXPECT_EQ(absaetze[0].tabelle,
+            (ZellenTabelle{{"Gegenstand", "Neupreis", "Forderung"}, {"Lampe", "99,00"}, {"", "", "80,50"}}));
+}
+
+// Each box has its label at the top: what is filled in alone stood below the table, and nobody knew for what.
+TEST(ExcelExport, OneAnswerInARowOfBoxesStaysInItsOwn) {
+  std::string inhalt;
+  for (const auto& [x, breit, name] : {std::tuple{40, 130, "Tag"}, {170, 70, "Uhrzeit"}, {240, 315, "Schadenort"}})
+    for (const int y : {700, 672})
+      inhalt += std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(breit) + " 28 re S BT /F1 6.5 Tf " +
+                std::to_string(x + 2) + " " + std::to_string(y + 20) + " Td (" + name + ") Tj ET ";
+  const auto dokument = geoeffnet(
+      testPdf({{inhalt, "/MediaBox [0 0 595 842] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (o) /V (Keller) /Rect [241 673 554 691] /DA (/Helv 10 "
+               "Tf 0 g) >>"},
+              "/AcroForm << /Fields [6 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const auto absaetze = abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument)))).zeilen(0)).absaetze;
+  ASSERT_EQ(absaetze.size(), 1u);
+  ASSERT_EQ(absaetze[0].tabelle.size(), 3u);
+  EXPECT_EQ(absaetze[0].tabelle[2], (std::vector<std::string>{"", "", "Keller"}));
 }
 
 // A word processor's order form, of whose table only the headings are printed: what was filled in stood below others.
@@ -855,6 +958,29 @@ TEST(WordExport, FilledInRowsBelongToTheTable) {
                                                 {"Zylinder 35/40 getauscht", "2", "129,80"},
                                                 {"Anfahrt", "1", "25,00"}}));
   EXPECT_EQ(absaetze[1].text, "Name\tHaddad\tOrt\tMainz");
+}
+
+// A report whose table has rules, and rows still to be filled in: hours stood below "Note", the name behind "Klasse".
+TEST(WordExport, ValuesStandInTheRuledCellsOfAForm) {
+  const auto dokument = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zeugnis_writer.pdf"));
+  dokument->feldWerteSetzen({{"Vorname und Name", "Ines Haddad"},
+                             {"Englisch", "3"},
+                             {"Fachtheorie", "2"},
+                             {"Fachtheorie Fehlstunden", "12"}});
+  const Textkopie kopie = abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(dokument))));
+  std::string text;
+  ZellenTabelle tabelle;
+  for (const WordAbsatz& a : abwarten(kopie.zeilen(0)).absaetze) {
+    text += a.text + "\n";
+    if (!a.tabelle.empty()) tabelle = a.tabelle;
+  }
+  EXPECT_NE(text.find("Vorname und Name: ______________________________________________ Ines Haddad\ngeboren am"),
+            std::string::npos)
+      << text;
+  ASSERT_EQ(tabelle.size(), 7u);
+  EXPECT_EQ(tabelle[0], (std::vector<std::string>{"Fach", "Note", "Fehlstunden"}));
+  EXPECT_EQ(tabelle[2], (std::vector<std::string>{"Englisch", "3"}));
+  EXPECT_EQ(tabelle[5], (std::vector<std::string>{"Fachtheorie", "2", "12"}));
 }
 
 // One typed line, and the columns were read across, without the table that the file has tagged.
@@ -1415,6 +1541,18 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// Rows and cells of a changed page are told by the marks that it has: the copy for exports keeps them, also beside
+// notes.
+TEST(TextExport, ChangedPagesAreReadAsBefore) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 12 Tf 72 700 Td (Miete 900 Euro) Tj ET BT /F1 12 Tf 72 600 Td (Ort) Tj ET"}}));
+  abwarten(b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 1200 Euro"}));
+  EXPECT_TRUE(hatAufbaumarken(PdfRoh(abwarten(fuerTextExport(b)))));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{300, 500}}, .text = "ok", .schriftgroesse = 12}));
+  EXPECT_TRUE(hatAufbaumarken(PdfRoh(abwarten(fuerTextExport(b)))));
+}
+
 // Notes on free places of a page with a table: beside amounts, between rows, over two of them.
 TEST(TextExport, WhatIsTypedOnAPageChangesNothingThatItSays) {
   std::string inhalt = "BT /F1 10 Tf 58 740 Td (Liste der Gruppen) Tj ET ";
@@ -1487,6 +1625,25 @@ TEST(ExcelExport, GetipptesAufLinien) {
       EXPECT_NE(ort, text.npos) << wort << "\n" << text;
       EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
     }
+}
+
+// Two lines to write on behind one label: the second one stood above the first, below what is printed over it.
+TEST(TextExport, TheNextLineOfAnAnswerFollowsIt) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 10 Tf 0 g) >>";
+  };
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 60 241 Td (Druckstelle) Tj 120 0 Td (Ulkus) Tj 120 0 Td (Hornhaut) Tj ET "
+                          "BT /F1 10 Tf 60 200 Td (Befund:) Tj 0 -44 Td (Termin:) Tj ET",
+                          "/Annots [6 0 R 7 0 R 8 0 R]"}},
+                        {feld("a", "Druck rechts", "150 197 400 211"),
+                         feld("b", "trocken, ohne Geruch", "150 175 400 189"), feld("c", "Montag", "150 153 400 167")},
+                        "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "),
+              "Druckstelle Ulkus Hornhaut Befund: Druck rechts trocken, ohne Geruch Termin: Montag");
 }
 
 // Close beside an amount, it leaves it one: sums would lack a text.

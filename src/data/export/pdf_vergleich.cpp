@@ -111,11 +111,14 @@ Blattmass blattmass(const PdfPage& seite) {
 }
 
 Aufgabe<PdfImage> gezeichnet(PdfPagePtr seite, Blattmass m, int von, int hoehe, int nummer) {
+  // On opaque paper PDFium writes into fields with coloured edges: all that was filled in looked new in a flat copy.
+  constexpr uint32_t FAST_DECKEND = 0xFEFFFFFF;
   const auto bild = co_await seite->render({.fullWidth = double(m.breite),
                                             .fullHeight = double(m.hoehe),
                                             .y = von,
                                             .width = m.breite,
                                             .height = hoehe,
+                                            .backgroundColor = FAST_DECKEND,
                                             .priority = PdfPageRenderPriority::normal});
   if (!bild) throw ZustandFehler(tr("Seite {0} nicht gerendert", {std::to_string(nummer)}));
   co_return *bild;

@@ -7,6 +7,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/verdecktes.h"
 #include "data/export/textkopie.h"
+#include "data/export/word_export.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -14,7 +15,6 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
-#include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "l10n/lesbar.h"
@@ -23,16 +23,24 @@
 namespace ostrel {
 namespace {
 
-// Dots and bars have no letters, nor have the crosses of many check boxes.
+// Dots and bars have no letters, and beside boxes that say nothing nobody knows whose the cross is: "yes X no".
 bool nurGezeichnet(const FormFeld& f) {
-  static const Muster schreibt("\\bT[jJ]\\b");
-  if (!f.zuSehen() || f.wert.empty()) return false;
-  if (f.typ == FeldTyp::kontrollkaestchen) return f.an() && f.bildAn && schreibt.teile(f.bildAn->inhalt).empty();
-  return f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an());
+  return f.zuSehen() && (f.istAuswahl() || (f.typ == FeldTyp::liste && !f.wert.empty()));
 }
 
-std::string gewaehltes(const FormFeld& f) {  // what a button stands for is written beside it
-  return f.typ == FeldTyp::liste ? ersetzt(f.auswahlText(f.wert), "\n", ", ") : "X";
+AnmerkungPtr alsText(const FormFeld& f) {
+  const PdfRechteck& r = f.rechteck;
+  if (f.typ == FeldTyp::liste)
+    return neueAnmerkung({.art = AnmerkungsArt::text,
+                          .punkte = {{r.links, r.oben}},
+                          .text = ersetzt(f.auswahlText(f.wert), "\n", ", "),
+                          .schriftgroesse = f.schriftgroesse > 0 ? f.schriftgroesse : 10});
+  constexpr double GROESSTE = 10, KLEINSTE = 3, BREIT = 1.1, MITTE = 0.4;  // the last ones: of the size
+  const double groesse = std::clamp(std::min(r.breite() / BREIT, r.hoehe()), KLEINSTE, GROESSTE);
+  return neueAnmerkung({.art = AnmerkungsArt::text,
+                        .punkte = {{r.rechts - BREIT * groesse, r.mitte().y + MITTE * groesse}},
+                        .text = std::string(f.an() ? ANGEKREUZTES : FREIES),
+                        .schriftgroesse = groesse});
 }
 
 // What was chosen by such a field stands there as text.
@@ -43,14 +51,7 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
     if (f->berechnung) summen.emplace_back(seite, f);
     if (!nurGezeichnet(*f)) continue;
     gewaehlte.push_back(f);
-    const bool liste = f->typ == FeldTyp::liste;
-    const double groesse = liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
-    // Between two answers a cross belongs to the one behind its button.
-    const double links = liste ? f->rechteck.links : std::max(f->rechteck.links, f->rechteck.rechts - 0.7 * groesse);
-    kopie->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::text,
-                                                      .punkte = {{links, f->rechteck.oben}},
-                                                      .text = gewaehltes(*f),
-                                                      .schriftgroesse = groesse}));
+    kopie->anmerkungHinzufuegen(seite, alsText(*f));
   }
   kopie->schrittSofort([&] {
     for (const auto& [seite, f] : summen)  // they say what they said
@@ -110,8 +111,8 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
     lesbar = co_await verdecktesEntfernen(dokument);
   }
   std::set<int> ohne;
-  Bytes pdf =
-      co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }}, sicht);
+  Bytes pdf = co_await dokument->speichernAbgeflacht(
+      {.mitSchutz = false, .zumLesen = true, .nichtFlach = [&](int i) { ohne.insert(i); }}, sicht);
   std::vector<std::string> nummern;
   for (const int i : ohne)
     if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())
@@ -130,6 +131,19 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
         tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)}));
   *hinweis = verbunden(saetze, ". ");
   co_return pdf;
+}
+
+Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
+  Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
+  std::set<int> aus;
+  for (size_t i = 0; i < kopie.seiten().size(); ++i) {
+    if (!(co_await bilddeckung(kopie.seiten()[i])).scan) continue;
+    const SichtbareZeilen z = co_await kopie.zeilen(i);
+    if (z.gerade.empty() && z.andere.empty() && z.erkannt.empty()) aus.insert(int(i));
+  }
+  co_await kopie.schliessen();
+  co_return aus.empty() ? ""
+                        : tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(aus)});
 }
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {

@@ -22,6 +22,9 @@ class PdfBearbeitung;
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr,
                               Sichtwahl sicht = {});
 
+// Which of its pages are scans that nobody has recognised: text files and spreadsheets have nothing of them.
+Aufgabe<std::string> gescanntesHinweis(Bytes pdf);
+
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);     // of such a copy, by page
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts

@@ -994,8 +994,10 @@ PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt
   for (auto von = darunter.begin(), bis = von; von != darunter.end(); von = bis) {
     bis = std::find_if(von, darunter.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
     if (unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
+    // One cell alone is one when its field begins right below the words above.
+    const bool feld = !von->feld.leer() && von->feld.oben > unten - von->ort().hoehe();
     unten = von->ort().unten;
-    if (bis - von > 1) tabelle.unten = unten;
+    if (bis - von > 1 || feld) tabelle.unten = unten;
   }
   return tabelle;
 }

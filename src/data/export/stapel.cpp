@@ -95,8 +95,11 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       break;
     case StapelAktion::word:
       co_return mitHinweis(co_await pdfAlsWord(co_await fuerTextExport(b, hinweis), basis), hinweis);
-    case StapelAktion::excel:
-      co_return co_await pdfAlsExcel(co_await fuerTextExport(b, hinweis));
+    case StapelAktion::excel: {
+      const Bytes kopie = co_await fuerTextExport(b, hinweis);
+      dazu(co_await gescanntesHinweis(kopie));
+      co_return co_await pdfAlsExcel(kopie);
+    }
     case StapelAktion::powerpoint:
       co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->gezeigt(), basis), hinweis);
     case StapelAktion::wasserzeichen:

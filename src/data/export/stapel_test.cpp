@@ -115,6 +115,14 @@ TEST(Vergleich, LightLinesOnDarkPictures) {
   }
 }
 
+TEST(Vergleich, AFormLooksLikeItsFlatCopy) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0, {neuesFeld({.name = "Name", .rechteck = {40, 100, 240, 120}, .wert = "Katarzyna 4711"})}}});
+  const auto v =
+      abwarten(pdfsVergleichen({abwarten(b->gezeigt()), "Formular"}, {abwarten(b->speichernAbgeflacht()), "flach"}));
+  EXPECT_FALSE(v.unterschiede.at(0).sichtbar()) << v.unterschiede[0].hinzu;
+}
+
 TEST(Vergleich, OneDigitOnAFullPage) {
   Sprache::einstellen("de");
   std::vector<int> gemeldet;

@@ -101,6 +101,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   } else if (art.istName("/Sig")) {
     daten.typ = FeldTyp::unterschrift;
     daten.nurLesen = daten.nurLesen || _roh.dict(eintrag(feld, "/V")).hat("/Contents");  // signed already
+    daten.uneinig = false;  // many signers write it into both: nothing is drawn over a signature
   } else {
     return nullptr;
   }

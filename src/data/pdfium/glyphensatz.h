@@ -51,7 +51,7 @@ using SchriftDatei = std::unique_ptr<hb_blob_t, BlobFrei>;
 // The font as a TrueType file of its own with these characters alone (none: all), also out of a collection. Glyphs keep
 // their numbers. Null when its licence or its kind does not allow it.
 SchriftDatei schriftDatei(hb_face_t* gesicht, std::u32string_view zeichen, bool auchCff = false);
-bool istCff(hb_face_t* gesicht);      // an OpenType font of the kind that PDFium does not embed
+bool istCff(hb_face_t* gesicht);      // an OpenType font of the kind that PDFium embeds as an older one
 bool mitzugeben(hb_face_t* gesicht);  // with these
 std::string_view inhalt(const SchriftDatei& datei);
 

@@ -57,7 +57,7 @@ struct Schrift::Mitgegeben {
     hb_face_t* gesicht = hb_face_create(blob, 0);
     hb_blob_destroy(blob);
     glyphen.reset(hb_font_create(gesicht));
-    griff = schriftEinbetten(dokument, gesicht, zeichen);
+    griff = schriftEinbetten(dokument, gesicht, zeichen, true);
     hb_face_destroy(gesicht);
   }
 

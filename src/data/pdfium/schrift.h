@@ -22,7 +22,7 @@ void fuellen(const Objekte& objekte, uint32_t argb);
 // valid.
 class Schrift {
  public:
-  // `eingebettet`, a TrueType file, serves for every text that it can show. `zeichen` are all characters that will be
+  // `eingebettet`, a font file, serves for every text that it can show. OpenType ones are for changes of page content. `zeichen` are all characters that will be
   // written: embedded fonts keep no others. Without them they are embedded whole.
   explicit Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet = {}, std::u32string zeichen = {});
   ~Schrift();

@@ -122,10 +122,11 @@ struct Schrift::Satz::Stumme {
   }
 };
 
-SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen) {
-  const SchriftDatei datei = schriftDatei(gesicht, zeichen);
+SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen, bool auchCff) {
+  const SchriftDatei datei = schriftDatei(gesicht, zeichen, auchCff);
   const auto laenge = uint32_t(inhalt(datei).size());
   if (laenge == 0) return nullptr;
+  if (istCff(gesicht)) return SchriftGriff(FPDFText_LoadFont(dokument, bytes(datei), laenge, FPDF_FONT_TYPE1, 1));
   // PDFium's own map would tell joined letters by the codes of their shapes, which no search finds.
   if (std::ranges::any_of(zeichen, verbindetZeichen)) {
     std::vector<uint8_t> glyphen;  // each code is the glyph's number

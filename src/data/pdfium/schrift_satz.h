@@ -11,8 +11,10 @@ namespace ostrel {
 
 struct Glyphenlauf;
 
-// A TrueType font for the document, with these characters alone (none: all); null when it cannot be embedded.
-SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen);
+// A font for the document, with these characters alone (none: all); null when it cannot be embedded. `auchCff`: an
+// OpenType font, too, which PDFium writes under the key of older ones: `InhaltLauf` mends that.
+SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen,
+                              bool auchCff = false);
 
 // Marks the invisible words of letters that are drawn: people see them, other than what text recognition leaves.
 constexpr const char* GEMALTE_WORTE = "OstrelGemalt";

@@ -154,7 +154,7 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
   mitNotiz.setzen(mitNotiz.seitenNummern()[0], "/Annots", PdfWert::liste({PdfWert::verweis(mitNotiz.neu(notiz))}));
   EXPECT_TRUE(signaturenFinden(mitNotiz.nachtragen())[0].inhaltAnders);
 
-  // A form may be filled in later, but what was signed in it is told when it has changed.
+  // A form may be filled in later, but nobody has signed what was: that is told.
   PdfRoh formular(gedrehteSeite());
   const PdfWert feldPreis =
       PdfWert::aus("<< /Type /Annot /Subtype /Widget /FT /Tx /T (Preis) /V (100) /Rect [0 0 9 9] >>");
@@ -163,9 +163,9 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
   formular.setzen(formular.seitenNummern()[0], "/Annots", PdfWert::liste({PdfWert::verweis(p), PdfWert::verweis(q)}));
   PdfRoh ausgefuellt(signiert(formular.nachtragen(), id, {}));
   ausgefuellt.setzen(q, "/V", PdfWert::text("Ulm"));
-  EXPECT_TRUE(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte.empty());
+  EXPECT_EQ(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte, std::vector<std::string>{"Ort"});
   ausgefuellt.setzen(p, "/V", PdfWert::text("900"));
-  EXPECT_EQ(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte, std::vector<std::string>{"Preis"});
+  EXPECT_EQ(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte, (std::vector<std::string>{"Ort", "Preis"}));
   EXPECT_FALSE(signaturenFinden(ausgefuellt.nachtragen()).at(0).inhaltAnders);
   ausgefuellt.setzen(p, "/Rect", PdfWert::liste({0, 50, 9, 59}));
   EXPECT_TRUE(signaturenFinden(ausgefuellt.nachtragen()).at(0).inhaltAnders) << "beside another label";

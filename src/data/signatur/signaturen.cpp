@@ -80,7 +80,7 @@ void seitherPruefen(const PdfDatei& datei, GefundeneSignatur& g) {
   const auto jetzt = feldwerte(datei);
   for (const auto& [name, wert] : feldwerte(damals)) {
     const auto neu = jetzt.find(name);
-    if (!wert.empty() && neu != jetzt.end() && neu->second != wert) g.neueWerte.push_back(name);
+    if (neu != jetzt.end() && neu->second != wert) g.neueWerte.push_back(name);
   }
   g.nurSigniert = !g.inhaltAnders && nurSigniert(damals, datei);
 }

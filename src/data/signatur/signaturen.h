@@ -19,7 +19,7 @@ struct GefundeneSignatur {
   bool bisZumEnde = false;             // nothing was added to the file later
   bool nurSigniert = false;            // nothing but signatures was added later
   bool inhaltAnders = false;           // the pages draw something else since
-  std::vector<std::string> neueWerte;  // fields that were filled in, and have another value since
+  std::vector<std::string> neueWerte;  // fields that were filled in or changed since
   // It signs the whole file as it was but for its own value. Anything else was made to deceive.
   bool luckeIstContents = false;
 

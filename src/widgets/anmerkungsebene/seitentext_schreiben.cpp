@@ -392,6 +392,12 @@ double platzDaneben(const Rechteck& r, double seite, double lage) {
 }
 }  // namespace
 
+// Nobody could read it on white paper.
+static bool zuHell(uint32_t farbe) {
+  constexpr uint32_t GRENZE = 3 * 200;  // red, green and blue
+  return (farbe >> 16 & 255) + (farbe >> 8 & 255) + (farbe & 255) > GRENZE;
+}
+
 // Where each line lies below the field, whose corner is that of `rahmen`.
 SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahmen) {
   const TextObjektInfo& info = _t.info;
@@ -573,10 +579,11 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     };
     feld.beiMenue = [this](std::string id) { befehl(id); };
   }
+  const bool hell = zuHell(feld.farbe);
   Kinder aus;
   aus.dazu(Schichten({Schreibfeld(std::move(feld)).vorlesen(tr("Text bearbeiten")).als("text_auf_seite_bearbeiten"),
                       feldRahmen(schreibt ? FELD_RAHMEN : VORSCHAU).als("rahmen")})
-               .klasse("papier")
+               .klasse(hell ? "papier dunkel" : "papier")
                .als(schreibt ? "text_seite" : "text_seite_vorschau")
                .platz({.links = r.x, .oben = r.y}));
   if (!schreibt) return aus;

@@ -34,6 +34,10 @@
 namespace ostrel {
 namespace {
 
+std::string verbundeneSaetze(const std::string& a, const std::string& b) {
+  return a.empty() || b.empty() ? a + b : a + ". " + b;
+}
+
 // What comes of a division by bookmarks. Parts go to different people, so what has none of its own is named.
 std::string beschrieben(const std::vector<DokumentTeil>& teile, const PdfBearbeitung& b) {
   constexpr size_t GENANNT = 24;
@@ -135,7 +139,10 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
                                                            : fuerTextExport(e->bearbeitung, &hinweis, *sicht));
         OfficeDatei datei;
         if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, e->schritte());
-        if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, e->schritte());
+        if (art == Art::excel) {
+          datei.daten = co_await pdfAlsExcel(pdf, e->schritte());
+          hinweis = verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf));
+        }
         if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, e->schritte());
         const char* endung = art == Art::word ? ".docx" : art == Art::excel ? ".xlsx" : ".pptx";
         if (!co_await bytesSpeichern(datei.daten, sichererDateiname(name) + endung, e->bearbeitung)) co_return;
@@ -155,8 +162,9 @@ Aufgabe<> ExportBefehle::alsText() {
   co_await e->ausfuehren(
       [this, sicht]() -> Aufgabe<> {
         std::string hinweis;
-        std::vector<std::string> texte =
-            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht));
+        const Bytes pdf = co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht);
+        std::vector<std::string> texte = co_await seitenTexte(pdf);
+        hinweis = verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf));
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         const int woerter = co_await imHintergrund([texte = std::move(texte)] {

@@ -13,6 +13,7 @@
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -28,6 +29,19 @@ namespace ostrel {
 namespace {
 
 constexpr size_t MEISTE_NAMEN = 8;
+
+// Footers often tell the name of their file, or of the one that it was made from.
+Aufgabe<bool> nennenDatei(EditorPtr e, std::string name) {
+  constexpr size_t SEITEN = 5;  // they are on all
+  const Muster datei("(?<![\\p{L}\\d_-])" + Muster::woertlich(std::filesystem::path(name).stem().string()) +
+                     "\\.(pdf|docx?|odt|xlsx?|ods|pptx?|indd)\\b");
+  co_await e->anzeige->abwarten();  // headers of ours have the new one
+  std::vector<PdfPagePtr> seiten = e->anzeige->seiten();
+  seiten.resize(std::min(seiten.size(), SEITEN));
+  for (const PdfPagePtr& seite : seiten)
+    if (const auto text = co_await seite->loadText(); text && datei.suchen(text->fullText)) co_return true;
+  co_return false;
+}
 
 std::set<AnmerkungPtr> formen(const SeitenListe& seiten) {
   std::set<AnmerkungPtr> aus;
@@ -71,9 +85,9 @@ Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   const std::string verdecktes = co_await verdecktesHinweis(
       e->bearbeitung, [&](int, const AnmerkungPtr& a) { return kopie || (a && !gepruefte.contains(a)); });
   if (!verdecktes.empty() && neu(verdecktes)) aus += "\n" + verdecktes;
-  if (const std::string satz = co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege());
-      !satz.empty() && neu(satz))
-    aus += "\n" + satz;
+  for (const std::string& satz : std::vector{co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()),
+                                             geschwaerztesHinweis ? co_await geschwaerztesHinweis() : std::string()})
+    if (!satz.empty() && neu(satz)) aus += "\n" + satz;
   if (kopie)  // people cut pages, hide notes and layers, and take the new file for one without them
     for (const std::string& satz : std::vector{co_await abgeschnittenesHinweis(e->bearbeitung),
                                                ausgeblendetesGehtMit(*e), ebenenHinweis(e->bearbeitung->ebenen())})
@@ -230,6 +244,8 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   try {
     alt = co_await veralteteZahlen(e->bearbeitung);
     offenes = co_await nichtGezeigtes(anderswo);
+    if (alterName != e->bearbeitung->name && co_await nennenDatei(e, alterName))
+      offenes += "\n" + tr("Auf den Seiten steht noch der frühere Dateiname: {0}", {alterName});
   } catch (const std::exception&) {  // the file is saved, whatever its pages say
     FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
   }

@@ -1,6 +1,7 @@
 // Save and save as, with what must be settled before: fields still being filled in, empty required fields, and areas
 // that are marked for redaction.
 #pragma once
+#include <functional>
 #include <optional>
 #include <set>
 #include <string>
@@ -24,6 +25,8 @@ class SpeicherBefehle : public EditorTeil {
   // Shows what saves left out, and waits until it was read: this document may be its last copy. False: there is
   // nothing.
   Aufgabe<bool> hinweiseLesen();
+
+  std::function<Aufgabe<std::string>()> geschwaerztesHinweis{};  // on what a redaction has left elsewhere
 
  private:
   enum class Ziel { hier, anderswo, keines };

@@ -119,7 +119,10 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
 
  private:
   static void umziehen(std::vector<PdfLink>& links, const Textumzug& umzug) {
-    for (PdfLink& l : links) l.rects = linkNach(l.rects, umzug);
+    for (PdfLink& l : links) {
+      if (l.url) l.url = zielNach(*l.url, l.rects, umzug);
+      l.rects = linkNach(l.rects, umzug);
+    }
     std::erase_if(links, [](const PdfLink& l) { return l.rects.empty(); });
   }
 

@@ -133,7 +133,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     texte = co_await vorgemerkteTexte(e);
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
-    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
+    co_await schwaerzungMelden(e, anzahl, seiten, texte);
     e->geschwaerzt = texte;
   });
   co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte));

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/geschwaerzter_text.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -12,6 +13,7 @@
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium.h"
 #include "grund/muster.h"
+#include "grund/nebeneinander.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -234,9 +236,28 @@ Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, SeitenListe seiten) {
   co_return noch.empty() ? "" : tr("Auf den Seiten ersetzt, aber noch zu lesen in: {0}", {verbunden(noch, ", ")});
 }
 
-Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte) {
+namespace {
+
+Aufgabe<std::set<int>> mitCodes(EditorPtr e, std::vector<int> seiten) {
+  std::set<int> aus;
+  if (seiten.empty()) co_return aus;
+  const auto dokument = co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt({.seiten = seiten}));
+  const int anzahl = int(std::min(seiten.size(), dokument->pages().size()));
+  co_await nebeneinander(anzahl, 4, [&](int i) -> Aufgabe<> {
+    const int seite = seiten[size_t(i)];
+    std::vector<PdfRechteck> felder;  // their codes are drawn anew, without what has gone
+    for (const FormFeldPtr& f : e->eintrag(seite)->felder)
+      if (f->typ == FeldTyp::barcode) felder.push_back(f->rechteck);
+    if (co_await seiteMitCode(dokument->pages()[size_t(i)], std::move(felder))) aus.insert(seite);
+  });
+  co_return aus;
+}
+
+}  // namespace
+
+Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten, std::vector<std::string> texte) {
   const GeschwaerzterText gesucht(texte, false);
-  std::set<int> noch;
+  std::set<int> noch, codes;
   try {
     e->anzeige->angleichen();
     co_await e->anzeige->abwarten();
@@ -244,14 +265,17 @@ Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vecto
     for (size_t i = 0; i < jetzige.size() && !gesucht.leer(); ++i)
       if (const auto text = co_await jetzige[i]->loadText(); text && gesucht.stehtIn(zuUtf8(text->fullText)))
         noch.insert(int(i));
+    if (!gesucht.leer()) codes = co_await mitCodes(e, seiten);
   } catch (const std::exception&) {  // it is redacted, whatever can be read elsewhere
     FehlerProtokoll::schreiben(std::current_exception(), "Schwärzen");
   }
-  const std::string fertig =
-      tr("{0} Bereich(e) auf {1} geschwärzt", {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten)})});
-  if (noch.empty()) co_return e->meldung(fertig);
-  e->meldung(fertig + ". " + aufSeiten(trSpaeter("Derselbe Text ist noch zu lesen: Seite {0}"), noch),
-             {.fehler = true});
+  const std::string fertig = tr("{0} Bereich(e) auf {1} geschwärzt",
+                                {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten.size())})});
+  std::vector<std::string> saetze{fertig};
+  if (!noch.empty()) saetze.push_back(aufSeiten(trSpaeter("Derselbe Text ist noch zu lesen: Seite {0}"), noch));
+  if (!codes.empty())
+    saetze.push_back(aufSeiten(trSpaeter("Ein QR- oder Barcode kann den Text noch enthalten: Seite {0}"), codes));
+  e->meldung(verbunden(saetze, ". "), {.fehler = saetze.size() > 1});
 }
 
 }  // namespace ostrel

@@ -43,6 +43,7 @@ std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& tr
 std::string linkadressen(const std::set<int>& seiten);
 
 // Says what was redacted, and on which pages the very same can still be read: who marks one place means all of them.
-Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte);
+// Codes on the redacted pages (`seiten`) may tell it to every telephone.
+Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten, std::vector<std::string> texte);
 
 }  // namespace ostrel

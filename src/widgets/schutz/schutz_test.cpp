@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "betrachter/textsuche.h"
+#include "data/bilder/barcode_bild.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/datei.h"
@@ -94,7 +95,13 @@ struct Schutz : AufSeiten {
 
 TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   const auto blatt = [](const std::string& text) { return Testseite{"BT /F1 12 Tf 72 700 Td (" + text + ") Tj ET"}; };
-  oeffnen(testPdf({blatt("Quastenberg"), blatt("Konto"), blatt("Anlage zu QUASTENBERG")}));
+  std::string code;
+  for (const Balken& k : codeBalken("Fritz", "qr", 120, 120))
+    for (const double zahl : {300 + k.x, 400 - k.y, k.b, -k.h})
+      code += std::to_string(zahl) + (zahl < 0 ? " re " : " ");
+  Testseite mitCode = blatt("Fritz");
+  mitCode.inhalt += " " + code + "f";
+  oeffnen(testPdf({blatt("Quastenberg"), blatt("Konto"), blatt("Anlage zu QUASTENBERG"), mitCode}));
   const auto schwaerzen = [&](int seite, double rechts) {
     e->aendern([&] {
       e->bearbeitung->anmerkungHinzufuegen(
@@ -107,6 +114,31 @@ TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   };
   EXPECT_TRUE(schwaerzen(0, 200).ends_with(": Seite 3"));
   EXPECT_TRUE(schwaerzen(2, 300).ends_with("geschwärzt"));
+  EXPECT_TRUE(schwaerzen(3, 300).ends_with("QR- oder Barcode kann den Text noch enthalten: Seite 4"));
+}
+
+// Who closes the clean-up at once is told again with the file that goes out.
+TEST_F(Schutz, SavesTellWhereRedactedTextIsLeft) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Quastenberg) Tj ET"}}));
+  e->aendern([&] {
+    e->bearbeitung->metadaten["Title"] = "Akte Quastenberg";
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 690}, {200, 715}}}));
+  });
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->tippe("abbrechen");
+  fertig();
+  speichern();
+  EXPECT_TRUE(t->text("meldung_text").ends_with("Geschwärzter Text steht noch in: Dokumenteigenschaften"))
+      << t->text("meldung_text");
+  ASSERT_TRUE(e->befehlen("bereinigen"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->tippe("bereinigen_ok");
+  fertig();
+  befehl("speichern");
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
 }
 
 TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
@@ -427,6 +459,25 @@ TEST_F(Schutz, OtherSpellingsAreThoseOfTheTypedName) {
   ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 2; }));
   befehl("treffer_schwaerzen");
   EXPECT_NE(t->text("meldung_text").find("vorgemerkt: Seite 2"), std::string::npos) << t->text("meldung_text");
+}
+
+// "h.mueller@…" is marked as an address: nobody has to look for it.
+TEST_F(Schutz, WhatIsMarkedIsNoOtherSpelling) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau M\\374ller, h.mueller@example.org) Tj 0 -50 Td (MUELLER) Tj ET"}}));
+  const auto gesagt = [&] {
+    befehl("muster_schwaerzen");
+    t->tippe("muster_begriff");
+    t->schreibe("Müller");
+    t->tippe("muster_ok");
+    fertig();
+    return t->text("meldung_text").find("hnlich geschrieben") != std::string::npos;
+  };
+  EXPECT_TRUE(gesagt());
+  e->aendern([&] {  // by hand
+    const auto flaeche = neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 640}, {200, 665}}});
+    e->bearbeitung->anmerkungenHinzufuegen({{0, {flaeche}}});
+  });
+  EXPECT_FALSE(gesagt()) << t->text("meldung_text");
 }
 
 TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {

@@ -13,6 +13,7 @@
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
+#include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/kern/geschwaerztes.h"
@@ -123,6 +124,10 @@ std::string andereAkzente(const std::set<int>& seiten) {
 
 }  // namespace
 
+void SchwaerzBefehle::start() {
+  if (const auto speichern = e->teil<SpeicherBefehle>()) speichern->geschwaerztesHinweis = [this] { return nochDa(); };
+}
+
 std::vector<Befehl> SchwaerzBefehle::befehle() {
   return {{.id = "schwaerzen",
            .symbol = "schwaerzen",
@@ -163,7 +168,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     std::ranges::copy(_nebenSeiten, std::back_inserter(texte));  // they stay for the next try should this one fail
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
-    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
+    co_await schwaerzungMelden(e, anzahl, seiten, texte);
     e->geschwaerzt = std::move(texte);
   });
   if (gut && e->gezeigt()) co_await bereinigen(true);
@@ -240,7 +245,16 @@ void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
   }
 }
 
-// Pages whose fields and comments tell the term in another spelling.
+// Pages that tell the term in another spelling where nothing is marked, now or by an earlier search.
+Aufgabe<std::set<int>> SchwaerzBefehle::anders(std::string begriff, Flaechen vorgemerkt) const {
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i)
+    std::ranges::copy(schwaerzFlaechen(*e->eintrag(i)), std::back_inserter(vorgemerkt[i]));
+  std::set<int> aus = danebenAnders(begriff, vorgemerkt);
+  aus.merge(co_await mitAnderenAkzenten(e->anzeige->seiten(), std::move(begriff), std::move(vorgemerkt)));
+  co_return aus;
+}
+
+// In their fields and comments.
 std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const Flaechen& vorgemerkt) const {
   const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)), true);
   Flaechen flaechen;
@@ -249,7 +263,9 @@ std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const F
   for (const auto& [seite, hier] : flaechen) {
     const auto da = vorgemerkt.find(seite);
     const auto offen = [&](const PdfRechteck& r) {
-      return da == vorgemerkt.end() || !std::ranges::count(da->second, r);
+      return da == vorgemerkt.end() || std::ranges::none_of(da->second, [&](const PdfRechteck& f) {
+               return f.enthaelt({r.links, r.unten}) && f.enthaelt({r.rechts, r.oben});
+             });
     };
     if (std::ranges::any_of(hier, offen)) aus.insert(seite);
   }
@@ -308,13 +324,12 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     geteilteFelderVormerken(flaechen, trifft);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
                         erkannt = co_await erkannteSeiten(e->anzeige->seiten());
-    std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
+    const std::set<int> aehnliche = co_await anders(begriff, flaechen);
     if (!e->gezeigt()) co_return;
-    anders.merge(danebenAnders(begriff, flaechen));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(daneben) +
-               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText) +
+               andereAkzente(aehnliche) + gelesene(erkannt) + uebergangen(ohneText) +
                uebergangeneAnhaenge(*e->bearbeitung));
   });
 }
@@ -360,14 +375,15 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
       gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
       return stehtInZelle(zuUtf16(text), *suche);
     });
-    funde.andereAkzente.merge(inKaestenVormerken(e, suche->muster, funde.flaechen));
+    std::set<int> aehnliche = inKaestenVormerken(e, suche->muster, funde.flaechen);
+    aehnliche.merge(funde.fastNummern);
     co_await bildtexteDazu(e, funde.flaechen, trifft);
+    if (!suche->regulaer && e->gezeigt()) aehnliche.merge(co_await anders(suche->begriff, funde.flaechen));
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
-    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff, funde.flaechen));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string zweifel = andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) +
+    const std::string zweifel = andereAkzente(aehnliche) + gelesene(funde.erkannt) +
                                 uebergangen(funde.nichtDurchsucht) + uebergangeneAnhaenge(*e->bearbeitung);
     std::vector<std::string> texte = co_await nebenSeiten(*suche);
     if (treffer == 0) {
@@ -412,6 +428,11 @@ std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
   for (const Schwaerzung& s : _schwaerzungen)
     if (!s.zurueckgenommen) aus.insert(s.texte.begin(), s.texte.end());
   return {aus.begin(), aus.end()};
+}
+
+Aufgabe<std::string> SchwaerzBefehle::nochDa() const {
+  const std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzteTexte())).orte;
+  co_return orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")});
 }
 
 Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {

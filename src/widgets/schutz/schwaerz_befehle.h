@@ -15,6 +15,7 @@ namespace ostrel {
 class SchwaerzBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
+  void start() override;
   std::vector<Befehl> befehle() override;
   void geaendert(const SeitenStand& vorher) override;
 
@@ -37,6 +38,7 @@ class SchwaerzBefehle : public EditorTeil {
   // First and last name, area code and number may be fields of their own: what `trifft` finds in none of them alone.
   void geteilteFelderVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                const std::function<bool(const std::string&)>& trifft) const;
+  Aufgabe<std::set<int>> anders(std::string begriff, std::map<int, std::vector<PdfRechteck>> vorgemerkt) const;
   std::set<int> danebenAnders(const std::string& begriff,
                               const std::map<int, std::vector<PdfRechteck>>& vorgemerkt) const;
   // What a search finds where links lead and in bookmarks, with its own term.
@@ -49,6 +51,7 @@ class SchwaerzBefehle : public EditorTeil {
     bool zurueckgenommen = false;
   };
   std::vector<std::string> geschwaerzteTexte() const;
+  Aufgabe<std::string> nochDa() const;  // a sentence, for those who gave up the clean-up and save all the same
   std::vector<Schwaerzung> _schwaerzungen;  // since the document was opened
   std::vector<std::string> _nebenSeiten;    // goes with what is marked
 };

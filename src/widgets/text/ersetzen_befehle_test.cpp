@@ -155,6 +155,16 @@ TEST_F(TextBefehle, DescriptionsOfPicturesAreTold) {
             "Alle 1 Stellen ersetzt. Derselbe Text steht noch in: Bildbeschreibungen und Namen");
 }
 
+TEST_F(TextBefehle, LinksFollowTheirWordsAtOnce) {
+  oeffnen(testPdf(
+      {{"BT /F1 12 Tf 60 500 Td (ada@a.example) Tj ET", "/MediaBox [0 0 450 610] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Link /Rect [58 496 150 514] /A << /S /URI /URI (mailto:ada@a.example) >> >>"}));
+  suche = e->teil<EditorSuche>();
+  suchen("ada@a.example", "bo@b.example");
+  befehl("ersetzen_alle");
+  EXPECT_EQ(abwarten(e->anzeige->seiten()[0]->loadLinks(false)).at(0).url, "mailto:bo@b.example");
+}
+
 TEST_F(TextBefehle, FieldsThatKeepTheirTextAreTold) {
   e->aendern([&] {
     e->bearbeitung->feldHinzufuegen(

@@ -177,15 +177,20 @@ PdfRechteck absatzVon(const Woerter& woerter, bool neu) {
 PdfPunkt wegDaneben(const PdfRechteck& r, const Textumzug& u) {
   const PdfPunkt p = r.mitte();
   const PdfRechteck absatz = absatzVon(u.woerter, false), innen = r.erweitert(SPIEL);  // lines are flat
-  const bool beiIhm =
-      laeuftSenkrecht(u.woerter) ? p.x > absatz.links && p.x < absatz.rechts : p.y > absatz.unten && p.y < absatz.oben;
-  if (beiIhm || std::ranges::any_of(u.bleibt, [&](const PdfRechteck& b) { return b.enthaelt(p); })) return {};
+  if (std::ranges::any_of(u.bleibt, [&](const PdfRechteck& b) { return b.enthaelt(p); })) return {};
+  const bool senkrecht = laeuftSenkrecht(u.woerter);
+  const auto neben = [&](const PdfRechteck& a) {
+    return senkrecht ? std::min(a.rechts, innen.rechts) - std::max(a.links, innen.links)
+                     : std::min(a.oben, innen.oben) - std::max(a.unten, innen.unten);
+  };
+  const bool beiIhm = senkrecht ? p.x > absatz.links && p.x < absatz.rechts : p.y > absatz.unten && p.y < absatz.oben;
+  if (beiIhm) return {};
   const Textumzug::Gruppe* beste = nullptr;
   double meiste = 0;
   for (const Textumzug::Gruppe& g : u.daneben)
     if (const PdfRechteck s = gemeinsam(innen, g.bereich); da(s) && s.flaeche() > meiste)
       beste = &g, meiste = s.flaeche();
-  return beste ? beste->weg.punkt(p) - p : PdfPunkt();
+  return beste && neben(beste->bereich) > neben(absatz) ? beste->weg.punkt(p) - p : PdfPunkt();
 }
 
 // Frames around several things hold them still: each edge goes with what lies next to it.

@@ -145,6 +145,11 @@ TEST(Mitgehen, RemarksStayBesideTheirLine) {
   EXPECT_EQ(weg({500, 656}, {400, 656}), PdfPunkt());
   EXPECT_EQ(weg({500, 692}, {400, 692}), PdfPunkt()) << "beside the changed text itself";
   EXPECT_EQ(mitgehendUm({200, 648, 260, 664}, u, false), PdfPunkt()) << "fields stand in printed boxes";
+
+  // Typed where one clicks, notes hang a little lower than the line that they speak of.
+  u.daneben = {{{0, 670, 300, 682}, PdfMatrix::verschiebung(0, -14)}};
+  EXPECT_EQ(mitgehendUm({260, 678, 290, 693}, u), PdfPunkt());
+  EXPECT_EQ(mitgehendUm({260, 673, 290, 688}, u), (PdfPunkt{0, -14}));
 }
 
 TEST(Mitgehen, TextThatRunsUpwards) {

@@ -26,6 +26,10 @@ std::optional<int> stellen(const FormFeld& feld) {
 }
 
 bool istZahlenfeld(const FormFeld& feld) { return feld.typ == FeldTyp::text && stellen(feld).has_value(); }
+// Limits alone say nothing of how a number is written.
+bool schreibtFrei(const FormFeld& feld) {
+  return feld.typ == FeldTyp::text && !feld.nachkomma && feld.formatArt.empty();
+}
 char dezimalzeichen(const FormFeld& feld) {
   if (!istZahlenfeld(feld)) return Sprache::dezimalzeichen()[0];
   return feld.trenner == 2 || feld.trenner == 3 ? ',' : '.';
@@ -275,7 +279,7 @@ void gruppenEntfernen(const Rechenblatt& blatt, const std::vector<FormFeldPtr>& 
     if (!ziel->berechnung) continue;
     for (const std::string& name : blatt.quellen(ziel->name)) {
       const FormFeld& f = blatt.feld(name);
-      if (f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || !quellen.insert(name).second) continue;
+      if (!schreibtFrei(f) || f.berechnung || !quellen.insert(name).second) continue;
       if (const auto betrag = betragIn(f, stand.at(name))) betraege.push_back(*betrag);
     }
   }
@@ -465,6 +469,8 @@ FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const
     if (wert && !folgt) eigene.insert(name);
     if (folgt || (wert && !wert->empty())) gesagt.insert(name);
   }
+  Stand stand = standVon(felder, zeile);
+  gruppenEntfernen(blatt, felder, standVon(felder, {}), stand, zeile);
   for (FormFeldPtr& f : felder)
     if (eigene.contains(f->name)) f = f->kopie([](FeldDaten& d) { d.berechnung.reset(); });
   return neuBerechnen(felder, std::move(zeile), folge);
@@ -490,6 +496,7 @@ std::string gezeigterWert(const FormFeld& feld) {
 }
 
 std::string dateiWert(const FormFeld& feld, std::string wert) {
+  if (feld.kommazahl && !istZahlenfeld(feld)) wert = ohneGruppen(wert, ',');
   std::string aus = mitMarke(feld, wert, ',', '.');
   const auto betrag = aus != wert && stellen(feld).value_or(0) < 3 ? betragLesen(aus) : std::nullopt;
   return betrag && betrag->gruppiert ? aus + "0" : aus;  // "1.125" is a thousand to people, "1.1250" has one reading
@@ -498,7 +505,10 @@ std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_vie
   const bool betragsfeld = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
   const auto betrag = betragsfeld || feld.kommazahl ? betragLesen(wert) : std::nullopt;
   if (!betrag || !betrag->gruppiert) return mitMarke(feld, std::move(wert), '.', ',');
-  if (!betragsfeld) return wert;  // typed in a program without scripts
+  if (!betragsfeld) {  // "1,250" there, or "1.250" in a program without scripts
+    std::string mitKomma = mitMarke(feld, wert, '.', ',');
+    return getrimmt(gezeigt) == mitKomma ? mitKomma : wert;
+  }
   const auto seite = betragLesen(gezeigt);
   const bool getippt = *stellen(feld) == 0 && !feld.berechnung && !feld.fremdeRechnung;
   if (seite ? seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert : getippt)
@@ -551,8 +561,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
   const FormFeld& f = *feld;
   const bool gezaehlt = summe.berechnung && std::ranges::count(summe.berechnung->felder, f.name) > 0;
-  if (!gezaehlt || f.typ != FeldTyp::text || f.hatFormat() || f.berechnung || f.fremdeRechnung || f.mehrzeilig ||
-      f.kennwort || f.kamm)
+  if (!gezaehlt || !schreibtFrei(f) || f.berechnung || f.fremdeRechnung || f.mehrzeilig || f.kennwort || f.kamm)
     return feld;
   // Pieces are no euros, and a mark is no mean: they stay as they are typed.
   if (!istZahlenfeld(summe) || summe.berechnung->art == "PRD" || summe.berechnung->art == "AVG")

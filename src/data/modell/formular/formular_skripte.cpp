@@ -18,9 +18,8 @@ constexpr int MEISTE_STELLEN = 20;
 // In fields that are counted and have no format: programs count "12,5" only when it is kept as "12.5".
 constexpr std::string_view MIT_KOMMA =
     R"re(if (/^-?\d+\.\d+$/.test(event.value)) event.value = String(event.value).replace(".", ",");)re";
-constexpr std::string_view MIT_PUNKT =
-    R"re(if (event.willCommit && /^\s*-?[\d.]*\d,\d+\s*$/.test(event.value)) )re"
-    R"re(event.value = event.value.replace(/\./g, "").replace(",", ".");)re";
+constexpr std::string_view MIT_PUNKT = R"re(if (event.willCommit && /^\s*-?[\d.]*\d,\d+\s*$/.test(event.value)) )re"
+                                       R"re(event.value = event.value.replace(/\./g, "").replace(",", ".");)re";
 
 // A text in quotes of either kind, and a group of them up to the closing bracket: brackets inside the names do not
 // count.

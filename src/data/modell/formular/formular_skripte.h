@@ -26,7 +26,7 @@ std::string berechnungJs(const Berechnung& berechnung);
 
 // Takes over how a number, a share or a time is written; whatever else the script does is not known here.
 void formatLesen(std::string_view skript, FeldDaten& feld);
-bool zeigtKomma(std::string_view skript);  // only that: "12.5" as "12,5"
+bool zeigtKomma(std::string_view skript);               // only that: "12.5" as "12,5"
 std::string datumMusterLesen(std::string_view skript);  // "mm/dd/yyyy"; empty when it names none
 struct WertBereich {
   std::optional<double> minimum, maximum;

@@ -232,15 +232,19 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
   EXPECT_EQ(gezeigterWert(*neu), "1045,20 €");
   EXPECT_EQ(alsSummand(neu, summe("SUM")), neu);
   for (const char* art : {"PRD", "AVG"}) {  // hours, pieces and marks stay as they are typed
+    const FormFeldPtr begrenzt = textfeld("Miete", "7,5")->kopie([](FeldDaten& f) { f.maximum = 24; });
+    EXPECT_EQ(dateiWert(*alsSummand(begrenzt, summe(art)), "7,5"), "7.5");
     const FormFeldPtr stunden = alsSummand(textfeld("Miete", "7,5"), summe(art));
     EXPECT_EQ(gezeigterWert(*stunden), "7,5");
     EXPECT_EQ(dateiWert(*stunden, "7,5"), "7.5");
+    EXPECT_EQ(dateiWert(*stunden, "1.007,5"), "1007.5");
     EXPECT_EQ(feldWertPruefen(*stunden, "entfällt").meldung, "");
     FeldDaten gelesen;
     for (const auto& [ereignis, skript] : formatSkripte(*stunden))
       if (ereignis == "/F") formatLesen(skript, gelesen);
     EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "7.5"), "7,5");
     EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "1.250"), "1.250") << "typed in a program without scripts";
+    EXPECT_EQ(wertAusDatei(FormFeld(gelesen), "1.250", "1,250"), "1,250") << "kilograms";
   }
   for (const FormFeldPtr& f : {textfeld("Miete", "nach Absprache"), textfeld("Strom", "12")})
     EXPECT_EQ(alsSummand(f, summe("SUM")), f);
@@ -262,6 +266,7 @@ TEST(Rechnen, CountedNumbersGoWithoutTheirGroups) {
   EXPECT_EQ(getippt("1.250"), "1250 1262");
   EXPECT_EQ(getippt("1 250 000"), "1250000 1250012");
   EXPECT_EQ(getippt("12,5"), "12,5 24,5");
+  EXPECT_EQ(*zeileBerechnen(blatt("", ""), {{"Miete", "1.045,20"}}, {}).finden("Miete"), "1045,20") << "from a table";
   Sprache::einstellen("en");
   EXPECT_EQ(getippt("1,250.50"), "1250.50 1262.5");
   EXPECT_EQ(getippt("1.250"), "1.250 13.25");

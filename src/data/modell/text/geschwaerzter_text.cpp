@@ -9,6 +9,7 @@
 #include "grund/akzente.h"
 #include "grund/muster.h"
 #include "grund/nummern.h"
+#include "grund/schreibweisen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -168,6 +169,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
     if (nurName && teile.size() > 1) alle.insert(ohneSatzzeichen(verbunden(andersherum(teile), " ")));
     if (auchWorte) std::ranges::move(nurName ? einzelne(teile) : namenAus(teile), std::inserter(alle, alle.end()));
+    if (auchWorte && nurName) std::ranges::move(einzelneNachnamen(ganz), std::inserter(alle, alle.end()));
   };
   for (const std::string& text : texte) {
     const std::vector<std::string> teile = woerter(text), zeilen = geteilt(text, "\n");

@@ -25,6 +25,7 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Die Eheleute Huber", "An Huber", "die Lage"},
            {"Sabine Schön", "mailto:s.schoen@example.org", "schon erledigt"},
            {"Frau Müller-Lanz", "Vollmacht_Mueller-Lanz.pdf", "Muell"},
+           {"Ada Nowak-Bergmann", "https://www.nowak.example", "Frau Berg"},
            {"Yılmaz Özdoğan", "ozdogan@example.org", "Dogan"},
            {"Familie von Thalhausen\nGut Rodeneck 3, 37081 Göttingen", "Einlieferung Thalhausen", "Göttingen"},
            {"Yılmaz\nWójcik\nvon der Heyde", "Klausur Yılmaz", "von der Schule"},

@@ -172,8 +172,7 @@ void AcroForm::skripteAendern(PdfWert& feld, const FormFeld& neu) {
     const auto s = std::ranges::find(format, schluessel, &std::pair<std::string, std::string>::first);
     aenderungen.emplace_back(schluessel, s == format.end() ? std::string() : s->second);
   };
-  if (!alt || alt->nachkomma != neu.nachkomma || alt->formatArt != neu.formatArt ||
-      alt->kommazahl != neu.kommazahl) {
+  if (!alt || alt->nachkomma != neu.nachkomma || alt->formatArt != neu.formatArt || alt->kommazahl != neu.kommazahl) {
     uebernehmen("/F");
     uebernehmen("/K");
   }

@@ -63,8 +63,8 @@ std::optional<Lesemarke> Lesemarke::aus(std::string_view marke) {
 
 std::string Platzmarke::anfang() const {
   std::string t = std::string(PLATZ) + " <</W " + inhaltZahl(weg);
-  if (nummer > 0) t += "/N " + std::to_string(nummer) + "/L " + inhaltZahl(naht);
-  if (beginn != 0) t += "/B " + inhaltZahl(beginn);
+  if (nummer > 0) t += "/N " + std::to_string(nummer);
+  if (nummer > 0 || naht != 0) t += "/L " + inhaltZahl(naht);
   if (gruppe > 0) t += "/G " + std::to_string(gruppe);
   if (richtung != 0) t += "/R " + std::to_string(richtung);
   if (ende) t += "/E true";
@@ -87,7 +87,6 @@ std::vector<Platzmarke> platzmarken(const Inhaltsstrom& strom, const Malobjekt& 
     const auto ganz = [&](const char* name) { return int(std::clamp<int64_t>(werte[name].ganz(0), 0, HOECHSTE)); };
     const Platzmarke neu{.nummer = ganz("/N"),
                          .weg = weite(werte["/W"].zahl(0)),
-                         .beginn = weite(werte["/B"].zahl(0)),
                          .naht = weite(werte["/L"].zahl(0)),
                          .gruppe = ganz("/G"),
                          .ende = werte.hat("/E"),
@@ -100,7 +99,7 @@ std::vector<Platzmarke> platzmarken(const Inhaltsstrom& strom, const Malobjekt& 
       continue;
     }
     schon->weg = weite(schon->weg + neu.weg);
-    schon->beginn = weite(schon->beginn + neu.beginn);
+    if (neu.nummer == 0) schon->naht = weite(schon->naht + neu.naht);
     schon->gruppe = std::max(schon->gruppe, neu.gruppe);
   }
   return aus;

@@ -29,8 +29,7 @@ struct Lesemarke {      // how a text was read
 struct Platzmarke {   // where a thing went
   int nummer = 0;     // of the change that moved it; 0: of a text whose lines were broken anew …
   double weg = 0;     // down. … how much lower it ends than its author wrote it
-  double beginn = 0;  // … and how much lower it begins
-  double naht = 0;    // how close what moved stood below what stayed
+  double naht = 0;    // how close what moved stood below what stayed. … how much lower it begins
   int gruppe = 0;     // what moved together then
   bool ende = false;  // only its lower end went
   int richtung = 0;   // of the lines, as Textstueck has it

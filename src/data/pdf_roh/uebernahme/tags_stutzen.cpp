@@ -15,7 +15,7 @@ namespace {
 
 struct Stutzer {
   PdfRoh& roh;
-  const std::unordered_set<int>&weg, &annotationen;
+  const std::unordered_set<int>&weg, &weggefallene;
   const LeereMarken& marken;
   std::unordered_set<int> gesehen{};
 
@@ -25,6 +25,10 @@ struct Stutzer {
     if (kind.istGanz()) return inhaltBleibt(seite, *kind.ganz());
     const int n = kind.verweis();
     if (n != 0 && !gesehen.insert(n).second) return true;
+    if (n != 0 && weggefallene.contains(n)) {
+      roh.loeschen(n);
+      return false;
+    }
     PdfStuecke d;
     if (n != 0) roh.stuecke(kind, d);
     if (n != 0 ? d.liste.empty() : !kind.istDict()) return false;
@@ -37,7 +41,7 @@ struct Stutzer {
     const int blatt = eintrag("/Pg").verweis();
     if (blatt != 0) seite = blatt;
     const PdfWert art = eintrag("/Type");
-    if (art.istName("/OBJR") && annotationen.contains(eintrag("/Obj").verweis())) return false;
+    if (art.istName("/OBJR") && weggefallene.contains(eintrag("/Obj").verweis())) return false;
     if (art.istName("/MCR"))
       return inhaltBleibt(seite, kind.istVerweis() || kind.hat("/Stm") ? -1 : kind["/MCID"].ganz(-1));
     if (art.istName("/OBJR")) return !weg.contains(seite);
@@ -110,11 +114,11 @@ void namenbaumStutzen(PdfRoh& roh) {
 
 }  // namespace
 
-void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen,
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& weggefallene,
                  const LeereMarken& marken) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
-  if ((seiten.empty() && annotationen.empty() && marken.empty()) || roh.dict(wurzel).istNull()) return;
-  if (Stutzer{roh, seiten, annotationen, marken}.bleibt(wurzel, 0, 0)) {
+  if ((seiten.empty() && weggefallene.empty() && marken.empty()) || roh.dict(wurzel).istNull()) return;
+  if (Stutzer{roh, seiten, weggefallene, marken}.bleibt(wurzel, 0, 0)) {
     namenbaumStutzen(roh);
     return elternbaumStutzen(roh);
   }

@@ -15,9 +15,10 @@
 
 namespace ostrel {
 
-// Pages and annotations as the objects that they are. `marken`: content that is gone from pages which stay, by /MCID.
+// Pages, annotations and tags that are gone, as the objects that they are. `marken`: content that is gone from pages
+// which stay, by /MCID.
 using LeereMarken = std::unordered_map<int, std::set<int64_t>>;
-void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen = {},
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& weggefallene = {},
                  const LeereMarken& marken = {});
 
 // Tags with content on these pages keep their kind and their order, but nothing that could repeat a text from there.

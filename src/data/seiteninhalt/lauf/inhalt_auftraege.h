@@ -113,6 +113,7 @@ struct FlachOptionen {
   FlachUmgang nichtDruckbare = FlachUmgang::entfernen;
   FlachUmgang formularfelder = FlachUmgang::abflachen;
   bool mitSchutz = true;  // with the document's passwords
+  bool zumLesen = false;  // only this program gets it: pages may tell how they were read before they were changed
   // A page that cannot be flattened stays as it is, and this learns of it; without it, the whole fails.
   std::function<void(int)> nichtFlach{};
   std::function<void(std::string)> hinweis{};  // sentences for the user: which comments are missing or still loose

@@ -258,10 +258,25 @@ std::string InhaltLauf::mitgehendeMuster(const Inhaltsseite& seite, const Malobj
   return aus;
 }
 
+// PDFium writes every font that is no TrueType one as if it were of the oldest kind.
+void InhaltLauf::opentypeKennzeichnen() {
+  for (const int n : _roh->neueMit("/FontFile")) {
+    PdfWert angaben = _roh->objekt(n);
+    const PdfWert datei = angaben["/FontFile"];
+    const std::optional<Bytes> daten = _roh->stromDaten(datei);
+    if (datei.verweis() == 0 || !daten || !daten->text().starts_with("OTTO")) continue;
+    _roh->setzen(datei.verweis(), "/Subtype", PdfWert::name("/OpenType"));
+    angaben.entfernen("/FontFile");
+    angaben.setzen("/FontFile3", datei);
+    _roh->setzen(n, std::move(angaben));
+  }
+}
+
 void InhaltLauf::abschliessen() {
   if (!_roh) return;
   blaetterUebernehmen(_dokument.get());
   blaetterUebernehmen(_blaetterDokument.get());
+  opentypeKennzeichnen();
   _uebernommen.clear();
   _bilder.clear();
   _blaetterDokument.reset();

@@ -112,6 +112,7 @@ class InhaltLauf {
   void blattSchliessen();
   void blaetterUebernehmen(FPDF_DOCUMENT dokument);
   void bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag);
+  void opentypeKennzeichnen();
 
   std::unordered_map<int, bool> _ueberlang{};  // character maps by their numbers
   std::vector<std::string>& _hinweise;

@@ -169,9 +169,13 @@ Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
   if (!a.bilder.empty()) co_await bilderSetzen(e, a, a.bilder);
   if (!a.schwaerzung.empty()) co_await schwaerzungSchreiben(e, a);
   if (a.ohneVerborgenes && !a.schwaerzung.empty()) {
-    std::vector<int> seiten;
-    for (const auto& [i, flaechen] : a.schwaerzung) seiten.push_back(i);
-    e.pdf = co_await imHintergrund([&] { return blaetterKuerzen(e.pdf, seiten); });
+    e.pdf = co_await imHintergrund([&] {
+      std::set<int> seiten;
+      for (const auto& [i, flaechen] : a.schwaerzung) seiten.insert(i);
+      PdfRoh roh(e.pdf);
+      blaetterKuerzen(roh, seiten);
+      return roh.schreiben();
+    });
   }
   co_return e;
 }

@@ -26,6 +26,24 @@ std::string familieVon(std::string_view name) {
   return familie;
 }
 
+std::string ohneSatzzeichen(std::string_view name) {  // "c059bold"
+  std::string aus = kleinAscii(name);
+  std::erase_if(aus, [](char c) { return !std::isalnum(static_cast<unsigned char>(c)); });
+  return aus;
+}
+
+// Some programs leave out the hyphen before the style: "P052BoldItalic", "C059Roman". "TimesNewRoman" is a family.
+std::string_view ohneStil(std::string_view name) {
+  name = name.substr(0, name.find_first_of("-,"));
+  for (const std::string_view ende : {"Italic", "Oblique", "Bold", "Regular", "Roman"}) {
+    const size_t davor = name.size() - std::min(name.size(), ende.size());
+    if (davor > 0 && name.ends_with(ende) &&
+        (ende != "Roman" || std::isdigit(static_cast<unsigned char>(name[davor - 1]))))
+      name = name.substr(0, davor);
+  }
+  return name;
+}
+
 // Of the fonts that TeX brings along: only their short names tell their style.
 constexpr std::initializer_list<std::string_view> TEX_FETT{"cmb",  "cmbx", "cmbxti", "cmbxsl", "cmssbx", "sfbx",
                                                            "sfbi", "sfbl", "sfsx",   "ecbx",   "ecbi"};
@@ -36,9 +54,7 @@ constexpr std::initializer_list<std::string_view> TEX_KURSIV{"cmti", "cmsl", "cm
 // to italics with serifs.
 bool bekanntMitSerifen(std::string_view name) {
   thread_local std::map<std::string, bool, std::less<>> gefragt;
-  std::string_view gesucht = name.substr(0, name.find_first_of("-,"));
-  for (const std::string_view ende : {"Italic", "Oblique", "Bold", "Roman", "Regular"})  // "P052BoldItalic"
-    if (gesucht.size() > ende.size() && gesucht.ends_with(ende)) gesucht.remove_suffix(ende.size());
+  const std::string_view gesucht = ohneStil(name);
   if (const auto ort = gefragt.find(gesucht); ort != gefragt.end()) return ort->second;
   FcPattern* frage = FcPatternCreate();
   FcPatternAddString(frage, FC_FAMILY, reinterpret_cast<const FcChar8*>(std::string(gesucht).c_str()));
@@ -67,38 +83,49 @@ SchriftStil::Art artVon(std::string_view name, std::string_view familie, int fla
 }
 
 struct Schriftdatei {
-  std::string familie, pfad;
-  bool fett, kursiv;
+  std::string name;     // its own
+  std::string familie;  // empty: a light or narrow one, which only goes by its name
+  std::string pfad;
+  bool fett, kursiv, truetype;
 };
 
-// The installed TrueType fonts.
+// The installed fonts that can be embedded, TrueType ones first.
 const std::vector<Schriftdatei>& schriftdateien() {
   static const std::vector<Schriftdatei> alle = [] {
     std::vector<Schriftdatei> aus;
-    FcPattern* wahl = FcPatternBuild(nullptr, FC_FONTFORMAT, FcTypeString, "TrueType", FC_VARIABLE, FcTypeBool, FcFalse,
-                                     FC_INDEX, FcTypeInteger, 0, nullptr);
-    FcObjectSet* angaben = FcObjectSetBuild(FC_FAMILY, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr);
+    FcPattern* wahl = FcPatternBuild(nullptr, FC_VARIABLE, FcTypeBool, FcFalse, FC_INDEX, FcTypeInteger, 0, nullptr);
+    FcObjectSet* angaben =
+        FcObjectSetBuild(FC_FAMILY, FC_FILE, FC_WEIGHT, FC_SLANT, FC_WIDTH, FC_FONTFORMAT, FC_POSTSCRIPT_NAME, nullptr);
     FcFontSet* liste = FcFontList(nullptr, wahl, angaben);
     for (int i = 0; liste && i < liste->nfont; ++i) {
       FcPattern* f = liste->fonts[i];
-      FcChar8 *familie = nullptr, *pfad = nullptr;
+      FcChar8 *familie = nullptr, *pfad = nullptr, *format = nullptr, *eigener = nullptr;
       int gewicht = FC_WEIGHT_REGULAR, neigung = FC_SLANT_ROMAN, breite = FC_WIDTH_NORMAL;
       FcPatternGetInteger(f, FC_WEIGHT, 0, &gewicht);
       FcPatternGetInteger(f, FC_SLANT, 0, &neigung);
       FcPatternGetInteger(f, FC_WIDTH, 0, &breite);
       const bool ueblich = gewicht == FC_WEIGHT_BOLD || (gewicht >= FC_WEIGHT_BOOK && gewicht <= FC_WEIGHT_MEDIUM);
-      if (!ueblich || FcPatternGetString(f, FC_FILE, 0, &pfad) != FcResultMatch) continue;
+      if (FcPatternGetString(f, FC_FILE, 0, &pfad) != FcResultMatch ||
+          FcPatternGetString(f, FC_FONTFORMAT, 0, &format) != FcResultMatch)
+        continue;
+      const std::string_view art = reinterpret_cast<char*>(format);
+      if (art != "TrueType" && art != "CFF") continue;
+      FcPatternGetString(f, FC_POSTSCRIPT_NAME, 0, &eigener);
+      const std::string selbst = eigener ? ohneSatzzeichen(reinterpret_cast<char*>(eigener)) : "";
       for (int n = 0; FcPatternGetString(f, FC_FAMILY, n, &familie) == FcResultMatch; ++n) {
+        constexpr size_t KURZ = 3;  // "C059" has one letter
         std::string name = familieVon(reinterpret_cast<char*>(familie));
+        if (name.size() < KURZ) name = ohneSatzzeichen(reinterpret_cast<char*>(familie));
         // Narrow ones go by the name of their family, too.
-        if (breite == FC_WIDTH_NORMAL || enthaelt(name, {"cond", "narrow"}))
-          aus.push_back(
-              {std::move(name), reinterpret_cast<char*>(pfad), gewicht == FC_WEIGHT_BOLD, neigung != FC_SLANT_ROMAN});
+        if (!ueblich || (breite != FC_WIDTH_NORMAL && !enthaelt(name, {"cond", "narrow"}))) name.clear();
+        aus.push_back({selbst, std::move(name), reinterpret_cast<char*>(pfad), gewicht == FC_WEIGHT_BOLD,
+                       neigung != FC_SLANT_ROMAN, art == "TrueType"});
       }
     }
     if (liste) FcFontSetDestroy(liste);
     FcObjectSetDestroy(angaben);
     FcPatternDestroy(wahl);
+    std::ranges::stable_partition(aus, &Schriftdatei::truetype);
     return aus;
   }();
   return alle;
@@ -114,6 +141,7 @@ SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
   constexpr int KURSIV = 0x40;
   const size_t plus = roh.find('+');
   name = roh.substr(plus == roh.npos ? 0 : plus + 1);
+  if (constexpr std::string_view CODES = "-Identity-H"; name.ends_with(CODES)) name.resize(name.size() - CODES.size());
   const std::string k = kleinAscii(name);
   // The weight is guessed from the font's stems, and some programs write bold stems for all fonts: where the name
   // tells a style, or that there is none, only very thick ones count.
@@ -158,9 +186,13 @@ std::optional<std::string> SchriftStil::gleichBreite() const {
 }
 
 std::optional<std::string> SchriftStil::systemschrift() const {
+  const std::string selbst = ohneSatzzeichen(name), stamm = ohneSatzzeichen(ohneStil(name));
+  const std::vector<Schriftdatei>& alle = schriftdateien();
+  const auto genau = std::ranges::find(alle, selbst, &Schriftdatei::name);
+  if (!selbst.empty() && genau != alle.end()) return genau->pfad;
   std::optional<std::string> aufrecht;  // serves a family without italics
-  for (const Schriftdatei& s : schriftdateien()) {
-    if (s.familie != familie || s.fett != fett) continue;
+  for (const Schriftdatei& s : alle) {
+    if (s.familie.empty() || (s.familie != familie && s.familie != stamm) || s.fett != fett) continue;
     if (s.kursiv == kursiv) return s.pfad;
     if (!s.kursiv) aufrecht = s.pfad;
   }
@@ -169,7 +201,8 @@ std::optional<std::string> SchriftStil::systemschrift() const {
 
 std::optional<Bytes> einbettbareSchrift() {
   for (const char* familie : {"DejaVuSans", "Arial", "LiberationSans", "Roboto"})
-    if (const auto pfad = SchriftStil(familie).systemschrift()) return dateiLesen(*pfad);
+    if (const auto pfad = SchriftStil(familie).systemschrift(); pfad && !pfad->ends_with(".otf"))
+      return dateiLesen(*pfad);
   return {};
 }
 
@@ -179,7 +212,7 @@ std::string zielSchriftName(std::string_view schrift, const SchriftStil& stil) {
       {"calibri", "Calibri"}, {"helvetica", "Helvetica"},         {"times", "Times"},
       {"courier", "Courier"}};
   const auto ort = namen.find(schrift);
-  return (ort != namen.end() ? ort->second : stil.name.substr(0, stil.name.find_first_of("-,"))) +
+  return std::string(ort != namen.end() ? ort->second : ohneStil(stil.name)) +
          std::string(stilZusatz(stil.fett, stil.kursiv));
 }
 

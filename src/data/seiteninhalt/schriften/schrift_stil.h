@@ -19,7 +19,7 @@ struct SchriftStil {
   explicit SchriftStil(std::string_view name, int flags = 0, int gewicht = 0);  // as PDFium reports them
 
   std::string standardschrift() const;               // "Times-BoldItalic"
-  std::optional<std::string> systemschrift() const;  // the installed TrueType file of this very family and style
+  std::optional<std::string> systemschrift() const;  // the installed file of this very family and style
   std::optional<std::string> gleichBreite() const;   // … or that of a family with the same widths
 };
 

@@ -3,8 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "data/pdf_roh/test_hilfen.h"
+#include "data/pdfium/schrift.h"
+#include "data/seiteninhalt/lauf/inhalt_lauf.h"
 #include "data/seiteninhalt/schriften/test_schriften.h"
 #include "engine/arbeiter.h"
+#include "grund/datei.h"
 
 namespace ostrel {
 namespace {
@@ -74,6 +77,29 @@ TEST(SchriftenEinbetten, AndereLesenDasselbe) {
     const std::string text = werkzeug("pdftotext -enc UTF-8 FILE -", datei);
     EXPECT_EQ(text.substr(0, text.find('\n')), f.lesbar);
   }
+}
+
+// What is typed into a text in such a font, and its own one lacks.
+TEST(SchriftenEinbetten, OpentypeInGeaendertenTexten) {
+  const Bytes otf = dateiLesen("/usr/share/fonts/opentype/urw-base35/C059-Roman.otf");
+  const Bytes pdf = PdfBau()
+                        .abschnitt({"<< /Type /Catalog /Pages 2 0 R >>",
+                                    "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 100] >>",
+                                    "<< /Type /Page /Parent 2 0 R /Contents 4 0 R /Resources << >> >>",
+                                    "<< /Length 4 >>\nstream\nq Q \nendstream"})
+                        .bytes();
+  const Bytes neu = abwarten(BackgroundWorker::compute([&] {
+    std::vector<std::string> hinweise;
+    InhaltLauf lauf(pdf, hinweise);
+    lauf.auflegen(0, 0, [&](FPDF_PAGE blatt) {
+      Schrift schrift(lauf.blaetter(), otf, U"Żółw");
+      for (ObjektGriff& o : schrift.zeile("Żółw", {}, 12).objekte) FPDFPage_InsertObject(blatt, o.release());
+    });
+    return lauf.fertig();
+  }));
+  sauber(neu);
+  EXPECT_NE(werkzeug("pdffonts FILE", neu).find("CID Type 0C (OT)"), std::string::npos);
+  EXPECT_EQ(werkzeug("pdftotext -enc UTF-8 FILE -", neu).substr(0, std::string("Żółw").size()), "Żółw");
 }
 
 }  // namespace

@@ -281,7 +281,7 @@ void seitenmasseZurueck(PdfRoh& roh, const PdfDatei& alt) {
 
 // What was painted into the pages goes from the file, and the rest comes back. Fields would go on as a form that nobody
 // sees, and tags would keep the texts of comments.
-Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher) {
+Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher, bool zumLesen) {
   PdfRoh roh(std::move(flach));
   const PdfDatei alt(vorher);
   // Title and author: PDFium forgets them where it had to look for the file's objects by itself.
@@ -311,7 +311,7 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   for (const int n : weg) roh.loeschen(n);
   if (roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).size() == 0) roh.katalogSetzen("/AcroForm", {});
   seitenmasseZurueck(roh, alt);
-  const bool marken = hatAufbaumarken(roh);
+  const bool marken = !zumLesen && hatAufbaumarken(roh);
   if (marken) aufbaumarkenTilgen(roh);
   return weg.empty() && !marken ? roh.nachtragen() : roh.schreiben();
 }
@@ -393,7 +393,7 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
       if (misslungen.size() + schaedlich.size() > belassen.size()) return e;
       e.nichtEingebettet = nichtEingebettete(dokument.get(), schaedlich);
       const bool unveraendert = vorlage.gemalt.empty();  // nothing for PDFium to write anew
-      e.daten = aufgeraeumt(unveraendert ? vorlage.pdf : dokumentBytes(dokument.get()), vorlage, pdf);
+      e.daten = aufgeraeumt(unveraendert ? vorlage.pdf : dokumentBytes(dokument.get()), vorlage, pdf, o.zumLesen);
       return e;
     });
     if (!aus.daten.empty()) {

@@ -192,8 +192,7 @@ std::set<int> mitBeschnittenem(const PdfObjekte& roh, bool nurTexte) {
   return aus;
 }
 
-Bytes blaetterKuerzen(Bytes pdf, const std::vector<int>& seiten) {
-  PdfRoh roh(pdf);
+void blaetterKuerzen(PdfRoh& roh, const std::set<int>& seiten) {
   const std::vector<PdfSeite> alle = roh.seiten();
   for (const int i : seiten) {
     const PdfSeite& s = alle.at(size_t(i));
@@ -205,7 +204,6 @@ Bytes blaetterKuerzen(Bytes pdf, const std::vector<int>& seiten) {
     druckboxenAendern(roh, seite, [&](const PdfRechteck& r) { return gemeinsam(r, box); });
     roh.setzen(s.nummer, std::move(seite));
   }
-  return roh.schreiben();
 }
 
 }  // namespace ostrel

@@ -79,8 +79,11 @@ void Absatzsatz::masse() {
     _links = std::min(_links, alte.links);
     _rand = std::max(_rand, alte.rechts);
   }
+  // Something stands beside the last line, over which the others reach.
+  if (!buendig && _w.raum.rechts < _box.rechts - 1) _rand = _w.raum.rechts;
   if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
   _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
+  if (z.size() == 1) _abstand = fruehererAbstand();
   if (!(_abstand > 0)) _abstand = 1.2 * erstes.groesse;
   const bool eigener = _a.zeilenabstand.value_or(0) > 0 && erstes.groesse > 0;
   _abstand = (eigener ? erstes.groesse * *_a.zeilenabstand : _abstand) * _faktor;
@@ -89,6 +92,13 @@ void Absatzsatz::masse() {
   constexpr double ENGSTE = 0.75;  // of the usual gap: narrower ones are no example
   _engste = std::max(_engste, ENGSTE * _leer);
   randMessen();
+}
+
+// That of the lines that the text had before it was shortened to one; 0: unknown.
+double Absatzsatz::fruehererAbstand() const {
+  constexpr double UEBLICH = 1.1, ENGSTER = 0.95;  // font sizes
+  const double groesse = _alte[0].stuecke[0].groesse, zeilen = std::round(_w.gesenkt / (UEBLICH * groesse));
+  return zeilen > 0 && _w.gesenkt > ENGSTER * groesse * zeilen ? _w.gesenkt / zeilen : 0;
 }
 
 double Absatzsatz::ersteswort(size_t altzeile) const {
@@ -192,10 +202,26 @@ bool Absatzsatz::setzen(size_t abZeile) {
     punkteAusgleichen(letzte.von, _glyphen.zeilen.back().rechts - anfang(letzte, _zeilen.size() - 1));
     letzte.bis = _woerter.size();
   }
+  zurReihe();
+  if (_tiefer != 0 && abZeile > 0) {  // the lines before move, too
+    _zeilen.clear();
+    return setzen(0);
+  }
   _passt = gehalten || _zeilen.size() > 1;
-  amFussBleiben();
   draengen();
   return true;
+}
+
+// Spreadsheets have the cells of a row end, or stand, at one height. With fewer lines a text would stay above its row,
+// where it seems to belong to the one before.
+void Absatzsatz::zurReihe() {
+  constexpr double DANEBEN = 0.4;  // font sizes
+  _tiefer = 0;
+  const double bisher = _glyphen.zeilen.back().grundlinie, spiel = DANEBEN * _alte[0].stuecke[0].groesse;
+  if (!_w.reihe || bisher > *_w.reihe + spiel) return;
+  const double darueber = bisher - wachstum() + _w.gesenkt - *_w.reihe;
+  _tiefer = (darueber > spiel ? darueber : 0) - _w.gesenkt;
+  if (std::fabs(_tiefer) < SPIEL) _tiefer = 0;
 }
 
 // An entry of a table of contents, of a price list. One of several lines has its number at the end.
@@ -260,14 +286,6 @@ bool Absatzsatz::spaltenHalten() {
     x += (i > 0 ? w.luecke : 0) + w.breite;
   }
   return alle;
-}
-
-// Else a shorter text would stand beside the row above.
-void Absatzsatz::amFussBleiben() {
-  if (_ab > 0 || !_grundlinienBleiben) return;
-  const double weg = wachstum();
-  if (_w.amFuss && weg < -0.5) _tiefer = -weg;
-  if (_w.beginn > 0.5 && weg > 0.5) _tiefer = -std::min(_w.beginn, weg);
 }
 
 // At the end of the page the lines stand closer, as far as they can be read, and so they do where all below them has
@@ -343,8 +361,8 @@ double Absatzsatz::linkerRand() const {
 
 double Absatzsatz::grundlinie(size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
-  if (_gedraengt) return z[_ab].grundlinie - _a.abstandDavor - double(nummer) * *_gedraengt;
-  if (!_grundlinienBleiben) return z[0].grundlinie - _a.abstandDavor - double(nummer) * _abstand;
+  if (_gedraengt) return z[_ab].grundlinie - _tiefer - _a.abstandDavor - double(nummer) * *_gedraengt;
+  if (!_grundlinienBleiben) return z[0].grundlinie - _tiefer - _a.abstandDavor - double(nummer) * _abstand;
   const size_t k = _ab + nummer;
   return (k < z.size() ? z[k].grundlinie : z.back().grundlinie - double(k + 1 - z.size()) * _abstand) - _tiefer;
 }
@@ -955,7 +973,7 @@ void Absatzsatz::hoeheMerken(const std::set<size_t>& bleibende, std::set<int>& b
 std::set<int> Absatzsatz::eintragen() {
   std::set<int> beruehrte;
   if (_alte.size() > 1 || _zeilen.size() > 1)
-    _hoehe = Platzmarke{.weg = wachstum(), .beginn = _tiefer, .richtung = _alte[0].stuecke[0].richtung};
+    _hoehe = Platzmarke{.weg = wachstum(), .naht = _tiefer, .richtung = _alte[0].stuecke[0].richtung};
   InhaltUmbau& umbau = _w.lauf.umbau(_w.seite.index);
   const auto merken = [&](const Absatzzeile& zeile) {
     for (const Textstuecke* stuecke : {&zeile.stuecke, &zeile.zeichen})

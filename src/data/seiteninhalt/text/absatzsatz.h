@@ -29,8 +29,8 @@ class Absatzsatz {
     bool laufend = false;              // the lines are running text
     int* neuerText = nullptr;          // the next free number of a text: see Lesemarke
     std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
-    bool amFuss = false;               // its last line stands beside the other cells of its row, as in spreadsheets …
-    double beginn = 0;                 // … and so much lower than its author wrote it the first one does
+    std::optional<double> reihe{};     // the baseline of the other cells beside it …
+    double gesenkt = 0;                // … to which an earlier change has brought it down
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -64,6 +64,7 @@ class Absatzsatz {
   };
 
   void masse();
+  double fruehererAbstand() const;
   double ueblicheLuecke();
   double ersteswort(size_t altzeile) const;
   void randMessen();
@@ -88,7 +89,7 @@ class Absatzsatz {
   void punkteAusgleichen(size_t ab, double ganze);
   bool spaltenHalten();
   void umbrechen();
-  void amFussBleiben();
+  void zurReihe();
   void draengen();
   bool bleibt(size_t nummer) const;
   int teil(size_t nummer) const;
@@ -130,8 +131,8 @@ class Absatzsatz {
   bool _liestVonRechts = false;  // the new text does, in which a Hebrew one may have become a German one
   bool _nurWortlaut = true, _grundlinienBleiben = true;
   double _faktor = 1, _abstand = 0, _leer = 0, _links = 0, _rand = 0;
+  double _tiefer = 0;                  // than the old lines the new ones begin
   std::optional<double> _gedraengt{};  // the pitch of lines that have no room for their own
-  double _tiefer = 0;                  // by this the first line moves down, so that the last one stays
   bool _passt = true;
   double _engste = 1e9;  // gap between words of the old lines
   PdfRechteck _box{};    // of the old lines

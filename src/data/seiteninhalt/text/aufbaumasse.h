@@ -44,6 +44,7 @@ constexpr double SEITENRAND = 0.12;  // of the page's width: no margin is wider
 
 // Points
 constexpr double DUENN = 3;          // a rule, no frame
+constexpr double POLSTER = 12;       // no frame keeps more white around its text: beside large letters it is left over
 constexpr double KURZ = 4;           // shorter strokes are no edges
 constexpr double MEHR_WEISS = 0.25;  // between the rows of a spreadsheet than between the lines of a cell
 

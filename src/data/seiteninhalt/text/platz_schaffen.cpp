@@ -73,6 +73,8 @@ class Seitenaufbau::Verschieber {
       if (wegeFinden(text, zeilenweise ? DICHT : WEIT)) break;
       aus.voll = zeilenweise;
     }
+    // A heading on its side would push the columns of its table away from their names.
+    if (_a._nebenbei && schiebtFremdes()) return {.voll = true};
     for (const auto& [gruppe, mitglieder] : _mitglieder) {
       if (!_bewegt[size_t(gruppe)]) continue;
       Umzug::Gruppe& g = aus.gruppen.emplace_back();
@@ -101,10 +103,19 @@ class Seitenaufbau::Verschieber {
     bool feld = false;
     bool kasten = false;  // a frame or picture that lines belong to, as those of a product do
     int eintrag = -1;     // the line whose sign it is
+    PdfRechteck ganz{};   // of a text in another direction: all of it
     std::vector<int> objekte{};
   };
+  static bool quer(const Teil& t) { return !t.ganz.leer(); }
   using Folgeort = std::vector<int>::const_iterator;
   using Gitterort = std::array<long, 3>;  // of a row: the rules below and above it, the column of the page
+
+  bool schiebtFremdes() {
+    if (!_dehnung.empty()) return true;
+    for (size_t i = 0; i < _teile.size(); ++i)
+      if (_teile[i].zeile < 0 && _bewegt[size_t(gruppe(int(i)))]) return true;
+    return false;
+  }
 
   // ---- rows
 
@@ -478,7 +489,8 @@ class Seitenaufbau::Verschieber {
     const auto [gefaerbte, farben] = farbigeZeilen();
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[i];
-      if (!(darunter(z.box, _unten, em) || gefaerbte.contains(int(i))) || eigenes(z) || z.box.oben <= _fusszeilen)
+      if (!(darunter(z.box, _unten, em) || gefaerbte.contains(int(i))) || eigenes(z) || z.box.oben <= _fusszeilen ||
+          aufBleibendem(z))
         continue;
       _teilVon[int(i)] = int(_teile.size());
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
@@ -496,9 +508,12 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
-      if (darunter(g.box, _kante, 0) || farben.contains(int(i)))
-        _teile.push_back(
-            {.box = g.box, .kasten = kaesten.contains(int(i)), .eintrag = g.eintrag, .objekte = {g.index}});
+      if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, 0) || farben.contains(int(i)))
+        _teile.push_back({.box = g.box,
+                          .kasten = kaesten.contains(int(i)),
+                          .eintrag = g.eintrag,
+                          .ganz = g.ganz,
+                          .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box) || danebenGezogen(g.box)) &&
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
@@ -512,6 +527,16 @@ class Seitenaufbau::Verschieber {
       const auto [von, bis] = streifen(_teile[size_t(_folge[i])].box);
       for (size_t s = von; s <= bis; ++s) _streifen[s].push_back(int(i));
     }
+  }
+
+  // Words on a picture or a round badge that begins higher, and so stays: without it white ones would be lost.
+  bool aufBleibendem(const Zeile& z) const {
+    constexpr double BREIT = 0.8;  // of the page: what is wider lies behind all of it
+    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+      return !g.gerade && g.schrift <= 0 && g.box.hoehe() > HOCH * z.groesse && g.box.enthaelt(z.box.mitte()) &&
+             g.box.breite() < BREIT * _a._seite.breite() && !darunter(g.box, _kante, 0) &&
+             !g.box.enthaelt(_letzte.box.mitte());
+    });
   }
 
   // White words on a dark bar are lost without it, and letters reach out of such a bar: where one of both stands below
@@ -638,6 +663,10 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
+      for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a number and a weight below the same name
+        if (z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
+        if (zeilen[size_t(k)].ware == z.ware) dazu(k);
+      }
       // Of a table around the text's own one, what stands beside that stays.
       if (!_reihe.contains(i) && !(z.reihe && !_teilVon.contains(_a._reihen.at(z.reihe).front())))
         for (const int k : nebenan(i))
@@ -648,14 +677,24 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _teile.size(); ++i)
       if (const auto eintrag = _teilVon.find(_teile[i].eintrag); eintrag != _teilVon.end())
         verbinden(int(i), eintrag->second);
-      else if (_teile[i].zeile < 0)
+      else if (_teile[i].zeile < 0 && !quer(_teile[i]))
         anhaengen(int(i));
+    queresVerbinden();
     kaestenReihen();
+    if (!zeilenweise) unterschriftAnhaengen();
     randworteAnhaengen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();
     _mitglieder.clear();
     for (size_t i = 0; i < _teile.size(); ++i) _mitglieder[gruppe(int(i))].push_back(int(i));
+  }
+
+  // The words and lines of a text in another direction.
+  void queresVerbinden() {
+    std::map<std::pair<double, double>, int> erste;
+    for (size_t i = 0; i < _teile.size(); ++i)
+      if (const PdfRechteck& r = _teile[i].ganz; quer(_teile[i]))
+        verbinden(int(i), erste.try_emplace({r.links, r.oben}, int(i)).first->second);
   }
 
   void zusammenhalten() {
@@ -683,6 +722,31 @@ class Seitenaufbau::Verschieber {
         if (std::fabs(a.oben - b.oben) < DUENN && std::fabs(a.unten - b.unten) < DUENN) verbinden(i, davor);
       }
       davor = i;
+    }
+  }
+
+  // A letter ends with a greeting, white, and a name. There people sign: that white takes up nothing.
+  void unterschriftAnhaengen() {
+    constexpr double ENGSTER = 2, WEITESTER = 7;  // font sizes from the greeting to the name
+    constexpr int MEISTE = 4;                     // lines below the white, and words of a greeting
+    int unten = -1, anzahl = 0;
+    for (int i = int(_a._zeilen.size()); i-- > 0;) {
+      const Zeile& z = _a._zeilen[size_t(i)];
+      if (z.traeger >= 0 || z.box.oben <= _fusszeilen) continue;
+      if (unten >= 0) {
+        const Zeile& name = _a._zeilen[size_t(unten)];
+        const double weiss = (z.grundlinie - name.grundlinie) / z.groesse;
+        if (weiss > ENGSTER) {
+          const auto oben = _teilVon.find(i), darunter = _teilVon.find(unten);
+          if (weiss < WEITESTER && std::fabs(z.box.links - name.box.links) < BUENDIG &&
+              !getrimmt(z.text).ends_with('.') && std::ssize(woerter(z.text)) <= MEISTE && oben != _teilVon.end() &&
+              darunter != _teilVon.end())
+            verbinden(oben->second, darunter->second);
+          return;
+        }
+      }
+      if (++anzahl > MEISTE) return;
+      unten = i;
     }
   }
 
@@ -723,7 +787,8 @@ class Seitenaufbau::Verschieber {
     std::map<int, Gitter> gitter;
     for (size_t i = 0; i < _teile.size(); ++i) {
       const PdfRechteck& r = _teile[i].box;
-      if (_teile[i].zeile >= 0 || _teile[i].feld || std::min(r.breite(), r.hoehe()) >= DUENN) continue;
+      if (_teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i]) || std::min(r.breite(), r.hoehe()) >= DUENN)
+        continue;
       const auto [ort, neu] = gitter.try_emplace(gruppe(int(i)), Gitter{r});
       ort->second.box = ort->second.box.vereint(r);
       ++(r.breite() < r.hoehe() ? ort->second.senkrechte : ort->second.waagrechte);
@@ -731,7 +796,11 @@ class Seitenaufbau::Verschieber {
     for (const auto& [g, t] : gitter) {
       if (t.senkrechte < 2 || t.waagrechte < 2) continue;
       for (size_t i = 0; i < _teile.size(); ++i)
-        if ((_teile[i].zeile >= 0 || _teile[i].feld) && t.box.enthaelt(_teile[i].box.mitte())) verbinden(int(i), g);
+        if (const PdfRechteck& r = _teile[i].box;
+            _teile[i].zeile >= 0 || _teile[i].feld || quer(_teile[i])
+                ? t.box.enthaelt(r.mitte())
+                : t.box.enthaelt({r.links, r.unten}) && t.box.enthaelt({r.rechts, r.oben}))
+          verbinden(int(i), g);
     }
   }
 
@@ -839,7 +908,7 @@ class Seitenaufbau::Verschieber {
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
         const bool voll = beruehrt && r.unten - _wachstum <= boden + TINTE * _letzte.groesse;
         if (!voll && !wieGedehnte(*g)) return false;
-        const double ende = f.unten + std::max(NAHE, g->rundung);
+        const double ende = f.unten + std::max(NAHE + g->strich, g->rundung);
         _dehnung[g->index] = voll ? std::max(r.unten, ende) : ende;
         if (!g->gitter) gedehnte.push_back(f);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
@@ -992,6 +1061,42 @@ void Seitenaufbau::preisDazu(Umzug& umzug, const Absatz& absatz, double weg) con
   }
 }
 
+// Whether it is a cell that ends at one height with those beside it, as spreadsheets have them: those of several lines
+// tell.
+bool Seitenaufbau::endetMitReihe(const Absatz& absatz) const {
+  if (absatz.zeilen.empty() || _zeilen[size_t(absatz.zeilen.back())].reihe == 0) return false;
+  int oben = 0, unten = 0;
+  const auto einzeilig = [&](const Zeile& z) {
+    return z.absatz >= 0 && z.traeger < 0 && _absaetze[size_t(z.absatz)].zeilen.size() == 1;
+  };
+  for (const auto& [_, reihe] : _reihen)
+    for (const int i : reihe) {
+      const Zeile& erste = _zeilen[size_t(i)];
+      if (erste.absatz < 0 || einzeilig(erste) || _absaetze[size_t(erste.absatz)].zeilen.front() != i) continue;
+      const Zeile& letzte = _zeilen[size_t(_absaetze[size_t(erste.absatz)].zeilen.back())];
+      for (const int k : reihe) {
+        const Zeile& z = _zeilen[size_t(k)];
+        if (!einzeilig(z)) continue;
+        oben += std::fabs(z.grundlinie - erste.grundlinie) < REIHE * z.groesse;
+        unten += std::fabs(z.grundlinie - letzte.grundlinie) < REIHE * z.groesse;
+      }
+    }
+  return unten > 2 * oben;
+}
+
+// There the others go where its last line goes. Below them, it would seem to belong to the next row.
+void Seitenaufbau::reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const {
+  const Zeile& letzte = _zeilen[size_t(absatz.zeilen.back())];
+  for (const int i : _reihen.at(letzte.reihe)) {
+    const Zeile& z = _zeilen[size_t(i)];
+    if (z.absatz < 0 || z.absatz == letzte.absatz) continue;
+    const Zeile& ende = _zeilen[size_t(_absaetze[size_t(z.absatz)].zeilen.back())];
+    if (std::fabs(ende.grundlinie - letzte.grundlinie) > REIHE * letzte.groesse) continue;
+    Umzug::Gruppe& zelle = umzug.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .weg = weg});
+    for (const Textstueck& s : z.stuecke) zelle.objekte.push_back(s.index);
+  }
+}
+
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                                                 const std::vector<PdfRechteck>& felder, Fuss fuss, double eigener,
                                                 const std::vector<std::vector<int>>& verbuende, bool eintrag) const {
@@ -1009,7 +1114,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfR
     if (fuss == Fuss::nurSeitenzahl && !nurTabellen) continue;  // that was the first one
     if (Umzug andere = plan(Fuss::nurSeitenzahl, nurTabellen); !andere.voll) aus = std::move(andere);
   }
-  preisDazu(aus, absatz, wachstum);
+  endetMitReihe(absatz) ? reiheDazu(aus, absatz, wachstum) : preisDazu(aus, absatz, wachstum);
   return aus;
 }
 

@@ -219,7 +219,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzZurueckgeben(const Absatz& absatz, const 
                                                     std::vector<Verlegung>& verlegungen,
                                                     const std::vector<PdfRechteck>& felder) const {
   Umzug aus = verlegungen.empty() ? Umzug() : Rueckkehr(*this, absatz).umzug(verlegungen, neu, kuerzer, felder);
-  if (std::isfinite(kuerzer)) preisDazu(aus, absatz, -kuerzer);
+  if (std::isfinite(kuerzer) && !endetMitReihe(absatz)) preisDazu(aus, absatz, -kuerzer);
   return aus;
 }
 

@@ -87,12 +87,26 @@ bool istNummer(std::string_view text) {
                          t.find_first_not_of("0123456789") != t.npos);
 }
 
+std::optional<uint32_t> eineFarbe(const Textstuecke& stuecke) {
+  std::optional<uint32_t> aus;
+  for (const Textstueck& s : stuecke) {
+    unsigned r = 0, g = 0, b = 0, a = 0;
+    if (s.leer()) continue;
+    if (!FPDFPageObj_GetFillColor(s.objekt, &r, &g, &b, &a)) return {};
+    const uint32_t hier = r << 16 | g << 8 | b;
+    if (aus.value_or(hier) != hier) return {};
+    aus = hier;
+  }
+  return aus;
+}
+
 // What the words of a line tell about it. Its neighbours ask again and again.
 struct Wortlaut {
   explicit Wortlaut(const Seitenaufbau::Zeile& z)
       : verzeichnis(istVerzeichniszeile(z.text)), laenge(utf16Laenge(z.text)) {
     const std::u32string alles = zuUtf32(z.text), zeichen = zuUtf32(getrimmt(z.text));
     vonRechts = linkslaeufig(alles);
+    farbe = eineFarbe(z.stuecke);
     // "0,50" and "€." can stand on two lines. A sign alone is the cell of a table.
     const bool einheit = zeichen.size() > 1 && std::u32string_view(U"€$£%‰").find(zeichen[0]) != std::u32string::npos;
     buchstaben = einheit || std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
@@ -140,7 +154,8 @@ struct Wortlaut {
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     const bool benannt = erstes.ends_with(U':');         // "oder: Forelle" is an entry of its own
-    mitten = !adresse && !gezaehlt && !benannt && beginntMitten(zeichen[0]);
+    const bool preis = alle.size() > 1 && istPreis(std::string_view(getrimmt(z.text)).substr(alle[0].size()));
+    mitten = !adresse && !gezaehlt && !benannt && !preis && beginntMitten(zeichen[0]);  // nor is "statt 12,50 €"
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
@@ -167,7 +182,8 @@ struct Wortlaut {
   bool satz = false;      // has more words than a name
   bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
-  double wort = 0;  // the width of its first word with a blank
+  double wort = 0;                  // the width of its first word with a blank
+  std::optional<uint32_t> farbe{};  // of all its words
 };
 
 // What is drawn on a page beside these texts, with the turned page as it is there. In forms, too, for those who only
@@ -233,7 +249,8 @@ class Seitenaufbau::Leser {
         _orte[s.index] = {*tag};
       }
     }
-    if (_orte.empty() && struktur.leer()) blattLesen(seite);
+    const auto kenntReihen = [](const auto& o) { return o.second.gemerkt || o.second.tabelle >= 0; };
+    if (std::ranges::none_of(_orte, kenntReihen)) blattLesen(seite);
     _begleiter = texte.begleiter(_eigene);
     if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
@@ -269,7 +286,7 @@ class Seitenaufbau::Leser {
   };
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
-  bool teilt(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   void angabenLesen();
   void blattLesen(FPDF_PAGE seite);
@@ -305,6 +322,9 @@ class Seitenaufbau::Leser {
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
   bool spalteBeginnt(const Textstueck& s, double davor) const;
+  void volleZeilenMerken(const std::vector<Textstuecke>& zeilen);
+  bool gestreckt(const Textstuecke& zeile) const;
+  void gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
   void obenBuendige();
@@ -315,6 +335,7 @@ class Seitenaufbau::Leser {
   void beischriften();
   std::vector<int> naechste(int zeile) const;
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
+  void haengendeFinden();
   void raender(Spalte& spalte);
   bool randSetzen(Spalte& spalte, const std::vector<int>& gleiche);
   void nebenBildern(const std::vector<int>& nummern);
@@ -356,9 +377,11 @@ class Seitenaufbau::Leser {
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   bool wieGemerkt(Absatz& a, const std::vector<int>& zeilen, const PdfRechteck& box) const;
+  void absatzDazu(Absatz a, std::vector<int> zeilen, const PdfRechteck& box);
   const PdfRechteck& rahmenUm(const Zeile& z) const;
   bool inDerMitte(const Zeile& z) const;
   bool inRaum(const Zeile& z) const;
+  bool mitAnderenMittig(const Zeile& z) const;
   bool unterMittigen(const Zeile& z) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
@@ -375,6 +398,11 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
+  struct Satzbreite {  // of a line of several words
+    double y = 0, links = 0, rechts = 0;
+  };
+  std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
+  std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
@@ -400,7 +428,7 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
 }
 
 // Whether another line begins before the text `bis`, behind those from `von` on.
-bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis) const {
+bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
@@ -418,6 +446,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || korridor(zeile, von, bis) ||
          zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) || weisserStreifen(zeile, bis) ||
          ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
@@ -460,13 +489,15 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
     std::ranges::replace(blatt.back().text, u'\x02', u'-');  // as PDFium tells one at the end of a line
     stuecke.push_back(&s);
   }
+  int letzter = 0;  // that a tag names
+  for (const auto& [_, o] : _orte) letzter = std::max(letzter, o.absatz);
   std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
   const std::vector<Blattzelle> zellen = blattzellen(blatt);
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].tabelle == 0) continue;
     const bool fett = schriftStil(FPDFTextObj_GetFont(stuecke[i]->objekt)).fett;
     Angabe& o = _orte[stuecke[i]->index];
-    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, int(absaetze.size()) + 1).first->second;
+    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, letzter + int(absaetze.size()) + 1).first->second;
     o.tabelle = zellen[i].tabelle;
     o.reihe = zellen[i].reihe;
     o.spalte = zellen[i].spalte;
@@ -1116,16 +1147,20 @@ void Seitenaufbau::Leser::zeilen() {
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
     const double kante = KANTE * z.stuecke[0].groesse;
-    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante);
+    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante) &&
+                !gestreckt(z.stuecke);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
+  volleZeilenMerken(alle);
+  gestreckteVerbinden(alle);
   gedehnteVerbinden(alle);
   ueberVerdecktes(alle);
   for (Textstuecke& ganze : alle) {
+    const bool gedehnt = ganze.size() > 1 && gestreckt(ganze);
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (teilt(ganze, von, i)) {
+      if (teilt(ganze, von, i, gedehnt)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -1177,6 +1212,61 @@ bool Seitenaufbau::Leser::spalteBeginnt(const Textstueck& s, double davor) const
     if (std::ranges::any_of(h->spannen, beginnt) && std::ranges::none_of(h->spannen, darueber)) return true;
   }
   return false;
+}
+
+void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeilen) {
+  constexpr std::ptrdiff_t WENIGSTE = 3;  // blanks and gaps
+  for (const Textstuecke& z : zeilen) {
+    std::ptrdiff_t leere = std::ssize(z) - 1;
+    for (const Textstueck& s : z) leere += std::ranges::count(_texte.zeichenVon(s.objekt), U' ');
+    const PdfRechteck k = kasten(z);
+    if (leere >= WENIGSTE) _satzbreiten.push_back({z.front().lage.f, k.links, k.rechts});
+  }
+  std::ranges::sort(_satzbreiten, std::greater(), &Satzbreite::y);
+}
+
+// Whether this line was stretched to the width of its paragraph: all of its gaps are as wide, and it begins and ends
+// where a line next to it does. Those between cells differ.
+bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
+  constexpr size_t WENIGSTE = 2;    // gaps
+  constexpr double GLEICHE = 0.15;  // font sizes: some programs round them to pixels
+  const Textstueck& s = zeile.front();
+  const double em = s.groesse;
+  const PdfRechteck k = kasten(zeile);
+  if (s.richtung != 0) return false;
+  auto b = std::ranges::lower_bound(_satzbreiten, s.lage.f + FERNSTE * em, std::greater(), &Satzbreite::y);
+  const auto gleichBreit = [&] {
+    return std::fabs(b->y - s.lage.f) > NAECHSTE * em && std::fabs(b->links - k.links) < BUENDIG &&
+           std::fabs(b->rechts - k.rechts) < std::max(BUENDIG, KANTE * em);
+  };
+  while (b != _satzbreiten.end() && b->y > s.lage.f - FERNSTE * em && !gleichBreit()) ++b;
+  if (b == _satzbreiten.end() || b->y <= s.lage.f - FERNSTE * em) return false;
+  const std::vector<double> luecken = _texte.wortluecken(zeile);
+  if (luecken.size() < WENIGSTE) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  if (engste < ZEICHENLUECKE * em || weiteste - engste > GLEICHE * em) return false;
+  const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
+  const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
+    return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
+  });
+  return 3 * zahlen <= std::ssize(worte);
+}
+
+// Their gaps can be so wide that each word stands alone.
+void Seitenaufbau::Leser::gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const {
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Textstueck s = zeilen[i].front();
+    Textstuecke ganze = zeilen[i];
+    for (size_t k = i + 1; k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
+                           einText(ganze.back(), zeilen[k].front()) != false;
+         ++k) {
+      ganze.insert(ganze.end(), zeilen[k].begin(), zeilen[k].end());
+      if (!gestreckt(ganze)) continue;
+      zeilen[i] = std::move(ganze);
+      zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(k) + 1);
+      break;
+    }
+  }
 }
 
 // Justified lines of few words have wide gaps: those inside of their parts are as wide.
@@ -1510,12 +1600,14 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem&
   };
   const PdfMatrix matrix = matrixVon(o).dann(system.hin);
   bool gerade = true;
+  double tiefster = box.oben;
   PdfPunkt anfang, davor;
   for (int k = 0, teile = std::min(2000, FPDFPath_CountSegments(o)); k < teile; ++k) {
     const FPDF_PATHSEGMENT s = FPDFPath_GetPathSegment(o, k);
     float x = 0, y = 0;
     FPDFPathSegment_GetPoint(s, &x, &y);
     const PdfPunkt hier = matrix.punkt(x, y);
+    tiefster = std::min(tiefster, hier.y);
     const int art = FPDFPathSegment_GetType(s);
     if (art == FPDF_SEGMENT_MOVETO) anfang = hier;
     if (art == FPDF_SEGMENT_LINETO) gerade = kante(davor, hier) && gerade;
@@ -1523,6 +1615,7 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem&
     if (FPDFPathSegment_GetClose(s)) gerade = kante(hier, anfang) && gerade;
     davor = hier;
   }
+  g.strich = std::max(0.0, tiefster - box.unten);
   return gerade;
 }
 
@@ -1648,6 +1741,8 @@ void Seitenaufbau::Leser::waren() {
   for (size_t r = 0; r < namen.size(); ++r)
     if (std::ranges::count_if(namen, [&](const auto& n) { return gleicheKanten(n, namen[r]) > 1; }) > 1)
       warenreihe(namen[r], r + 1 < namen.size() ? &namen[r + 1] : nullptr);
+  for (Zeile& z : _a._zeilen)  // the last word of one product can stand close to the next one
+    if (z.eintrag >= 0 && _a._zeilen[size_t(z.eintrag)].ware != z.ware) z.eintrag = -1;
 }
 
 // In tables a column holds one kind of thing: there no texts and prices stand below each other.
@@ -1711,9 +1806,10 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
       if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
     }
-    // A cell keeps as much white on one side as on the other.
+    // A cell keeps as much white on one side as on the other. What is wider is left over beside the large letters of a
+    // poster.
     const auto frei = [em](double gegenueber) {
-      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
+      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, std::min(gegenueber, POLSTER)));
     };
     // In a frame the margin of the page does not count.
     const bool gerahmt =
@@ -1776,8 +1872,50 @@ std::vector<int> Seitenaufbau::Leser::naechste(int zeile) const {
   return aus;
 }
 
+// In lists of books the first line of an entry reaches out to the left, and no sign tells. But that line is full, entry
+// by entry. Those above the indented first line of a paragraph are short.
+void Seitenaufbau::Leser::haengendeFinden() {
+  constexpr double ENG = 1.6;  // font sizes from line to line
+  constexpr size_t WENIGSTE = 2;
+  struct Einzug {
+    double links = 0, weite = 0;
+    std::vector<int> zeilen{};
+    size_t kurze = 0;  // lines above that had room for the next word
+  };
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<Einzug> alle;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& a = zeilen[i];
+    if (a.traeger >= 0 || a.verbund != 0 || wortlaut(a).vonRechts || !wortlaut(a).text) continue;
+    const std::vector<int> unten = naechste(int(i));
+    if (unten.empty() || _mitZeichen[size_t(unten[0])]) continue;
+    const Zeile& b = zeilen[size_t(unten[0])];
+    const double em = a.groesse, weite = b.box.links - a.box.links;
+    const auto gleichGross = [&](const Zeile& z) { return std::fabs(z.groesse - em) < GLEICH * em; };
+    if (weite < OHNE_EINZUG * em || weite > EINZUG * em || a.grundlinie - b.grundlinie > ENG * em || !gleichGross(b))
+      continue;
+    double rand = a.box.rechts;
+    for (const Zeile& z : zeilen)
+      if (gleichGross(z) &&
+          std::min(std::fabs(z.box.links - a.box.links), std::fabs(z.box.links - b.box.links)) < BUENDIG)
+        rand = std::max(rand, z.box.rechts);
+    auto ort = std::ranges::find_if(alle, [&](const Einzug& e) {
+      return std::fabs(e.links - a.box.links) < BUENDIG && std::fabs(e.weite - weite) < BUENDIG;
+    });
+    if (ort == alle.end()) ort = alle.insert(ort, {a.box.links, weite});
+    if (a.box.rechts + wortlaut(b).wort > rand)
+      ort->zeilen.push_back(unten[0]);
+    else
+      ++ort->kurze;
+  }
+  for (const Einzug& e : alle)
+    if (e.zeilen.size() >= WENIGSTE && e.zeilen.size() > 2 * e.kurze)
+      _haengende.insert(e.zeilen.begin(), e.zeilen.end());
+}
+
 // A column goes on where one line alone follows one line.
 void Seitenaufbau::Leser::spalten() {
+  haengendeFinden();
   std::vector<Zeile>& zeilen = _a._zeilen;
   std::vector<std::vector<int>> unten(zeilen.size());
   std::vector<int> oben(zeilen.size());
@@ -1801,8 +1939,9 @@ void Seitenaufbau::Leser::spalten() {
   const auto vorPreis = [&](const Zeile& z, const std::vector<int>& u) {
     if (u.size() != 2) return false;
     const Zeile &a = zeilen[size_t(u[0])], &b = zeilen[size_t(u[1])];
-    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && istPreis(b.text) &&
-           std::fabs(a.box.links - z.box.links) < BUENDIG && anschluss(z, a);
+    const bool eintrag =
+        _haengende.contains(u[0]) || (istPreis(b.text) && std::fabs(a.box.links - z.box.links) < BUENDIG);
+    return a.grundlinie - b.grundlinie < REIHE * a.groesse && a.box.rechts < b.box.links && eintrag && anschluss(z, a);
   };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (zeilen[i].spalte >= 0 || zeilen[i].traeger >= 0) continue;
@@ -1884,8 +2023,9 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
          ++bis)
       rand = std::max(rand, z(bis).box.rechts);
     if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
-    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text; };
-    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {  // dates before a next column
+    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text && !nebenNummer(i); };
+    // Dates before a next column, things before their prices.
+    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;
     }
@@ -2452,8 +2592,12 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
     if (anders(&SchriftStil::fett)) return false;                     // one is a heading
     if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
   }
+  // A date, and what happens then. Sentences can change their colour.
+  if (!unten.mitten && !oben.offen && !oben.weiter && oben.farbe && unten.farbe && oben.farbe != unten.farbe)
+    return false;
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-  const bool haengend = haengtEin(einzug, em) && oben.listenzeichen;
+  const bool haengend =
+      haengtEin(einzug, em) && (oben.listenzeichen || _haengende.contains(int(&b - _a._zeilen.data())));
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
          (d < MITTIG * em &&
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
@@ -2614,6 +2758,7 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
+  constexpr size_t LANG = 45;                     // characters
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   // The street of an address and its town are lines of their own, however narrow a label is.
@@ -2637,7 +2782,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool vonRechts = wortlaut(a).vonRechts;
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = wortlaut(b).mitten;
-    const bool haengend = teil.size() == 1 && haengtEin(einzug, a.groesse) && wortlaut(a).listenzeichen;
+    const bool ausgerueckt = _haengende.contains(teil.size() == 1 ? nummern[i + 1] : teil[1]);  // its first line
+    const bool haengend =
+        teil.size() == 1 && haengtEin(einzug, a.groesse) && (wortlaut(a).listenzeichen || ausgerueckt);
     const bool rechtsBuendig =
         std::fabs(a.box.rechts - b.box.rechts) < std::max(BUENDIG, LEERE * a.groesse) && !rand && !fort;
     const bool linksBuendig =
@@ -2663,8 +2810,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
+    // "… am Wettbewerb. Versäumte Tage:" is no label: a long line had no room for the number.
+    const bool voll = wortlaut(a).laenge > LANG && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
-    if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
+    if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     // The longest cell tells how wide all are: somebody ended a line that had room.
     if (!rand && grenze < 1e9 && !vonRechts && linksBuendig && !wortlaut(a).offen && !imSatz &&
@@ -2678,15 +2827,15 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         std::min(a.rechts, b.rechts) < std::max(*a.rand, *b.rand) - a.groesse)
       ende = true;
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
-    const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
+    const bool eintrag = (_mitZeichen[size_t(teil[0])] || ausgerueckt) && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
                        std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
     if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
-    if (eigenerPosten && nebenNummer(nummern[i + 1])) ende = true;
+    if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
-      ende = true;
+      ende = ende || !voll;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
       ende = true;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
@@ -2733,6 +2882,15 @@ bool Seitenaufbau::Leser::unterMittigen(const Zeile& z) const {
   });
 }
 
+// Whether it stands in the middle of its frame, and a longer or shorter line there does, too: the price on a poster.
+bool Seitenaufbau::Leser::mitAnderenMittig(const Zeile& z) const {
+  const PdfRechteck& rahmen = rahmenUm(z);
+  const auto mittig = [&](const Zeile& k) { return std::fabs(k.box.mitte().x - rahmen.mitte().x) < kantenspiel(k); };
+  return &rahmen != &_a._seite && mittig(z) && std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
+    return rahmen.enthaelt(k.box.mitte()) && mittig(k) && std::fabs(k.box.links - z.box.links) > 2 * BUENDIG;
+  });
+}
+
 // "4.13" within the walls of its room is no price: it has white on all sides.
 bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
   constexpr double WEIT = 2, HOCH = 4;  // font sizes
@@ -2761,11 +2919,17 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
+  // Two titles of the same length agree everywhere.
+  if (mitte > 1 && mitte >= std::max(links, rechts) && !amAnfang && std::get<Wortart>(sorte(z)) == Wortart::text &&
+      reihe(nummer).empty() && inDerMitte(z))
+    return TextAusrichtung::zentriert;
   if (mitte >= std::max(links, rechts) && inRaum(z) && inDerMitte(z)) return TextAusrichtung::zentriert;
+  if (mitAnderenMittig(z)) return TextAusrichtung::zentriert;
   // What fills its frame begins on the left, whatever stands below it.
   if (z.kasten >= 0) {
     const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
-    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < z.groesse) return TextAusrichtung::links;
+    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < std::min(z.groesse, POLSTER))
+      return TextAusrichtung::links;
   }
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
   const bool preis =
@@ -2774,7 +2938,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
     return TextAusrichtung::zentriert;
-  if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
+  if (links > 1) return z.block && !nebenNummer(nummer) ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.
   if (!amAnfang && (inDerMitte(z) || unterMittigen(z))) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
@@ -2805,6 +2969,7 @@ bool Seitenaufbau::Leser::blockVonRechts(const std::vector<int>& nummern, const 
     return std::fabs(_a._zeilen[size_t(i)].box.*kante - _a._zeilen[size_t(k)].box.*kante) < randspiel(erste);
   };
   const std::vector<int>& andere = nummern.size() > 2 ? nummern : spalte.zeilen;
+  if (nummern.size() == 2 && !gleich(nummern[1], &PdfRechteck::rechts, nummern[0])) return false;  // centred
   return nummern.size() > 1 &&
          std::all_of(nummern.begin(), nummern.end() - 1,
                      [&](int i) { return gleich(i, &PdfRechteck::links, nummern[0]); }) &&
@@ -2842,6 +3007,16 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
   return true;
 }
 
+// A price or a mark beside its last line alone has to stay readable, though the lines above reach over it.
+void Seitenaufbau::Leser::absatzDazu(Absatz a, std::vector<int> nummern, const PdfRechteck& box) {
+  const Zeile& letzte = _a._zeilen[size_t(nummern.back())];
+  if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts &&
+      letzte.rechts < box.rechts - SPIEL * letzte.groesse)
+    a.rechts = letzte.rechts;
+  a.zeilen = std::move(nummern);
+  _a._absaetze.push_back(std::move(a));
+}
+
 void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
   Absatz a;
   std::vector<PdfRechteck> boxen;
@@ -2855,11 +3030,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
-  if (wieGemerkt(a, nummern, box)) {
-    a.zeilen = std::move(nummern);
-    _a._absaetze.push_back(std::move(a));
-    return;
-  }
+  if (wieGemerkt(a, nummern, box)) return absatzDazu(std::move(a), std::move(nummern), box);
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
@@ -2914,8 +3085,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
-  a.zeilen = std::move(nummern);
-  _a._absaetze.push_back(std::move(a));
+  absatzDazu(std::move(a), std::move(nummern), box);
 }
 
 // ---------------------------------------------------------------- the page
@@ -2943,6 +3113,54 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.gleicheNummern();
   leser.spaltenVergleichen();
   leser.absaetze();
+  queresDazu(alle, richtung, system);
+}
+
+// Headings on their side, the words on a badge: they go where the things around them go. A watermark, with other texts
+// on it, stays.
+void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system) {
+  constexpr size_t MEISTE = 500;  // a plan has more
+  std::map<int, double> laengen;  // by direction
+  std::vector<Grafik> quere;
+  Textstuecke stuecke;
+  for (const Textstueck& s : alle) {
+    if (s.groesse <= 0) continue;
+    laengen[s.richtung] += s.leer() ? 0 : s.kasten.breite() / s.groesse;
+    if (s.richtung == richtung) continue;
+    PdfRechteck box = s.grenzen;
+    if (s.leer()) box = PdfRechteck::ausPunkten({{s.matrix.e, s.matrix.f}}).erweitert(SPIEL * s.groesse);
+    box = system.hin.rahmen(box);
+    quere.push_back({.index = s.index, .box = box, .imWeg = true, .schrift = s.groesse, .ganz = box});
+    stuecke.push_back(s);
+  }
+  _nebenbei = std::ranges::any_of(laengen, [&](const auto& l) { return l.second > laengen[richtung]; });
+  if (quere.size() > MEISTE) return;
+  const auto zusammen = [](const Grafik& a, const Grafik& b) {
+    return a.ganz.erweitert(NAECHSTE * a.schrift).schneidet(b.ganz) ||
+           std::fabs(a.ganz.unten - b.ganz.unten) < BUENDIG || std::fabs(a.ganz.oben - b.ganz.oben) < BUENDIG;
+  };
+  for (bool mehr = true; std::exchange(mehr, false);)
+    for (Grafik& a : quere)
+      for (Grafik& b : quere)
+        if (a.ganz != b.ganz && zusammen(a, b)) {
+          a.ganz = b.ganz = a.ganz.vereint(b.ganz);
+          mehr = true;
+        }
+  const auto unterText = [&](const Textstueck& s, const PdfRechteck& box) {
+    const PdfMatrix hin = system.zurueck.dann(Zeilensystem::von(s).hin);
+    return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
+      if (!z.box.schneidet(box)) return false;
+      for (double x = z.box.links; x < z.box.rechts; x += s.groesse / 2)
+        if (s.kasten.enthaelt(hin.punkt(x, z.box.mitte().y))) return true;
+      return false;
+    });
+  };
+  std::vector<PdfRechteck> wasserzeichen;
+  for (size_t i = 0; i < quere.size(); ++i)
+    if (unterText(stuecke[i], quere[i].box)) wasserzeichen.push_back(quere[i].ganz);
+  std::ranges::copy_if(quere, std::back_inserter(_grafiken), [&](const Grafik& g) {
+    return std::ranges::find(wasserzeichen, g.ganz) == wasserzeichen.end();
+  });
 }
 
 static std::vector<Seitenaufbau> gelesen(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
@@ -3075,21 +3293,6 @@ bool Seitenaufbau::ohneReihe(const Zeile& a, const Zeile& b) const {
 int Seitenaufbau::gemeinsameZeilen(int a, int b) const {
   const auto ort = _gemeinsame.find(std::minmax(a, b));
   return ort == _gemeinsame.end() ? 0 : ort->second;
-}
-
-bool Seitenaufbau::amFuss(const Zeile& letzte) const {
-  if (letzte.reihe == 0 || letzte.absatz < 0) return false;
-  const size_t hoehe = _absaetze[size_t(letzte.absatz)].zeilen.size();
-  bool aus = false;
-  for (const int i : _reihen.at(letzte.reihe)) {
-    const Zeile& z = _zeilen[size_t(i)];
-    if (z.traeger >= 0 || z.absatz < 0 || z.absatz == letzte.absatz) continue;
-    const std::vector<int>& zelle = _absaetze[size_t(z.absatz)].zeilen;
-    if (zelle.size() >= hoehe || zelle.back() != i) continue;
-    if (std::fabs(z.grundlinie - letzte.grundlinie) > REIHE * letzte.groesse) return false;
-    aus = true;
-  }
-  return aus;
 }
 
 bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {

@@ -18,6 +18,8 @@
 
 namespace ostrel {
 
+struct Zeilensystem;
+
 bool istVerzeichniszeile(std::string_view text);  // an entry with dots up to its number
 
 class Seitenaufbau {
@@ -69,8 +71,6 @@ class Seitenaufbau {
   enum class Fuss { bleibt, nurSeitenzahl };
   double fuss(const Zeile* text = nullptr, Fuss was = Fuss::bleibt) const;
   bool durchgestrichen(const Textstueck& text) const;
-  bool amFuss(
-      const Zeile& letzte) const;  // of its row, as the file tells it: there the shorter cells beside it end, too
   bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
@@ -122,7 +122,10 @@ class Seitenaufbau {
     bool gitter = false;  // … of more than a frame needs
     bool dunkel = false;  // filled with a dark colour, as the covers of redacted words are
     double rundung = 0;   // how high its corners are
+    double strich = 0;    // how far its line reaches below its lowest corner
     int eintrag = -1;     // the dot before an entry of a list: its line
+    double schrift = 0;   // the size of a text that runs in another direction …
+    PdfRechteck ganz{};   // … and what it is a piece of: all its lines, and the headings in its row
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;
@@ -140,9 +143,12 @@ class Seitenaufbau {
   // In two columns of the page, or side by side in frames or below pictures with white between them, as products in a
   // catalogue: cells of a table touch each other.
   bool ohneReihe(const Zeile& a, const Zeile& b) const;
+  bool endetMitReihe(const Absatz& absatz) const;
+  void reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
   bool unabhaengig(int a, int b) const;
   void preisDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
+  void queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system);
   struct Fusszeilen {    // what stays at the foot of the page
     double oben = 0;     // the page's lower edge: none
     double abstand = 0;  // that texts keep
@@ -156,6 +162,7 @@ class Seitenaufbau {
   std::vector<Spalte> _spalten{};
   std::vector<Absatz> _absaetze{};
   std::vector<Grafik> _grafiken{};
+  bool _nebenbei = false;  // most texts of the page run in another direction
   std::vector<Kante> _senkrechte{}, _waagrechte{};
   std::map<int, std::vector<int>> _reihen{};  // the lines of the rows that the file tells
   std::set<std::pair<int, int>> _tabellen{};

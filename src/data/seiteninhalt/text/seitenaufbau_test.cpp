@@ -114,6 +114,96 @@ const std::vector<Satz> RECHNUNG{
     {307, 328, "780,00"},      {50, 312, "Griffe"},     {200, 312, "9 St\\374ck"},  {312, 312, "12,90"},
     {50, 296, "Montage"},      {200, 296, "2 Stunden"}, {312, 296, "58,00"}};
 
+// Words stretched to this width by jumps between them, as drawing programs write justified text.
+std::string gestreckt(int x, int y, double breite, const std::vector<std::string>& worte) {
+  double luecke = breite;
+  for (const std::string& wort : worte) luecke -= 10 * standardTextBreite(wort, false, "helvetica");
+  luecke /= double(worte.size() - 1);
+  std::string aus;
+  for (const std::string& wort : worte) aus += (aus.empty() ? "(" : std::to_string(-100 * luecke) + " (") + wort + ") ";
+  return " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td [" + aus + "] TJ ET";
+}
+
+// Their gaps are wide, and by chance some stand below each other.
+TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
+  const Bytes pdf = seite(
+      {}, gestreckt(50, 300, 170, {"Romane,", "Krimis,", "Kinderlieder", "und"}) +
+              gestreckt(50, 288, 170, {"Spiele", "ab", "1", "Euro", "das", "Pfund.", "Der"}) +
+              gestreckt(50, 276, 170, {"Verein", "verkauft", "Kaffee", "und"}) +
+              " BT /F1 10 Tf 50 264 Td (Kuchen.) Tj ET" +
+              gestreckt(50, 240, 170, {"Der", "Saal", "hat", "Platz", "im", "Keller", "am", "Tor."}) +
+              gestreckt(50, 228, 170, {"Kommen", "12", "Personen,"}) + " BT /F1 10 Tf 50 216 Td (reicht er.) Tj ET");
+  const std::string text = alle(pdf);
+  EXPECT_NE(text.find("Romane, Krimis, Kinderlieder und Spiele ab 1 Euro das Pfund. Der Verein verkauft Kaffee und "
+                      "Kuchen."),
+            text.npos)
+      << text;
+  EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
+}
+
+// The first line of an entry reaches out to the left, and its mark stands beside the last one.
+TEST(Seitenaufbau, BuecherlistenHabenHaengendeEintraege) {
+  const std::vector<Satz> liste{{50, 300, "Feld, Karl: G\\344rten am Hang. Planen, bauen und pflegen, mit"},
+                                {70, 288, "Verzeichnis der H\\344ndler. Stuttgart"},
+                                {285, 288, "Xb 3"},
+                                {50, 272, "Berg, Lars: Eis. Krimi"},
+                                {285, 272, "BER"},
+                                {50, 256, "Abel, Samira: Die B\\344ckerin. Roman. Aus dem Arabischen von"},
+                                {70, 244, "Leila Haddad. Berlin"},
+                                {285, 244, "ABE"}};
+  const std::string text = alle(seite(liste));
+  EXPECT_NE(text.find("Planen, bauen und pflegen, mit Verzeichnis der Händler. Stuttgart|"), text.npos) << text;
+  EXPECT_NE(text.find("Arabischen von Leila Haddad. Berlin|"), text.npos) << text;
+  const Bytes neu = mit(seite(liste), "Stuttgart", "Mit achtzig farbigen Tafeln. Stuttgart und Wien, im Jahr 2025").pdf;
+  for (const TextZeile& z : abwarten(textZeilenLesen(abwarten(PdfDocument::openData(neu))->pages()[0])))
+    if (z.text != "Xb 3") EXPECT_FALSE(z.rechteck.schneidet(ort(neu, "Xb 3").erweitert(-1))) << z.text;
+}
+
+// Price tags: the number and the size below a name are one line, however long that gets.
+TEST(Seitenaufbau, EtikettenBehaltenIhreZeilen) {
+  std::string inhalt;
+  const auto wort = [&](int groesse, int x, int y, const std::string& text) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  for (const int y : {360, 280})
+    for (const int x : {20, 145, 270}) {
+      wort(11, x, y, x == 145 && y == 360 ? "Lakritze" : "Kamillentee");
+      wort(7, x, y - 11, "PZN " + std::to_string(7000 + x + y));
+      wort(7, x + 85, y - 11, "17 St.");
+      wort(20, x + 40, y - 31, "3,15");
+    }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Lakritze", "Lakritze und Weingummi sauer").pdf;
+  const PdfRechteck nummer = ort(neu, "PZN 7505");
+  EXPECT_LT(nummer.unten, ort(pdf, "PZN 7505").unten - 5);
+  const auto dokument = abwarten(PdfDocument::openData(neu));
+  const auto zeilen = abwarten(textZeilenLesen(dokument->pages()[0]));
+  EXPECT_EQ(std::ranges::count_if(zeilen,
+                                  [&](const TextZeile& z) {
+                                    return z.text == "17 St." && std::fabs(z.rechteck.mitte().y - nummer.mitte().y) < 1;
+                                  }),
+            1);
+}
+
+TEST(Seitenaufbau, AndereFarbeAndererText) {
+  const std::string text = alle(seite({{50, 288, "Lesung mit Jana"}, {50, 276, "im gro\\337en Saal des Hauses"}},
+                                      "1 0 0 rg BT /F1 10 Tf 50 300 Td (Dienstag, 2. Juni) Tj ET 0 g"));
+  EXPECT_TRUE(text.starts_with("Dienstag, 2. Juni|")) << text;
+}
+
+// Where people sign, between the greeting and the name, stays as much white.
+TEST(Seitenaufbau, PlatzFuerDieUnterschriftBleibt) {
+  const Bytes pdf = seite({{50, 340, "Ihr Angebot haben wir gestern erhalten und in Ruhe gelesen."},
+                           {50, 324, "Mit freundlichen Gr\\374\\337en"},
+                           {50, 284, "Henning Sommer"},
+                           {50, 272, "Rechtsanwalt"}});
+  const Bytes neu = mit(pdf, "gestern", "gestern am späten Nachmittag mit der Post und noch einmal als Fax").pdf;
+  EXPECT_GT(ort(pdf, "freundlichen").unten - ort(neu, "freundlichen").unten, 5);
+  const auto weiss = [](const Bytes& p) { return ort(p, "freundlichen").unten - ort(p, "Henning").unten; };
+  EXPECT_NEAR(weiss(neu), weiss(pdf), 0.1);
+}
+
 // In a programme the films stand in coloured boxes, lower than the time beside them.
 TEST(Seitenaufbau, ZeitenGehenMitIhrerReihe) {
   const Bytes pdf = seite({{40, 341, "18.00"},
@@ -2137,6 +2227,121 @@ TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_EQ(ort(e.pdf, "Posten 283"), ort(pdf, "Posten 283"));
   EXPECT_GT(ort(e.pdf, "endet").unten, ort(pdf, "Posten 283").oben - 3);
+}
+
+std::string gedreht(int x, int y, const std::string& text) {
+  return " BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj ET";
+}
+
+std::string kreis(int x, int y, int r) {
+  const auto p = [](int a, int b) { return " " + std::to_string(a) + " " + std::to_string(b); };
+  const int k = r * 55 / 100;
+  return p(x + r, y) + " m" + p(x + r, y + k) + p(x + k, y + r) + p(x, y + r) + " c" + p(x - k, y + r) +
+         p(x - r, y + k) + p(x - r, y) + " c" + p(x - r, y - k) + p(x - k, y - r) + p(x, y - r) + " c" +
+         p(x + k, y - r) + p(x + r, y - k) + p(x + r, y) + " c f";
+}
+
+// The marks of a class below the names of their subjects, which stand on their side.
+TEST(Seitenaufbau, KoepfeAufDerSeiteBleibenUeberIhrenNoten) {
+  std::string linien = "0.5 w";
+  for (const int x : {40, 160, 180, 200, 220, 240})
+    linien += " " + std::to_string(x) + " 250 m " + std::to_string(x) + " 360 l S";
+  for (const int y : {250, 265, 280, 360})
+    linien += " 40 " + std::to_string(y) + " m 240 " + std::to_string(y) + " l S";
+  int x = 174;
+  for (const char* fach : {"Deutsch", "Mathematik", "Englisch", "Sport"})
+    linien += gedreht(std::exchange(x, x + 20), 284, fach);
+  std::vector<Satz> saetze{{40, 368, "Stand nach der Konferenz"}, {44, 284, "Name"}};
+  for (const int y : {269, 254}) {
+    saetze.push_back({44, y, "Kind " + std::to_string(y)});
+    for (int i = 0; i < 4; ++i) saetze.push_back({167 + 20 * i, y, std::to_string(1 + i)});
+  }
+  const Bytes pdf = seite(saetze, linien);
+  const Bytes tiefer = mit(pdf, "Konferenz", "Konferenz\nund der R\u00fcckmeldung").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(tiefer, text).unten; };
+  EXPECT_GT(weg("Kind 269"), 5);
+  for (const char* fach : {"Deutsch", "Mathematik", "Sport"}) EXPECT_NEAR(weg(fach), weg("Kind 269"), 0.1) << fach;
+  // Browsers wrap them up: as pictures in the cells.
+  const Bytes bilder = seite(saetze, linien + " q 10 0 0 30 165 284 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \001 EI Q");
+  const Bild b = gemalt(mit(bilder, "Konferenz", "Konferenz\nund\nder\nR\u00fcckmeldung").pdf).at(0);
+  EXPECT_LT(gemalt(bilder).at(0).pixel(170, b.hoehe - 312)[0], 50);
+  EXPECT_GT(b.pixel(170, b.hoehe - 312)[0], 200);
+
+  const InhaltErgebnis laenger = mit(pdf, "Mathematik", "Mathematik und alle Naturwissenschaften");
+  EXPECT_EQ(laenger.hinweise.size(), 1U);
+  for (const char* fach : {"Deutsch", "Englisch", "Sport"}) EXPECT_EQ(ort(laenger.pdf, fach), ort(pdf, fach)) << fach;
+}
+
+// White words are lost without the colour below them.
+TEST(Seitenaufbau, WorteBleibenAufIhremStoerer) {
+  const std::vector<Satz> saetze{{40, 340, "Frische Milch"}, {40, 328, "aus dem Tal"}};
+  const std::string schraeg = "0.7 0 0 rg" + kreis(100, 260, 40) +
+                              " 1 g BT /F1 10 Tf 0.97 0.26 -0.26 0.97 75 255 Tm"
+                              " (Neu im Glas) Tj ET 0 g";
+  const Bytes pdf = seite(saetze, schraeg), neu = mit(pdf, "Tal", "Tal\nund\nvon\nder\nAlm").pdf;
+  const double weg = ort(pdf, "Neu im").unten - ort(neu, "Neu im").unten;
+  EXPECT_GT(weg, 10);
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_EQ(b.pixel(100, b.hoehe - 260 + 35 + int(weg))[1], 0) << "the badge has not moved as far";
+
+  // Browsers write each letter and each blank for itself.
+  std::string buchstaben = "BT /F1 10 Tf";
+  double oben = 200;
+  for (const char c : std::string("Stuhl am Tor")) {
+    buchstaben += " 0 1 -1 0 60 " + std::to_string(oben) + " Tm (" + c + ") Tj";
+    oben += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
+  }
+  const Bytes einzeln = seite(saetze, buchstaben + " ET");
+  EXPECT_NE(alle(mit(einzeln, "Tal", "Tal\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher").pdf).find("Stuhl am Tor"),
+            std::string::npos);
+
+  // A watermark stays, also when none of its letters lies below the middle of a line.
+  std::string entwurf = "0.8 g BT /F1 60 Tf";
+  oben = 0;
+  for (const char c : std::string("ENTWURF")) {
+    entwurf +=
+        " 0.7 0.7 -0.7 0.7 " + std::to_string(60 + oben) + " " + std::to_string(60 + oben) + " Tm (" + c + ") Tj";
+    oben += 42 * standardTextBreite(std::string(1, c), false, "helvetica");
+  }
+  const Bytes zeichen = seite({{40, 340, "Frische Milch"}, {40, 200, "Joghurt im Glas, Quark und alle Arten K\\344se"}},
+                              entwurf + " ET 0 g"),
+              darunter = mit(zeichen, "Milch", "Milch\nund\nvon\nder\nAlm\nund\nvon\nweiter\nher\nund\nnoch\nmehr").pdf;
+  EXPECT_LT(ort(darunter, "Joghurt").oben, ort(zeichen, "Joghurt").oben);
+  EXPECT_EQ(ort(darunter, "ENTWURF"), ort(zeichen, "ENTWURF"));
+  EXPECT_TRUE(mit(zeichen, "ENTWURF", "ENTWURF 2").hinweise.empty());
+
+  // One that begins beside the text stays, and so do its words.
+  const Bytes hoch =
+      seite({{40, 340, "Frische Milch aus dem Tal"}},
+            "0.7 0 0 rg" + kreis(175, 305, 45) + " 1 g BT /F1 10 Tf 140 290 Td (Eintritt frei) Tj ET 0 g");
+  const Bytes danach = mit(hoch, "Tal", "Tal\nund\nvon\nder\nAlm").pdf;
+  EXPECT_EQ(ort(danach, "Eintritt"), ort(hoch, "Eintritt"));
+}
+
+// On posters the white beside a price is what it leaves over, no margin.
+TEST(Seitenaufbau, GrossePreiseBleibenInDerMitte) {
+  const auto mittig = [](double mitte, int y, int em, const std::string& text) {
+    const double x = mitte - standardTextBreite(text, false, "helvetica") * em / 2;
+    return " BT /F1 " + std::to_string(em) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text +
+           ") Tj ET";
+  };
+  std::string inhalt = "3 w 1 1 0.8 rg 20 200 170 150 re B 210 200 170 150 re B 0 g";
+  for (const double mitte : {105.0, 295.0})
+    inhalt += mittig(mitte, 315, 20, mitte < 200 ? "Bergk\\344se" : "Ziege") + mittig(mitte, 295, 10, "100 g") +
+              mittig(mitte, 225, 50, mitte < 200 ? "2,99" : "4,65");
+  const Bytes pdf = seite({}, inhalt);
+  const PdfRechteck neu = ort(mit(pdf, "2,99", "12,99").pdf, "12,99");
+  EXPECT_NEAR(neu.mitte().x, 105, 3);
+  const Bild b = gemalt(mit(pdf, "Ziege", "Ziege aus\ndem Tal").pdf).at(0);  // both frames get longer
+  for (const int x : {40, 230}) EXPECT_LT(b.pixel(x, b.hoehe - 200 + 10)[2], 230) << x;
+}
+
+TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
+  const std::string text =
+      alle(seite({{40, 340, "Bemerkungen: Teilnahme an der Sch\\374lerfirma und am Sanit\\344tsdienst. Tage:"},
+                  {40, 328, "4, davon unentschuldigt: 0."},
+                  {40, 290, "Kassel, den 2. Juli 2027"}}));
+  EXPECT_NE(text.find("Tage: 4, davon"), std::string::npos) << text;
 }
 
 }  // namespace

@@ -145,7 +145,8 @@ class Seitentext {
   std::vector<Seitenaufbau::Verlegung> verlegungen(int richtung) const;  // from the first to the last change
   std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
-  double tieferBegonnen(const Textstueck& s) const;
+  std::optional<double> reihenhoehe(const std::vector<Absatzzeile>& zeilen);
+  double gesenkt(const std::vector<Absatzzeile>& zeilen);
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
@@ -230,7 +231,7 @@ int Seitentext::ueberdruckte() const {
   constexpr double HOEHENRAND = 0.3;  // … and the next line
   constexpr double ANTEIL = 0.25;     // of the smaller one that the other covers
   constexpr double NAH = 1.5;         // points from a letter to its shadow
-  constexpr double GROESSER = 1.6;
+  constexpr double GROESSER = 1.6, SCHRAEG = 0.1;
   constexpr size_t MEISTE = 30'000;  // letters: a plan
   struct Letter {
     PdfRechteck kern{};
@@ -238,11 +239,15 @@ int Seitentext::ueberdruckte() const {
   };
   std::vector<Letter> alle;
   const FPDF_TEXTPAGE text = _texte.seite();
+  const auto schraeg = [&](int i) {  // their upright boxes reach into each other
+    FS_MATRIX m{};
+    return FPDFText_GetMatrix(text, i, &m) && std::fabs(m.b) > SCHRAEG * std::fabs(m.a);
+  };
   for (int i = 0, n = FPDFText_CountChars(text); i < n && alle.size() < MEISTE; ++i) {
     const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
     FS_RECTF r{};
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+    if (!o || istLeerraum(zeichen) || schraeg(i) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
         FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r))
       continue;
     const double breite = r.right - r.left, hoehe = r.top - r.bottom;
@@ -613,23 +618,23 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   for (const Seitenaufbau::Zeile& z : seite.zeilen())
     if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
       zeichen = z.box.links;
-  const bool amFuss = letzte && seite.amFuss(*letzte);
-  const double beginn = tieferBegonnen(auftrag.zeilen[0].stuecke[0]);
-  const size_t von = amFuss || beginn > 0 ? 0 : *ab;
+  std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
+  if (reihe) *reihe += std::max(0.0, -eigenerRaum(auftrag.zeilen));  // the others went down when it grew
+  const double gesenktUm = reihe ? gesenkt(auftrag.zeilen) : 0;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
-                             &_neuerText, zeichen, amFuss, beginn},
+                             &_neuerText, zeichen, reihe, gesenktUm},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
-  if (!gesetzt->setzen(von)) return Ergebnis::ohneSchrift;
+  if (!gesetzt->setzen(*ab)) return Ergebnis::ohneSchrift;
   if (!gesetzt->passt()) {
     fuss = Seitenaufbau::Fuss::nurSeitenzahl;
-    if (std::unique_ptr<Absatzsatz> tiefer = setzen(); tiefer->setzen(von) && tiefer->passt())
+    if (std::unique_ptr<Absatzsatz> tiefer = setzen(); tiefer->setzen(*ab) && tiefer->passt())
       gesetzt = std::move(tiefer);
     else
       fuss = Seitenaufbau::Fuss::bleibt;
@@ -920,14 +925,6 @@ std::vector<std::vector<int>> Seitentext::verbuende() const {
   return aus;
 }
 
-// How much lower than its author wrote it a text begins, since it was shortened.
-double Seitentext::tieferBegonnen(const Textstueck& s) const {
-  double aus = 0;
-  for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(s.index)]))
-    if (m.nummer == 0 && m.richtung == s.richtung) aus += m.beginn;
-  return aus;
-}
-
 double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
   double tiefer = -1e9;
   for (const Absatzzeile& z : zeilen)
@@ -938,6 +935,43 @@ double Seitentext::eigenerRaum(const std::vector<Absatzzeile>& zeilen) const {
       tiefer = std::max(tiefer, hier);
     }
   return -tiefer;
+}
+
+// Where the cells beside this one have their baseline: those of one line say it.
+std::optional<double> Seitentext::reihenhoehe(const std::vector<Absatzzeile>& zeilen) {
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  const Seitenaufbau::Zeile *hier = seite.zeileVon(zeilen[0].stuecke[0].index),
+                            *letzte = seite.zeileVon(zeilen.back().stuecke[0].index);
+  if (!hier || !letzte) return {};
+  const double gleich = mass::REIHE * hier->groesse;
+  const auto inReihe = [&](const Seitenaufbau::Zeile& z) {
+    if (hier->reihe > 0) return z.reihe == hier->reihe;
+    return z.grundlinie < hier->grundlinie + gleich && z.grundlinie > letzte->grundlinie - gleich;
+  };
+  std::vector<double> hoehen;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen())
+    if (inReihe(z) && z.traeger < 0 && z.absatz >= 0 && z.absatz != hier->absatz &&
+        seite.absaetze()[size_t(z.absatz)].zeilen.size() == 1)
+      hoehen.push_back(z.grundlinie);
+  if (hoehen.size() < (hier->reihe > 0 ? 1 : 2)) return {};
+  const auto neben = [&](double y) {
+    return std::ranges::count_if(hoehen, [&](double h) { return std::fabs(h - y) < gleich; });
+  };
+  const double aus = *std::ranges::max_element(hoehen, {}, neben);
+  const bool amEnde = std::fabs(aus - letzte->grundlinie) < gleich;
+  if (hier->reihe == 0 && !amEnde) return {};  // anything can stand beside its middle by chance
+  return 3 * neben(aus) > 2 * std::ssize(hoehen) ? std::optional(aus) : std::nullopt;  // some cells open in pieces
+}
+
+// How much lower than at first the text begins since it was shortened, if the room above it is still free.
+double Seitentext::gesenkt(const std::vector<Absatzzeile>& zeilen) {
+  const Textstueck& erstes = zeilen[0].stuecke[0];
+  double aus = 0;
+  for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
+    if (m.nummer == 0 && m.richtung == erstes.richtung) aus += m.naht;
+  const PdfRechteck k = kasten(zeilen[0].stuecke);
+  const double spiel = mass::SPIEL * erstes.groesse;
+  return aus > 0 && aufbau(erstes.richtung).frei({k.links, k.oben + spiel, k.rechts, k.oben + aus - spiel}) ? aus : 0;
 }
 
 // Answers whether the page has room for all of it.

@@ -992,6 +992,70 @@ TEST(TexteAendern, WasWuchsKommtZurueck) {
   }
 }
 
+// Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above,
+// it would seem to belong to the row before. The old words are back where they were.
+TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
+  const std::vector<std::pair<std::string, std::vector<std::string>>> reihen{
+      {"Anna", {"Verband"}},
+      {"Otto", {"Spange links, hat ", "seit Dienstag ", "wieder Schmerzen"}},
+      {"Emil", {"Salbe"}},
+      {"Rosa", {"bringt die neuen ", "Schuhe mit"}},
+      {"Hugo", {"Bad"}}};
+  for (const auto& [lage, inReihen] : {std::pair(1.0, false), {0.5, false}, {1.0, true}}) {  // so the file has them
+    std::string einzeilige, andere;
+    double oben = 270;
+    int nummer = 0;
+    const auto text = [](double x, double y, const std::string& t) {
+      return "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+    };
+    for (const auto& [name, anlass] : reihen) {
+      const double hoch = 11.5 * double(anlass.size() - 1), hier = oben - lage * hoch;
+      einzeilige += text(40, hier, std::to_string(++nummer)) + text(70, hier, name) + text(240, hier, "Uhr");
+      for (size_t i = 0; i < anlass.size(); ++i)
+        (anlass.size() > 1 && !inReihen ? andere : einzeilige) +=
+            text(130, oben - 11.5 * double(i), inReihen ? getrimmt(anlass[i]) : anlass[i]);
+      oben -= hoch + 13;
+    }
+    Bytes pdf = testPdf({{einzeilige + andere, "/MediaBox [0 0 320 300]"}});
+    const auto hoehe = [&](const std::string& anfang) {
+      for (const TextZeile& z : zeilen(pdf))
+        if (z.text.starts_with(anfang)) return z.rechteck.unten;
+      ADD_FAILURE() << anfang << " is not on the page";
+      return 0.0;
+    };
+    const auto ersetzen = [&](const std::string& alt, const std::string& neu) {
+      const auto dokument = abwarten(PdfDocument::openData(pdf));
+      for (const TextObjektInfo& t : abwarten(textObjekteLesen(dokument->pages()[0])))
+        if (t.bearbeitungsText() == alt) {
+          pdf = geaendert(pdf, {{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = alt, .neu = neu}}).pdf;
+          return;
+        }
+      ADD_FAILURE() << alt << " does not open";
+    };
+    const std::string lang = "Spange links, hat seit Dienstag wieder Schmerzen";
+    const double vorher = hoehe("Spange"), emil = hoehe("Emil");
+    ersetzen(lang, "Kontrolle");
+    ersetzen("bringt die neuen Schuhe mit", "Schuhe");
+    EXPECT_EQ(zeilen(pdf).size(), 4 * reihen.size());
+    for (const char* wort : {"Otto", "Rosa"})
+      EXPECT_EQ(std::ranges::count_if(
+                    zeilen(pdf), [&](const TextZeile& z) { return std::fabs(z.rechteck.unten - hoehe(wort)) < 3; }),
+                4)
+          << wort << " " << lage;
+    ersetzen("Kontrolle", lang);
+    EXPECT_NEAR(hoehe("Spange"), vorher, 0.1);
+    EXPECT_NEAR(hoehe("Emil"), emil, 0.1);
+    if (lage < 1 || inReihen) continue;
+    ersetzen("Salbe", "Salbe und neue Binden vom Lager in Wolfsburg");  // its row ends with it, too
+    EXPECT_LT(hoehe("Emil"), hoehe("Salbe") - 10);
+    EXPECT_EQ(std::ranges::count_if(
+                  zeilen(pdf), [&](const TextZeile& z) { return std::fabs(z.rechteck.unten - hoehe("Emil")) < 3; }),
+              4);
+    ersetzen("Salbe und neue Binden vom Lager in Wolfsburg", "Salbe");
+    EXPECT_NEAR(hoehe("Emil"), emil, 0.1);
+  }
+}
+
 // Some programs set a wide letter spacing and take it back behind each glyph; others leave texts for readers alone.
 TEST(TexteAendern, NeueBuchstabenStehenWieDieAlten) {
   const Bytes pdf =

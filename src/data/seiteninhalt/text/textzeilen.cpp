@@ -497,15 +497,30 @@ std::vector<Objekttexte::Abschnitt> Objekttexte::lesefolge(const Textstuecke& ze
   return aus;
 }
 
-// Of its letters, with the room that each of them takes. PDFium's boxes are upright.
+// Of its letters along the line, with the room that each of them takes. PDFium's boxes are upright: of turned letters
+// it tells where they begin, and the font how wide they are.
 std::optional<PdfRechteck> Objekttexte::raum(const Textstueck& s) const {
-  constexpr int RECHTER = 360;  // quarters of a degree
+  constexpr int HALBE_DREHUNG = 720;  // quarters of a degree
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const FPDF_FONT schrift = s.richtung % HALBE_DREHUNG == 0 ? nullptr : FPDFTextObj_GetFont(s.objekt);
+  const Text& t = text(s.objekt);
   std::optional<PdfRechteck> aus;
-  if (s.richtung % RECHTER != 0) return aus;
-  for (const int ort : text(s.objekt).orte) {
+  for (size_t i = 0; i < t.orte.size(); ++i) {
     FS_RECTF r;
-    if (ort < 0 || !FPDFText_GetLooseCharBox(_seite.get(), ort, &r)) continue;
-    aus = aus ? aus->vereint(pdfRechteck(r)) : pdfRechteck(r);
+    PdfPunkt p;
+    float breite = 0;
+    if (t.orte[i] < 0) continue;
+    PdfRechteck hier;
+    if (!schrift && FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r)) {
+      hier = hin.rahmen(pdfRechteck(r));
+    } else if (schrift && FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y) &&
+               FPDFFont_GetGlyphWidth(schrift, t.zeichen[i], float(s.groesse), &breite) && breite > 0) {
+      p = hin.punkt(p.x, p.y);
+      hier = {p.x, p.y, p.x + breite, p.y + s.groesse};
+    } else {
+      continue;
+    }
+    aus = aus ? aus->vereint(hier) : hier;
   }
   return aus;
 }
@@ -527,12 +542,10 @@ bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const 
 }
 
 std::optional<double> Objekttexte::abstand(const Textstueck& davor, const Textstueck& s) const {
-  const auto a = raum(davor), b = raum(s);
-  if (!a || !b) return {};
-  const PdfMatrix hin = Zeilensystem::von(s).hin;
-  const PdfRechteck v = hin.rahmen(*a), h = hin.rahmen(*b);
-  const double weg = hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
-  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg));
+  const auto v = raum(davor), h = raum(s);
+  if (!v || !h) return {};
+  const double weg = Zeilensystem::von(s).hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
+  return std::min(std::fabs(h->links - v->rechts + weg), std::fabs(v->links - h->rechts - weg));
 }
 
 // A comma alone leaves white that looks like a gap.

@@ -181,7 +181,7 @@ class Auswahl {
     if (laenge < 2 || laenge > 120 || !(gross || (z.fett && z.groesse >= 0.95 * _grundgroesse))) return false;
     if (_seitenzahl > 3 && double(_vorkommen.at(z.text).size()) > 0.3 * _seitenzahl) return false;  // a running head
     static const Muster buchstaben("[A-Za-zÄÖÜäöüß][^A-Za-zÄÖÜäöüß]*[A-Za-zÄÖÜäöüß]");
-    static const Muster nummeriert("^(\\d+(\\.\\d+)*\\.?|[A-Z]\\.|[IVX]+\\.)\\s+\\S");
+    static const Muster nummeriert("^(§ ?\\d+[a-z]?|\\d+(\\.\\d+)*\\.?|[A-Z]\\.|[IVX]+\\.)\\s+\\S");
     const std::u16string text = zuUtf16(z.text);
     return buchstaben.suchen(text) && (gross || nummeriert.suchen(text));
   }
