@@ -20,8 +20,12 @@ Schreibfolge::Schreibfolge(std::vector<Schreibzeile> zeilen) : _zeilen(std::move
   _zeilenweise = !_mitLeeren && zeilenweise();
   if (!_mitLeeren) return;
   _enden.resize(_zeilen.size());
-  for (size_t i = 0; i < _zeilen.size(); ++i)
-    if (!_zeilen[i].endetLeer && danach(i)) _enden[i] = ende(i);
+  _gebrochen.resize(_zeilen.size());
+  for (size_t i = 0; i < _zeilen.size(); ++i) {
+    const std::optional<size_t> k = danach(i);
+    if (k && _zeilen[i].endetLeer) _gebrochen[i] = reihtSichEin(i, *k);
+    if (k && !_zeilen[i].endetLeer) _enden[i] = ende(i);
+  }
 }
 
 std::optional<bool> Schreibfolge::einText(size_t oben, size_t unten) const {
@@ -29,7 +33,8 @@ std::optional<bool> Schreibfolge::einText(size_t oben, size_t unten) const {
   if (b.von <= a.bis && a.von <= b.bis) return {};  // both are written in parts
   if (!folgt(oben, unten)) return _zeilenweise ? std::nullopt : std::optional(false);
   if (!_mitLeeren || a.andereSchrift) return {};
-  if (a.endetLeer) return !hattePlatz(oben, unten);
+  if (a.endetLeer && (a.frage || hattePlatz(oben, unten))) return false;
+  if (a.endetLeer) return _gebrochen[oben] ? std::optional(true) : std::nullopt;
   if (a.trennstrich) return true;
   if (_enden[oben] == Ende::gedehnt) return {};
   if (_enden[oben] == Ende::offen) return false;
@@ -73,6 +78,18 @@ bool Schreibfolge::hattePlatz(size_t oben, size_t unten) const {
   return std::min(b.rechts - a.rechts, b.breite() - a.breite()) > KNAPP * _zeilen[unten].wort;
 }
 
+// Whether no line near it that begins there was as long as it would be with the next word. People type blanks, too.
+bool Schreibfolge::reihtSichEin(size_t oben, size_t unten) const {
+  constexpr double UMKREIS = 20;  // font sizes
+  const Schreibzeile& a = _zeilen[oben];
+  return std::ranges::none_of(_zeilen, [&](const Schreibzeile& z) {
+    return std::fabs(z.kasten.links - a.kasten.links) < BUENDIG &&
+           std::fabs(z.groesse - a.groesse) < GLEICH * a.groesse &&
+           std::fabs(z.grundlinie - a.grundlinie) < UMKREIS * a.groesse &&
+           z.kasten.rechts > a.kasten.rechts + _zeilen[unten].wort;
+  });
+}
+
 // A line lacks its blank when there is no room for that, or when its gaps were stretched.
 Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
   constexpr double ANDERS = 0.02;  // font sizes
@@ -91,7 +108,8 @@ Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
 // Other programs have a blank at the end of each line, or at none.
 bool Schreibfolge::leereLesen() {
   constexpr size_t SELTEN = 10;  // one in so many: people type blanks, too
-  size_t weiter = 0, andere = 0, ohne = 0;
+  constexpr size_t MEHRERE = 3;
+  size_t weiter = 0, andere = 0, ohne = 0, saetze = 0;
   for (size_t i = 0; i + 1 < _folge.size(); ++i) {
     const size_t hier = _folge[i], danach = _folge[i + 1];
     const Schreibzeile &a = _zeilen[hier], &b = _zeilen[danach];
@@ -99,17 +117,18 @@ bool Schreibfolge::leereLesen() {
       if (darunter(hier, danach) && a.komma && b.beginntKlein) return false;
       ohne += !a.trennstrich;
     } else if (darunter(hier, danach)) {
-      if (hattePlatz(hier, danach)) {
+      if (a.frage || hattePlatz(hier, danach)) {
         ++andere;
         continue;
       }
       ++weiter;
+      saetze += b.beginntKlein;
       _schritte.emplace_back(a.groesse, a.grundlinie - b.grundlinie);
     } else {
       andere += b.grundlinie < a.grundlinie + FERNSTE * a.groesse;  // else it goes on in the next column
     }
   }
-  return weiter > 0 && ohne > 0 && SELTEN * andere <= weiter;
+  return (saetze > 0 || weiter >= MEHRERE) && ohne > 0 && SELTEN * andere <= weiter;
 }
 
 // Longer than a name.

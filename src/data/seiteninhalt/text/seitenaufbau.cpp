@@ -76,7 +76,7 @@ bool istStrich(std::string_view text) {
 
 // What people write where a cell has nothing to say, or the same as the one above.
 bool sagtNichts(std::string_view text) {
-  constexpr std::array NICHTS{"k. A.", "k.A.", "n. a.", "n/a", "./.", "/", "″", "\"", "〃"};
+  constexpr std::array NICHTS{"dto.", "dito", "k. A.", "k.A.", "n. a.", "n/a", "./.", "/", "″", "\"", "〃"};
   return istStrich(text) || std::ranges::find(NICHTS, getrimmt(text)) != NICHTS.end();
 }
 
@@ -706,6 +706,7 @@ void Seitenaufbau::Leser::schreibfolgeLesen() {
          .komma = _wortlaute[i].komma,
          .trennstrich = HINTER.find(zeichen.back()) != HINTER.npos && zeichen.size() > 1,
          .satz = _wortlaute[i].satz,
+         .frage = _wortlaute[i].frage,
          .endetLeer = mitLeeren && endetLeer(z),
          .andereSchrift = _wortlaute[i].vonRechts || istOstasiatisch(zeichen.back()),
          .zeichen = z.traeger >= 0 || (z.eintrag >= 0 && text.find_first_not_of("0123456789") == text.npos)});

@@ -1556,6 +1556,21 @@ TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
             "Lena Zimmer|Karl Witte|Ida Vogt|Otto Breitenbach|zahlt bar|im Sommer verreist");
 }
 
+// People type blanks, too.
+TEST(Seitenaufbau, LeerzeichenHinterBeschriftungen) {
+  EXPECT_EQ(alle(seite({{50, 380, "Name: "},
+                        {50, 368, "Ort: "},
+                        {50, 356, "Tel: "},
+                        {50, 344, "Fax: "},
+                        {50, 300, "Wir melden uns, "},
+                        {50, 288, "sobald es geht."}})),
+            "Name:|Ort:|Tel:|Fax:|Wir melden uns, sobald es geht.");
+  EXPECT_EQ(
+      alle(seite(
+          {{50, 380, "Tel "}, {50, 368, "Tel "}, {150, 368, "0341 2233"}, {50, 356, "Tel "}, {150, 356, "0341 4455"}})),
+      "Tel|Tel|0341 2233|Tel|0341 4455");
+}
+
 // Cairo writes whole rows as one text: between words there is a blank, between cells only white.
 TEST(Seitenaufbau, EngeZellenInEinemText) {
   std::string inhalt = "BT /F1 10 Tf 50 350 Td";
