@@ -2490,10 +2490,13 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
   };
   const int spalte = _a._zeilen[size_t(unten)].spalte;
   const auto [ort, neu] = _reihenabstaende.try_emplace(spalte);
-  const std::vector<int>& zeilen = _a._spalten[size_t(spalte)].zeilen;
-  for (size_t i = 1; neu && i < zeilen.size(); ++i)
-    if (!reihe(zeilen[i - 1]).empty() && !reihe(zeilen[i]).empty() && gleichGross(zeilen[i - 1], zeilen[i]))
-      ort->second.push_back(abstand(zeilen[i - 1], zeilen[i]));
+  const auto links = [&](const Spalte& s) { return _a._zeilen[size_t(s.zeilen[0])].box.links; };
+  for (const Spalte& s : _a._spalten) {  // a long name can part its column
+    if (!neu || std::fabs(links(s) - links(_a._spalten[size_t(spalte)])) > BUENDIG) continue;
+    for (size_t i = 1; i < s.zeilen.size(); ++i)
+      if (!reihe(s.zeilen[i - 1]).empty() && !reihe(s.zeilen[i]).empty() && gleichGross(s.zeilen[i - 1], s.zeilen[i]))
+        ort->second.push_back(abstand(s.zeilen[i - 1], s.zeilen[i]));
+  }
   const double hier = abstand(oben, unten);
   return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse ||
           (wortlaut(_a._zeilen[size_t(unten)]).mitten && !wortlaut(_a._zeilen[size_t(oben)]).offen &&
