@@ -2,7 +2,8 @@
 """listenprobe.py PROGRAM [COUNT [WORTPROBE]]: makes tight lists as Calc writes them without rules and tags: names,
 accounts, mail addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot.
 leseprobe copies them and turns them into workbooks, Word and text files; with wortprobe also after some words were
-changed, each in a copy. Names each row that has words of two, and each cell that has those of another one, which is
+changed, each in a copy. It also tells which texts open to be edited, here and in the same lists as Writer sets them.
+Names each row that has words of two, and each cell that has those of another one, which is
 grave, and counts the cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
 import datetime
 import json
@@ -60,6 +61,29 @@ def blatt(r, arten, reihen, lage):
             + f'{zeilen}</table:table></office:spreadsheet></office:body></office:document>')
 
 
+def dokument(r, arten, reihen):
+    """The same as a table in a text."""
+    groesse = r.choice([9, 10, 11])
+    stile = ''.join(f'<style:style style:name="c{i}" style:family="table-column"><style:table-column-properties '
+                    f'style:column-width="{breit * groesse * .62 + 6:.1f}pt"/></style:style>'
+                    for i, (breit, _, _) in enumerate(arten.values()))
+    stile += (f'<style:style style:name="z" style:family="table-cell"><style:table-cell-properties fo:border="none" '
+              f'fo:padding="{r.choice([1, 2, 3])}pt"/></style:style>')
+    stile += ''.join(f'<style:style style:name="{seite}" style:family="paragraph"><style:paragraph-properties '
+                     f'fo:text-align="{seite}"/><style:text-properties fo:font-size="{groesse}pt"/></style:style>'
+                     for seite in ('start', 'end'))
+    zelle = lambda text, art: (f'<table:table-cell table:style-name="z"><text:p text:style-name="{art[1]}">{text}</text:p>'
+                               '</table:table-cell>')
+    zeilen = ''.join(f'<table:table-row>{"".join(map(zelle, reihe, arten.values()))}</table:table-row>' for reihe in reihen)
+    raeume = ' '.join(f'xmlns:{n}="{ODF}{"xsl-fo-compatible" if n == "fo" else n}:1.0"'
+                      for n in ('office', 'style', 'text', 'table', 'fo'))
+    return (f'<?xml version="1.0" encoding="UTF-8"?><office:document {raeume} office:version="1.3" '
+            f'office:mimetype="application/vnd.oasis.opendocument.text"><office:automatic-styles>{stile}'
+            '</office:automatic-styles><office:body><office:text><table:table>'
+            + ''.join(f'<table:table-column table:style-name="c{i}"/>' for i in range(len(arten)))
+            + f'{zeilen}</table:table></office:text></office:body></office:document>')
+
+
 def tabellen(pfad, teil, reihe, zelle):
     """The rows of an office file, as lists of texts."""
     with zipfile.ZipFile(pfad) as z:
@@ -113,6 +137,15 @@ def geaendert(wortprobe, pfad, reihen, ordner):
     return aus
 
 
+def texte_richten(reihen, texte):
+    """Texts that are no part of any cell, and those that are only a part."""
+    eng = lambda text: re.sub(r'[\s-]', '', text)
+    ganze = {eng(text) for reihe in reihen for text in reihe}
+    offene = [t for t in texte if eng(t) and eng(t) not in ganze and not re.fullmatch(r'L|Page ?\d+', t.strip())]
+    stuecke = [t for t in offene if any(eng(t) in ganz for ganz in ganze)]
+    return [t for t in offene if t not in stuecke], len(stuecke)
+
+
 def main():
     programm, anzahl = os.path.abspath(sys.argv[1]), int(sys.argv[2]) if len(sys.argv) > 2 else 40
     falsch = stuecke = zellen = 0
@@ -121,14 +154,18 @@ def main():
         for n in range(anzahl):
             r = random.Random(n)
             alle = spalten(r)
-            arten = {name: alle[name] for name in alle if name in r.sample(list(alle), r.randint(3, 6))}
+            gewaehlte = r.sample(list(alle), r.randint(3, 6))
+            arten = {name: alle[name] for name in alle if name in gewaehlte}
             listen[n] = [list(arten)] + [[art[2]() if r.random() > .1 else '' for art in arten.values()]
                                          for _ in range(r.randint(5, 40))]
             with open(f'{ordner}/{n}.fods', 'w', encoding='utf-8') as f:
                 f.write(blatt(r, arten, listen[n], ('top', 'middle', 'bottom')[n % 3]))
-        subprocess.run(['soffice', f'-env:UserInstallation=file://{ordner}/lo', '--headless', '--convert-to',
-                        'pdf:calc_pdf_Export:{"UseTaggedPDF":{"type":"boolean","value":"false"}}',
-                        *(f'{n}.fods' for n in listen)], cwd=ordner, capture_output=True, check=True)
+            with open(f'{ordner}/{n}w.fodt', 'w', encoding='utf-8') as f:
+                f.write(dokument(r, arten, listen[n]))
+        for art, endung in ('calc', '.fods'), ('writer', 'w.fodt'):
+            subprocess.run(['soffice', f'-env:UserInstallation=file://{ordner}/lo', '--headless', '--convert-to',
+                            f'pdf:{art}_pdf_Export:{{"UseTaggedPDF":{{"type":"boolean","value":"false"}}}}',
+                            *(f'{n}{endung}' for n in listen)], cwd=ordner, capture_output=True, check=True)
         for n, reihen in listen.items():
             faelle = [(f'{ordner}/{n}.pdf', reihen)]
             if len(sys.argv) > 3:
@@ -144,6 +181,12 @@ def main():
                         print(f'{os.path.basename(pfad)}, {ziel}: {was}')
                     falsch, stuecke = falsch + len(gemischte) + len(verbundene), stuecke + teile
                 zellen += sum(map(bool, sum(soll, [])))
+            for ziel, datei in ('edited', f'{ordner}/{n}.pdf'), ('edited in Writer', f'{ordner}/{n}w.pdf'):
+                offen = subprocess.run([programm, datei, '--texte'], capture_output=True, text=True, check=True).stdout
+                gemischte, teile = texte_richten(reihen, offen.split('\n'))
+                for text in gemischte[:3]:
+                    print(f'{n}, {ziel}: {text}')
+                falsch, stuecke = falsch + len(gemischte), stuecke + teile
     print(f'{anzahl} lists, {zellen} cells: {falsch} rows or cells mixed, {stuecke} cells in pieces')
     return falsch > 0
 

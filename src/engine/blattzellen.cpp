@@ -103,6 +103,7 @@ class Blatt {
   std::vector<Blattzelle> lesen() {
     if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.gemerkt && t.gemerkt->reihe > 0; }))
       return gemerkte();
+    getippteLeere();
     schrittMessen();
     if (_schritt == 0) return std::move(_aus);
     fugenLesen();
@@ -197,6 +198,15 @@ class Blatt {
                    buendig(a.kasten, b.kasten)
                ? weg
                : 0;
+  }
+
+  // People type blanks, too, behind labels: in such a column most lines have one with nothing that goes on below.
+  void getippteLeere() {
+    std::map<long, int> weiter;  // by where lines begin: how many more of them go on than do not
+    const auto hier = [&](const Zeile& z) -> int& { return weiter[std::lround(z.kasten.links)]; };
+    for (size_t i = 1; i < _zeilen.size(); ++i)
+      if (_zeilen[i - 1].endetLeer) hier(_zeilen[i - 1]) += tiefer(i) > 0 ? 1 : -1;
+    for (Zeile& z : _zeilen) z.endetLeer = z.endetLeer && hier(z) >= 0;
   }
 
   // From line to line of a cell: where the text goes on below, many such files have a blank at the end of the line.

@@ -118,6 +118,13 @@ TEST(Blattzellen, ZellenSoNahWieZeilen) {
         << lage;
 }
 
+// "Tel ", typed with its blank, beside numbers of which one is missing.
+TEST(Blattzellen, GetippteLeerzeichenVerbindenNichts) {
+  std::vector<std::vector<Zeilen>> reihen(8, {{u"Tel "}, {u"0711 228"}});
+  reihen[2].pop_back();
+  EXPECT_EQ(gelesen(geschrieben(reihen, 0)), "no table");
+}
+
 // What has grown since reaches over its column, and what was typed anew comes last: each keeps its row and its cell.
 TEST(Blattzellen, GeaenderteSeitenHabenIhreReihenNoch) {
   const auto text = [](int reihe, int absatz, double x, double y, const char16_t* was, double breite) {

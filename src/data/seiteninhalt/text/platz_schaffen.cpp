@@ -57,6 +57,8 @@ class Seitenaufbau::Verschieber {
     gitterLesen();
     reiheFinden(absatz);
     if (eintrag) eintraegeDaneben();
+    if (a.endetMitReihe(absatz))
+      for (const int i : a.zellenDaneben(absatz)) _mitgehende.push_back(a._zeilen[size_t(i)].box);
     reiheAusnutzen(neu);
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
   }
@@ -1011,10 +1013,14 @@ class Seitenaufbau::Verschieber {
       for (const int g : band.gruppen) _weg[g] = w;
     }
     if (!eng) return true;
+    const auto darueber = [&](const Teil& t) {
+      return untereinander(t.box, text) ||
+             std::ranges::any_of(_mitgehende, [&](const PdfRechteck& r) { return untereinander(t.box, r); });
+    };
     return std::ranges::all_of(_weg, [&](const auto& w) {
       return std::ranges::all_of(_mitglieder[w.first], [&](int k) {
         const Teil& t = _teile[size_t(k)];
-        return !untereinander(t.box, text) ||
+        return !darueber(t) ||
                w.second + spiel(text, _letzte.grundlinie, _letzte.groesse, t, engste) > _wachstum - UNMERKLICH;
       });
     });
@@ -1030,6 +1036,7 @@ class Seitenaufbau::Verschieber {
   std::set<int> _reihe{};                   // the lines of its row, as far as they surely are
   std::set<int> _unterTitel{};              // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};
+  std::vector<PdfRechteck> _mitgehende{};           // cells beside it that go where its last line goes
   const double _ende, _fusszeilen;                  // where texts end, and what stands below that
   const std::vector<std::vector<int>>& _verbuende;  // objects that stay together
   const bool _nurTabellen;                          // elsewhere no line takes along what stands beside it
@@ -1086,14 +1093,23 @@ bool Seitenaufbau::endetMitReihe(const Absatz& absatz) const {
   return unten > 2 * oben;
 }
 
-// There the others go where its last line goes. Below them, it would seem to belong to the next row.
-void Seitenaufbau::reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const {
+// The lines of the others that end there.
+std::vector<int> Seitenaufbau::zellenDaneben(const Absatz& absatz) const {
   const Zeile& letzte = _zeilen[size_t(absatz.zeilen.back())];
-  for (const int i : _reihen.at(letzte.reihe)) {
+  std::vector<int> aus;
+  std::ranges::copy_if(_reihen.at(letzte.reihe), std::back_inserter(aus), [&](int i) {
     const Zeile& z = _zeilen[size_t(i)];
-    if (z.absatz < 0 || z.absatz == letzte.absatz) continue;
+    if (z.absatz < 0 || z.absatz == letzte.absatz) return false;
     const Zeile& ende = _zeilen[size_t(_absaetze[size_t(z.absatz)].zeilen.back())];
-    if (std::fabs(ende.grundlinie - letzte.grundlinie) > REIHE * letzte.groesse) continue;
+    return std::fabs(ende.grundlinie - letzte.grundlinie) <= REIHE * letzte.groesse;
+  });
+  return aus;
+}
+
+// They go where its last line goes. Below them, it would seem to belong to the next row.
+void Seitenaufbau::reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const {
+  for (const int i : zellenDaneben(absatz)) {
+    const Zeile& z = _zeilen[size_t(i)];
     Umzug::Gruppe& zelle = umzug.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .weg = weg});
     for (const Textstueck& s : z.stuecke) zelle.objekte.push_back(s.index);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
@@ -20,8 +21,12 @@ Schreibfolge::Schreibfolge(std::vector<Schreibzeile> zeilen) : _zeilen(std::move
   if (!_mitLeeren) return;
   spaltenLesen();
   _enden.resize(_zeilen.size());
-  for (size_t i = 0; i < _zeilen.size(); ++i)
-    if (!_zeilen[i].endetLeer && danach(i)) _enden[i] = ende(i);
+  _gebrochen.resize(_zeilen.size());
+  for (size_t i = 0; i < _zeilen.size(); ++i) {
+    const std::optional<size_t> k = danach(i);
+    if (k && _zeilen[i].endetLeer) _gebrochen[i] = reihtSichEin(i, *k);
+    if (k && !_zeilen[i].endetLeer) _enden[i] = ende(i);
+  }
 }
 
 std::optional<bool> Schreibfolge::einText(size_t oben, size_t unten) const {
@@ -29,12 +34,13 @@ std::optional<bool> Schreibfolge::einText(size_t oben, size_t unten) const {
   if (b.von <= a.bis && a.von <= b.bis) return {};  // both are written in parts
   if (!folgt(oben, unten)) return _zeilenweise ? std::nullopt : std::optional(false);
   if (!_mitLeeren || a.andereSchrift) return {};
-  if (a.endetLeer) return !hattePlatz(oben, unten);
+  if (a.endetLeer && (a.frage || hattePlatz(oben, unten))) return false;
+  if (a.endetLeer) return _gebrochen[oben] ? std::optional(true) : std::nullopt;
   if (a.trennstrich) return true;
   if (_enden[oben] == Ende::gedehnt) return {};
   if (_enden[oben] == Ende::offen) return false;
   // There was no room for a blank, or the longest line of its column is a text of its own, as names and remarks are.
-  if (!lang(oben)) return false;
+  if (!a.komma && !lang(oben)) return false;
   bool bekannt = false;
   for (const auto& [groesse, schritt] : _schritte) {
     if (std::fabs(groesse - a.groesse) > GLEICH * a.groesse) continue;
@@ -85,6 +91,18 @@ void Schreibfolge::spaltenLesen() {
   std::ranges::sort(_spalten);
 }
 
+// Whether no line near it that begins there was as long as it would be with the next word. People type blanks, too.
+bool Schreibfolge::reihtSichEin(size_t oben, size_t unten) const {
+  constexpr double UMKREIS = 20;  // font sizes
+  const Schreibzeile& a = _zeilen[oben];
+  return std::ranges::none_of(_zeilen, [&](const Schreibzeile& z) {
+    return std::fabs(z.kasten.links - a.kasten.links) < BUENDIG &&
+           std::fabs(z.groesse - a.groesse) < GLEICH * a.groesse &&
+           std::fabs(z.grundlinie - a.grundlinie) < UMKREIS * a.groesse &&
+           z.kasten.rechts > a.kasten.rechts + _zeilen[unten].wort;
+  });
+}
+
 // A line lacks its blank when there is no room for that, or when its gaps were stretched.
 Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
   constexpr double ANDERS = 0.02;  // font sizes
@@ -106,7 +124,8 @@ Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
 // Other programs have a blank at the end of each line, or at none.
 bool Schreibfolge::leereLesen() {
   constexpr size_t SELTEN = 10;  // one in so many: people type blanks, too
-  size_t weiter = 0, andere = 0, ohne = 0;
+  constexpr size_t MEHRERE = 3;
+  size_t weiter = 0, andere = 0, ohne = 0, saetze = 0;
   for (size_t i = 0; i + 1 < _folge.size(); ++i) {
     const size_t hier = _folge[i], danach = _folge[i + 1];
     const Schreibzeile &a = _zeilen[hier], &b = _zeilen[danach];
@@ -114,17 +133,18 @@ bool Schreibfolge::leereLesen() {
       if (darunter(hier, danach) && a.komma && b.beginntKlein) return false;
       ohne += !a.trennstrich;
     } else if (darunter(hier, danach)) {
-      if (hattePlatz(hier, danach)) {
+      if (a.frage || hattePlatz(hier, danach)) {
         ++andere;
         continue;
       }
       ++weiter;
+      saetze += b.beginntKlein;
       _schritte.emplace_back(a.groesse, a.grundlinie - b.grundlinie);
     } else {
       andere += b.grundlinie < a.grundlinie + FERNSTE * a.groesse;  // else it goes on in the next column
     }
   }
-  return weiter > 0 && ohne > 0 && SELTEN * andere <= weiter;
+  return (saetze > 0 || weiter >= MEHRERE) && ohne > 0 && SELTEN * andere <= weiter;
 }
 
 // Longer than a name.
@@ -133,25 +153,31 @@ bool Schreibfolge::lang(size_t zeile) const {
   return _zeilen[zeile].kasten.breite() > SATZ * _zeilen[zeile].groesse;
 }
 
-// What goes on behind a comma or in the middle of a word is surely one text, and so are sentences beside each other.
+// What goes on behind a comma or in the middle of a word is surely one text. And where sentences go on in small
+// letters, hardly a line had room for the next word; remarks end where they like.
 bool Schreibfolge::zeilenweise() const {
-  constexpr int MEHRERE = 2;
-  const auto gehtWeiter = [&](size_t i) {
-    const size_t platz = _plaetze[i] + 1;
-    return _zeilen[i].komma || _zeilen[i].trennstrich ||
-           (_zeilen[i].imSatz && lang(i) && platz < _folge.size() && lang(_folge[platz]));
+  constexpr int MEHRERE = 2, GENUG = 4;
+  constexpr double FAST_ALLE = 0.8;
+  std::map<std::pair<long, long>, double> raender;  // by size and beginning
+  const auto rand = [&](const Schreibzeile& z) -> double& {
+    return raender.try_emplace({std::lround(z.groesse), std::lround(z.kasten.links / BUENDIG)}, -1e9).first->second;
   };
-  int ganze = 0, getrennte = 0;
+  for (const Schreibzeile& z : _zeilen) rand(z) = std::max(rand(z), z.kasten.rechts);
+  int ganze = 0, getrennte = 0, volle = 0, alle = 0;
   for (size_t i = 0; i < _zeilen.size(); ++i) {
-    if (_zeilen[i].zeichen || !gehtWeiter(i)) continue;
+    const Schreibzeile& a = _zeilen[i];
+    if (a.zeichen || !(a.satz || a.komma || a.trennstrich)) continue;
     for (size_t k = i + 1; k < _zeilen.size(); ++k) {
-      if (_zeilen[i].grundlinie - _zeilen[k].grundlinie > FERNSTE * _zeilen[i].groesse) break;
-      if (!darunter(i, k) || std::fabs(_zeilen[i].kasten.links - _zeilen[k].kasten.links) > BUENDIG) continue;
-      if (_zeilen[k].beginntKlein) ++(folgt(i, k) ? ganze : getrennte);
+      const Schreibzeile& b = _zeilen[k];
+      if (a.grundlinie - b.grundlinie > FERNSTE * a.groesse) break;
+      if (!darunter(i, k) || std::fabs(a.kasten.links - b.kasten.links) > BUENDIG) continue;
+      if (!b.beginntKlein) break;
+      if (a.komma || a.trennstrich) ++(folgt(i, k) ? ganze : getrennte);
+      if (a.satz && !folgt(i, k)) ++alle, volle += a.kasten.rechts + b.wort > rand(a);
       break;
     }
   }
-  return getrennte >= MEHRERE && getrennte > ganze;
+  return (getrennte >= MEHRERE && getrennte > ganze) || (volle >= GENUG && volle > FAST_ALLE * alle);
 }
 
 }  // namespace ostrel

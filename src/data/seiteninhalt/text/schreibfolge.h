@@ -19,7 +19,8 @@ struct Schreibzeile {
   bool beginntKlein = false;   // with a small letter
   bool komma = false;          // at its end
   bool trennstrich = false;    // … or what else a word can be broken behind
-  bool imSatz = false;         // it ends in the middle of one
+  bool satz = false;           // has more words than a name
+  bool frage = false;          // ends with a colon: the answer stands beside it
   bool endetLeer = false;      // as the file writes it
   bool andereSchrift = false;  // that has no blanks between its words, or runs to the left
   bool zeichen = false;        // it stands in another line, or counts the lines in the margin
@@ -43,6 +44,7 @@ class Schreibfolge {
   enum class Ende { offen, voll, gedehnt };
   void spaltenLesen();
   Ende ende(size_t zeile) const;
+  bool reihtSichEin(size_t oben, size_t unten) const;
   bool leereLesen();
   bool lang(size_t zeile) const;
   bool zeilenweise() const;
@@ -52,6 +54,7 @@ class Schreibfolge {
   std::vector<size_t> _plaetze{};  // … and the place of each in it
   std::vector<double> _spalten{};  // where their running text begins, from left to right
   std::vector<Ende> _enden{};      // of lines without a blank at their end
+  std::vector<bool> _gebrochen{};  // lines with one that had no room for the next word
   std::vector<std::pair<double, double>>
       _schritte{};            // sizes, and how far lines stand apart where a text surely goes on
   bool _mitLeeren = false;    // lines end with a blank where their text goes on, and only there

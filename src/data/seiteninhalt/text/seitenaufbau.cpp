@@ -76,7 +76,7 @@ bool istStrich(std::string_view text) {
 
 // What people write where a cell has nothing to say, or the same as the one above.
 bool sagtNichts(std::string_view text) {
-  constexpr std::array NICHTS{"k. A.", "k.A.", "n. a.", "n/a", "./.", "/", "″", "\"", "〃"};
+  constexpr std::array NICHTS{"dto.", "dito", "k. A.", "k.A.", "n. a.", "n/a", "./.", "/", "″", "\"", "〃"};
   return istStrich(text) || std::ranges::find(NICHTS, getrimmt(text)) != NICHTS.end();
 }
 
@@ -359,7 +359,6 @@ class Seitenaufbau::Leser {
   bool untenBuendig(const Spalte& spalte) const;
   std::vector<std::vector<int>> zellen(const std::vector<int>& nummern) const;
   bool eigeneReihe(int oben, int unten) const;
-  bool eherDarunter(int oben, int unten) const;
   bool durchweg(const Zeile& z, bool SchriftStil::*stil) const;
   std::vector<int> zellenSpalten(int zeile) const;
   struct Zellzeilen {
@@ -371,7 +370,6 @@ class Seitenaufbau::Leser {
   bool vorLinie(const Zeile& z) const;
   std::map<std::pair<int, int>, int> mittige() const;
   void keinLauftext(Spalte& spalte);
-  void bemerkungen();
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool imSatz(int oben, int unten, const Spalte& spalte) const;
@@ -714,7 +712,8 @@ void Seitenaufbau::Leser::schreibfolgeLesen() {
          .beginntKlein = _wortlaute[i].kleinerAnfang,
          .komma = _wortlaute[i].komma,
          .trennstrich = HINTER.find(zeichen.back()) != HINTER.npos && zeichen.size() > 1,
-         .imSatz = _wortlaute[i].weiter,
+         .satz = _wortlaute[i].satz,
+         .frage = _wortlaute[i].frage,
          .endetLeer = mitLeeren && endetLeer(z),
          .andereSchrift = _wortlaute[i].vonRechts || istOstasiatisch(zeichen.back()),
          .zeichen = z.traeger >= 0 || (z.eintrag >= 0 && text.find_first_not_of("0123456789") == text.npos)});
@@ -929,7 +928,7 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
   constexpr size_t VIELE = 3;  // one text in so many
   const auto mitLeerzeichen = [&](const Textstueck& t) {
-    return getrimmt(_texte.von(t.objekt)).find(' ') != std::string::npos;
+    return getrimmt(_texte.von(t.objekt)).find(' ') != std::string::npos || _texte.endetLeer(t);
   };
   if (!_mitLeerzeichen)
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
@@ -2125,33 +2124,7 @@ void Seitenaufbau::Leser::keinLauftext(Spalte& spalte) {
   }
 }
 
-// Remarks such as "ohne Material" and "je Stunde" read like one sentence. But each of them stands beside an amount, or
-// in a row of three cells.
-void Seitenaufbau::Leser::bemerkungen() {
-  constexpr std::ptrdiff_t WENIGSTE = 3;
-  const std::vector<Zeile>& zeilen = _a._zeilen;
-  const auto inReihe = [&](int i) {
-    const Zeile& z = zeilen[size_t(i)];
-    std::set<int> daneben;
-    for (const int schritt : {-1, 1})
-      for (int k = i + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
-        const Zeile& dort = zeilen[size_t(k)];
-        if (std::fabs(dort.grundlinie - z.grundlinie) > REIHE * z.groesse) break;
-        if (dort.traeger >= 0 || dort.spalte == z.spalte || _a.ohneReihe(z, dort)) continue;
-        if (std::get<Wortart>(sorte(dort)) == Wortart::betrag) return true;
-        if (!_a._spalten[size_t(dort.spalte)].laufend) daneben.insert(dort.spalte);
-      }
-    return daneben.size() > 1;
-  };
-  for (Spalte& s : _a._spalten) {
-    if (!s.laufend) continue;
-    const std::ptrdiff_t posten = std::ranges::count_if(s.zeilen, inReihe);
-    if (posten >= WENIGSTE && posten + 1 >= std::ssize(s.zeilen)) keinLauftext(s);  // one is the heading
-  }
-}
-
 void Seitenaufbau::Leser::tabellen() {
-  bemerkungen();
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
   std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
@@ -2289,7 +2262,7 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
       links.back() = std::min(links.back(), z.box.links);
       if (i == 0) continue;
       const Zeile& davor = _a._zeilen[size_t(s.zeilen[i - 1])];
-      gleiche.back() += sagtNichts(z.text) || sagtNichts(davor.text) || sorte(z) == sorte(davor);
+      gleiche.back() += sorte(z) == sorte(davor);
     }
   }
   std::set<int> inTabellen;
@@ -2529,30 +2502,18 @@ bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
   };
   const int spalte = _a._zeilen[size_t(unten)].spalte;
   const auto [ort, neu] = _reihenabstaende.try_emplace(spalte);
-  const std::vector<int>& zeilen = _a._spalten[size_t(spalte)].zeilen;
-  for (size_t i = 1; neu && i < zeilen.size(); ++i)
-    if (!reihe(zeilen[i - 1]).empty() && !reihe(zeilen[i]).empty() && gleichGross(zeilen[i - 1], zeilen[i]))
-      ort->second.push_back(abstand(zeilen[i - 1], zeilen[i]));
+  const auto links = [&](const Spalte& s) { return _a._zeilen[size_t(s.zeilen[0])].box.links; };
+  for (const Spalte& s : _a._spalten) {  // a long name can part its column
+    if (!neu || std::fabs(links(s) - links(_a._spalten[size_t(spalte)])) > BUENDIG) continue;
+    for (size_t i = 1; i < s.zeilen.size(); ++i)
+      if (!reihe(s.zeilen[i - 1]).empty() && !reihe(s.zeilen[i]).empty() && gleichGross(s.zeilen[i - 1], s.zeilen[i]))
+        ort->second.push_back(abstand(s.zeilen[i - 1], s.zeilen[i]));
+  }
   const double hier = abstand(oben, unten);
   return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse ||
           (wortlaut(_a._zeilen[size_t(unten)]).mitten && !wortlaut(_a._zeilen[size_t(oben)]).offen &&
            !_folge.eineZelle(size_t(oben), size_t(unten)))) &&
          std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
-}
-
-// Whether the lower line has nothing beside it and is as near to the next row: where cells end at the bottom, their
-// first lines stand so. Who types over one text must not take those of another row.
-bool Seitenaufbau::Leser::eherDarunter(int oben, int unten) const {
-  constexpr double GLEICH = 0.01;  // font sizes
-  const Zeile& z = _a._zeilen[size_t(unten)];
-  const std::vector<int>& zeilen = _a._spalten[size_t(z.spalte)].zeilen;
-  const auto hier = std::ranges::find(zeilen, unten);
-  if (hier == zeilen.end() || std::next(hier) == zeilen.end() || wortlaut(z).mitten || !reihe(unten).empty() ||
-      reihe(oben).empty() || reihe(*std::next(hier)).empty())
-    return false;
-  const double davor = _a._zeilen[size_t(oben)].grundlinie - z.grundlinie,
-               danach = z.grundlinie - _a._zeilen[size_t(*std::next(hier))].grundlinie;
-  return danach > 0 && danach < davor + GLEICH * z.groesse;
 }
 
 // Whether all of it is bold, or italic.
@@ -2865,7 +2826,6 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
-    if (!imSatz && eherDarunter(nummern[i], nummern[i + 1])) ende = true;
     // "… am Wettbewerb. Versäumte Tage:" is no label: a long line had no room for the number.
     const bool voll = wortlaut(a).laenge > LANG && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.

@@ -144,6 +144,7 @@ class Seitenaufbau {
   // catalogue: cells of a table touch each other.
   bool ohneReihe(const Zeile& a, const Zeile& b) const;
   bool endetMitReihe(const Absatz& absatz) const;
+  std::vector<int> zellenDaneben(const Absatz& absatz) const;
   void reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
   bool unabhaengig(int a, int b) const;

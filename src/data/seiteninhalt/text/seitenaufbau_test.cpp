@@ -1572,6 +1572,21 @@ TEST(Seitenaufbau, VolleZeilenUnterEinemBreitenTitel) {
       "Am Samstag fahren wir nach Ulm. Der Bus startet um acht Uhr am Tor. Die Kosten der Fahrt zahlt der Betrieb.");
 }
 
+// People type blanks, too.
+TEST(Seitenaufbau, LeerzeichenHinterBeschriftungen) {
+  EXPECT_EQ(alle(seite({{50, 380, "Name: "},
+                        {50, 368, "Ort: "},
+                        {50, 356, "Tel: "},
+                        {50, 344, "Fax: "},
+                        {50, 300, "Wir melden uns, "},
+                        {50, 288, "sobald es geht."}})),
+            "Name:|Ort:|Tel:|Fax:|Wir melden uns, sobald es geht.");
+  EXPECT_EQ(
+      alle(seite(
+          {{50, 380, "Tel "}, {50, 368, "Tel "}, {150, 368, "0341 2233"}, {50, 356, "Tel "}, {150, 356, "0341 4455"}})),
+      "Tel|Tel|0341 2233|Tel|0341 4455");
+}
+
 // Cairo writes whole rows as one text: between words there is a blank, between cells only white.
 TEST(Seitenaufbau, EngeZellenInEinemText) {
   std::string inhalt = "BT /F1 10 Tf 50 350 Td";

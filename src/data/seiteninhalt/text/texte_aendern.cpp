@@ -383,7 +383,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
   std::optional<double> ende;   // of the last letter
   double sprung = 0;            // what no blank fills since then
   char32_t davor = 0;
-  bool worte = true, leer = false;
+  bool worte = true, leer = false, weite = false;
   for (size_t i = 0; i < o.glyphen.size(); ++i) {
     const Glyphe& g = o.glyphen[i];
     sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
@@ -399,14 +399,16 @@ std::string Seitentext::zellen(const Textstueck& s) {
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
     const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE && schreibtLeerzeichen();
     if ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
-        !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
+        !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))) {
       grenzen.push_back(i);
+      weite = weite || luecke > engste;
+    }
     worte = worte && !istZiffer(c);
     davor = c;
     ende = g.x + g.breite;
     sprung = 0;
   }
-  const bool gedehnt = worte && luecken.size() > 1 && std::ranges::min(luecken) > mass::FERN &&
+  const bool gedehnt = worte && luecken.size() > 1 && (!weite || std::ranges::min(luecken) > mass::FERN) &&
                        std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
   if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
   if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";

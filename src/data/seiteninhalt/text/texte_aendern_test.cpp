@@ -1027,10 +1027,12 @@ TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
       const auto dokument = abwarten(PdfDocument::openData(pdf));
       for (const TextObjektInfo& t : abwarten(textObjekteLesen(dokument->pages()[0])))
         if (t.bearbeitungsText() == alt) {
-          pdf = geaendert(pdf, {{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = alt, .neu = neu}}).pdf;
-          return;
+          InhaltErgebnis e = geaendert(pdf, {{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = alt, .neu = neu}});
+          pdf = std::move(e.pdf);
+          return e.hinweise.empty();
         }
       ADD_FAILURE() << alt << " does not open";
+      return false;
     };
     const std::string lang = "Spange links, hat seit Dienstag wieder Schmerzen";
     const double vorher = hoehe("Spange"), emil = hoehe("Emil");
@@ -1053,6 +1055,10 @@ TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
               4);
     ersetzen("Salbe und neue Binden vom Lager in Wolfsburg", "Salbe");
     EXPECT_NEAR(hoehe("Emil"), emil, 0.1);
+    for (const int frei : {0, 4, 12}) {  // below the last row: there "Salbe" has less room than the name
+      pdf = testPdf({{einzeilige + andere, "/MediaBox [0 " + std::to_string(oben - 3 - frei) + " 320 300]"}});
+      if (ersetzen("Emil", "Emil Sommerfeld")) EXPECT_GT(hoehe("Salbe"), hoehe("bringt") + 6) << frei;
+    }
   }
 }
 
