@@ -1143,6 +1143,28 @@ TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
             "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
 }
 
+// A bank's purposes name days, times and parts of the sum: none of them is the booking's amount.
+TEST(Seitentext, BetraegeImVerwendungszweck) {
+  std::string inhalt, soll;
+  int y = 700;
+  const auto text = [&](int x, const std::string& was) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
+  };
+  for (const std::string zweck : {"01.10. - 31.12. 877,13", "12.11 17.42", "Rechnung 3381 212,40 311,50"}) {
+    text(50, "12.11.2026");
+    text(120, "Lastschrift");
+    text(400, "1.523,90");
+    y -= 12;
+    text(120, "Hof Ost");
+    y -= 12;
+    text(120, zweck);
+    y -= 16;
+    soll += "12.11.2026\tLastschrift Hof Ost " + zweck + "\t1.523,90\n";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))) + "\n", soll);
+}
+
 // Text recognition reads columns one by one, and lays each of their lines level.
 TEST(Seitentext, ReihenEinesSchiefenScans) {
   for (const double neigung : {-0.012, 0.0, 0.016}) {

@@ -74,9 +74,10 @@ struct Stueck {    // of a line, between two cuts
 
 bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 
-// With cents: two of them are never one number.
+// With cents: two of them are never one number. "31.12." is a day.
 bool istBetrag(std::u16string_view wort) {
   constexpr size_t CENT = 2;
+  if (wort.ends_with(u'.')) return false;
   while (!wort.empty() && !istZiffer(wort.back())) wort.remove_suffix(1);
   return istZahl(wort) && wort.size() > CENT + 1 && istZiffer(wort[wort.size() - CENT]) &&
          (wort[wort.size() - CENT - 1] == u',' || wort[wort.size() - CENT - 1] == u'.');
@@ -382,6 +383,14 @@ class Zeilenlagen {
     return gedehnt(_text, i, ganz, groesse) && !wert ? -_text.angaben[i].luecke * groesse : ganz;
   }
 
+  // Two amounts with nothing but the file's own blank between them are words of one text, as in a bank's purposes: no
+  // columns meet like that.
+  bool nurLeerzeichen(size_t i, double weit, double groesse) const {
+    constexpr double RAND = 0.35;  // font sizes, of white beside a "1"
+    const double eigenes = _text.angaben.empty() ? 0 : -_text.angaben[i].luecke;
+    return eigenes > 0 && weit < (eigenes + RAND) * groesse;
+  }
+
   bool soWeitWieLeere(size_t i) const {
     return _text.angaben[i].luecke > 0 && std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
   }
@@ -483,7 +492,8 @@ class Zeilenlagen {
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (endetBetrag(z, i) && (neueZelle || istBetrag(danach))) f.sicher = true;
+    if (endetBetrag(z, i) && (neueZelle || (istBetrag(danach) && (schritt > 0 || !nurLeerzeichen(i, weit, g)))))
+      f.sicher = true;
     if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
