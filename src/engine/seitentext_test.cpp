@@ -1165,6 +1165,25 @@ TEST(Seitentext, BetraegeImVerwendungszweck) {
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))) + "\n", soll);
 }
 
+// Two tables of a price list share their columns, and the texts of the lower one reach across those of the upper one.
+TEST(Seitentext, KoepfeUeberLangenTexten) {
+  std::string inhalt;
+  const auto reihe = [&](int y, const std::vector<std::pair<int, std::string>>& zellen) {
+    for (const auto& [x, was] : zellen)
+      inhalt += "BT /F1 8.5 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
+  };
+  reihe(589, {{40, "1.5 eHybrid"}, {174, "110 \\(150\\)"}});
+  reihe(563, {{40, "2.0 TSI 4x4"}, {174, "140 \\(190\\)"}, {522, "34.450,00"}});
+  reihe(495, {{40, "Code"}, {80, "Ausstattung"}});
+  reihe(479, {{40, "PHA"}, {80, "Kupplung, schwenkbar, elektrisch entriegelt"}, {389, "890,00"}});
+  reihe(465, {{40, "PW2"}, {80, "Winterpaket: Sitzheizung vorn, Lenkradheizung"}, {389, "620,00"}});
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "1.5 eHybrid\t\t110 (150)\n2.0 TSI 4x4\t\t140 (190)\t\t34.450,00\nCode\tAusstattung\n"
+            "PHA\tKupplung, schwenkbar, elektrisch entriegelt\t\t890,00\n"
+            "PW2\tWinterpaket: Sitzheizung vorn, Lenkradheizung\t\t620,00");
+}
+
 // Text recognition reads columns one by one, and lays each of their lines level.
 TEST(Seitentext, ReihenEinesSchiefenScans) {
   for (const double neigung : {-0.012, 0.0, 0.016}) {

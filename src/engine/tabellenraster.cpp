@@ -1038,6 +1038,7 @@ class Raster {
     constexpr double WEIT = 1e9;
     t.spalten.assign(t.grenzen.size() + 1, {WEIT, -WEIT});
     t.anfaenge.assign(t.grenzen.size() + 1, -WEIT);
+    std::vector<double> lange(t.grenzen.size(), WEIT);  // where texts begin that reach into the next column
     for (size_t z = t.von; z <= t.bis; ++z) {
       if (!_zeilen[z].werte) continue;
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
@@ -1049,8 +1050,12 @@ class Raster {
           links = std::min(links, reihe[i].links);
           rechts = std::max(rechts, reihe[i].rechts);
           if (reihe[i].zahl) t.anfaenge[orte[i]] = std::max(t.anfaenge[orte[i]], reihe[i].links);
+        } else if (orte[i] < lange.size()) {
+          lange[orte[i]] = std::min(lange[orte[i]], reihe[i].links);
         }
     }
+    for (size_t i = 1; i < lange.size(); ++i)
+      if (t.spalten[i].first > t.spalten[i].second && lange[i] < t.grenzen[i]) t.spalten[i] = {lange[i], t.grenzen[i]};
     for (size_t i = 0; i < t.spalten.size(); ++i) t.anfaenge[i] = std::max(t.anfaenge[i], t.spalten[i].first);
   }
 
