@@ -1143,26 +1143,36 @@ TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
             "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
 }
 
-// A bank's purposes name days, times and parts of the sum: none of them is the booking's amount.
+// A bank's purposes name days, times and parts of the sum: none of them is the booking's amount, which keeps its sign.
+// Programs write them as one text, word by word, or all letters with the same step.
 TEST(Seitentext, BetraegeImVerwendungszweck) {
-  std::string inhalt, soll;
-  int y = 700;
-  const auto text = [&](int x, const std::string& was) {
-    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
-  };
-  for (const std::string zweck : {"01.10. - 31.12. 877,13", "12.11 17.42", "Rechnung 3381 212,40 311,50"}) {
-    text(50, "12.11.2026");
-    text(120, "Lastschrift");
-    text(400, "1.523,90");
-    y -= 12;
-    text(120, "Hof Ost");
-    y -= 12;
-    text(120, zweck);
-    y -= 16;
-    soll += "12.11.2026\tLastschrift Hof Ost " + zweck + "\t1.523,90\n";
+  const std::vector<std::string> zwecke{"01.10. - 31.12. 877,13", "12.11 17.42", "Rechnung 3381 212,40 311,50"};
+  for (const std::string art : {"text", "words", "step"}) {
+    std::string inhalt;
+    int y = 700;
+    const auto text = [&](int x, const std::string& was) {
+      const std::string worte =
+          art == "words" && x < 400 ? "[(" + ersetzt(was, " ", ")-278(") + ")] TJ" : "(" + was + ") Tj";
+      inhalt += "BT /" + std::string(art == "step" ? "F2" : "F1") + " 10 Tf " + std::to_string(x) + " " +
+                std::to_string(y) + " Td " + worte + " ET ";
+    };
+    for (const std::string& zweck : zwecke) {
+      text(50, "12.11.2026");
+      text(120, "Lastschrift der Bank");
+      text(400, "- 1.523,90");
+      for (const std::string& zeile : {std::string("Hof Ost in Kempten"), zweck}) {
+        y -= 12;
+        text(120, zeile);
+      }
+      y -= 16;
+    }
+    const auto dokument = abwarten(PdfDocument::openData(
+        testPdf({{inhalt, "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>"})));
+    const std::string kopiert = zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+    for (const std::string& zweck : zwecke) EXPECT_NE(kopiert.find(zweck), kopiert.npos) << art << "\n" << kopiert;
+    EXPECT_EQ(geteilt(kopiert, "\t-1.523,90").size(), zwecke.size() + 1) << art << "\n" << kopiert;
   }
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
-  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))) + "\n", soll);
 }
 
 // Two tables of a price list share their columns, and the texts of the lower one reach across those of the upper one.

@@ -36,6 +36,7 @@ struct Fuge {  // between two words that may be cells
   bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
   bool nachStrich = false;       // a dash stands alone before it: the sign of what follows, or an empty cell
+  bool vorzeichen = false;       // … with a single blank, as in "- 86,14"
   bool vorStrich = false;        // … behind it and an amount: its sign, or an empty cell
   double spiel = 0;              // how far beside it a column may end: no blank stands there
   bool enthaelt(double x) const { return ende < x && x < anfang; }
@@ -468,7 +469,7 @@ class Zeilenlagen {
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
     const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
     const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
-    if (_einzelneWorte && soWeitWieLeere(i) && !istBetrag(danach) && !endetBetrag(z, i)) return;
+    if (_einzelneWorte && soWeitWieLeere(i)) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
     if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) {  // else an amount loses its sign
       f.gewicht = NICHTS;
@@ -491,9 +492,9 @@ class Zeilenlagen {
       const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
+    const bool einLeerzeichen = (schritt == 0 || eng) && nurLeerzeichen(i, weit, g);
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (endetBetrag(z, i) && (neueZelle || (istBetrag(danach) && (schritt > 0 || !nurLeerzeichen(i, weit, g)))))
-      f.sicher = true;
+    if (endetBetrag(z, i) && (neueZelle || (istBetrag(danach) && !einLeerzeichen))) f.sicher = true;
     if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
@@ -501,6 +502,7 @@ class Zeilenlagen {
     if (!eigenes && (_leerzeichen || luecke > 0)) f.spiel = 0.6 * g;
     if (!istOrdnungszahl(i + 1, g)) f.zahl = zahlAb(i + 1);
     f.nachStrich = istMinus(davor);
+    f.vorzeichen = f.nachStrich && istZiffer(danach[0]) && einLeerzeichen;
     z.fugen.push_back(f);
   }
 
@@ -557,6 +559,7 @@ void leereZellenAbtrennen(std::vector<Rasterzeile>& zeilen) {
       const auto da = std::ranges::lower_bound(enden, f.ende - GLEICH);
       f.sicher |= da != enden.end() && *da < f.ende + GLEICH;
     }
+  for (Rasterzeile& z : zeilen) std::erase_if(z.fugen, [](const Fuge& f) { return f.vorzeichen && !f.sicher; });
 }
 
 // What each line has at each place across the page: ink (−1), nothing, or a gap that tells something.
@@ -1176,8 +1179,10 @@ double wortluecke(const PdfPageText& text) {
   constexpr size_t GENUG = 3;
   constexpr float WEITESTE = 0.5;
   std::vector<float> luecken;
-  const auto eigenes = [](const Zeichenangabe& a) { return a.luecke < 0; };
-  if (text.angaben.empty() || leerzeichenInTexten(text) || std::ranges::any_of(text.angaben, eigenes))
+  constexpr long SELTEN = 10;  // one in so many
+  const auto eigene = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke < 0; }),
+             andere = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke > 0; });
+  if (text.angaben.empty() || leerzeichenInTexten(text) || SELTEN * eigene > andere)
     return 0;  // there, gaps part cells
   for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
     if (const float l = text.angaben[i].luecke;
