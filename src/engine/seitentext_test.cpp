@@ -706,12 +706,12 @@ TEST(Seitentext, FussnotenAnZahlen) {
 TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
   std::string inhalt;
   int y = 700;
-  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Stahl) Tj 150 0 Td (12'000",
-                            "Tee) Tj 150 0 Td (7.00) Tj /F1 6 Tf 3.5 Ts (3"})
+  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Bonus) Tj 150 0 Td (5.50+",
+                            "Stahl) Tj 150 0 Td (12'000", "Tee) Tj 150 0 Td (7.00) Tj /F1 6 Tf 3.5 Ts (3"})
     inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (" + zeile + ") Tj ET ";
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            "Miete\t1250.00\nPfand\t-12.50\nStahl\t12000\nTee\t7.00");
+            "Miete\t1250.00\nPfand\t-12.50\nBonus\t5.50\nStahl\t12000\nTee\t7.00");
 }
 
 TEST(Seitentext, KopierteBetraegeMitWaehrung) {

@@ -1201,7 +1201,8 @@ namespace {
 
 const std::u16string UMBRUECHE{u'\n', TRENNMARKE};
 
-// Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+// Spreadsheets take "−5,00", "5,00-", "5,00+", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of
+// their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
   zelle.resize(ohneFussnote(zelle));
@@ -1221,6 +1222,8 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
     while (zelle.ends_with(u' ')) zelle.pop_back();
     while (zelle.starts_with(u' ')) zelle.erase(0, 1);
     aus = u"-";
+  } else if (zelle.ends_with(u'+')) {
+    zelle.resize(zelle.find_last_not_of(u" +") + 1);
   }
   for (size_t i = 0; i < zelle.size(); ++i) {
     const bool gruppe = i > 0 && i + 1 < zelle.size() && istZiffer(zelle[i - 1]) && istZiffer(zelle[i + 1]) &&
