@@ -709,12 +709,12 @@ TEST(Seitentext, FussnotenAnZahlen) {
 TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
   std::string inhalt;
   int y = 700;
-  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Stahl) Tj 150 0 Td (12'000",
-                            "Tee) Tj 150 0 Td (7.00) Tj /F1 6 Tf 3.5 Ts (3"})
+  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Bonus) Tj 150 0 Td (5.50+",
+                            "Stahl) Tj 150 0 Td (12'000", "Tee) Tj 150 0 Td (7.00) Tj /F1 6 Tf 3.5 Ts (3"})
     inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (" + zeile + ") Tj ET ";
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            "Miete\t1250.00\nPfand\t-12.50\nStahl\t12000\nTee\t7.00");
+            "Miete\t1250.00\nPfand\t-12.50\nBonus\t5.50\nStahl\t12000\nTee\t7.00");
 }
 
 TEST(Seitentext, KopierteBetraegeMitWaehrung) {
@@ -1144,6 +1144,57 @@ TEST(Seitentext, GedehnteLeerzeichenTrennenKeineZellen) {
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "01.02.2026\tJana Ott-Breitenbacher\tMiete\t850,00\n02.02.2026\tJana Ott-Breitenbacher\tMiete\t851,00\n"
             "03.02.2026\tJana Ott-Breitenbacher\tMiete\t852,00");
+}
+
+// A bank's purposes name days, times and parts of the sum: none of them is the booking's amount, which keeps its sign.
+// Programs write them as one text, word by word, or all letters with the same step.
+TEST(Seitentext, BetraegeImVerwendungszweck) {
+  const std::vector<std::string> zwecke{"01.10. - 31.12. 877,13", "12.11 17.42", "Rechnung 3381 212,40 311,50"};
+  for (const std::string art : {"text", "words", "step"}) {
+    std::string inhalt;
+    int y = 700;
+    const auto text = [&](int x, const std::string& was) {
+      const std::string worte =
+          art == "words" && x < 400 ? "[(" + ersetzt(was, " ", ")-278(") + ")] TJ" : "(" + was + ") Tj";
+      inhalt += "BT /" + std::string(art == "step" ? "F2" : "F1") + " 10 Tf " + std::to_string(x) + " " +
+                std::to_string(y) + " Td " + worte + " ET ";
+    };
+    for (const std::string& zweck : zwecke) {
+      text(50, "12.11.2026");
+      text(120, "Lastschrift der Bank");
+      text(400, "- 1.523,90");
+      for (const std::string& zeile : {std::string("Hof Ost in Kempten"), zweck}) {
+        y -= 12;
+        text(120, zeile);
+      }
+      y -= 16;
+    }
+    const auto dokument = abwarten(PdfDocument::openData(
+        testPdf({{inhalt, "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>"})));
+    const std::string kopiert = zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+    for (const std::string& zweck : zwecke) EXPECT_NE(kopiert.find(zweck), kopiert.npos) << art << "\n" << kopiert;
+    EXPECT_EQ(geteilt(kopiert, "\t-1.523,90").size(), zwecke.size() + 1) << art << "\n" << kopiert;
+  }
+}
+
+// Two tables of a price list share their columns, and the texts of the lower one reach across those of the upper one.
+TEST(Seitentext, KoepfeUeberLangenTexten) {
+  std::string inhalt;
+  const auto reihe = [&](int y, const std::vector<std::pair<int, std::string>>& zellen) {
+    for (const auto& [x, was] : zellen)
+      inhalt += "BT /F1 8.5 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + was + ") Tj ET ";
+  };
+  reihe(589, {{40, "1.5 eHybrid"}, {174, "110 \\(150\\)"}});
+  reihe(563, {{40, "2.0 TSI 4x4"}, {174, "140 \\(190\\)"}, {522, "34.450,00"}});
+  reihe(495, {{40, "Code"}, {80, "Ausstattung"}});
+  reihe(479, {{40, "PHA"}, {80, "Kupplung, schwenkbar, elektrisch entriegelt"}, {389, "890,00"}});
+  reihe(465, {{40, "PW2"}, {80, "Winterpaket: Sitzheizung vorn, Lenkradheizung"}, {389, "620,00"}});
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "1.5 eHybrid\t\t110 (150)\n2.0 TSI 4x4\t\t140 (190)\t\t34.450,00\nCode\tAusstattung\n"
+            "PHA\tKupplung, schwenkbar, elektrisch entriegelt\t\t890,00\n"
+            "PW2\tWinterpaket: Sitzheizung vorn, Lenkradheizung\t\t620,00");
 }
 
 // Text recognition reads columns one by one, and lays each of their lines level.

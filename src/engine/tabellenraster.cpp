@@ -36,6 +36,7 @@ struct Fuge {  // between two words that may be cells
   bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
   bool nachStrich = false;       // a dash stands alone before it: the sign of what follows, or an empty cell
+  bool vorzeichen = false;       // … with a single blank, as in "- 86,14"
   bool vorStrich = false;        // … behind it and an amount: its sign, or an empty cell
   double spiel = 0;              // how far beside it a column may end: no blank stands there
   bool enthaelt(double x) const { return ende < x && x < anfang; }
@@ -74,9 +75,10 @@ struct Stueck {    // of a line, between two cuts
 
 bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 
-// With cents: two of them are never one number.
+// With cents: two of them are never one number. "31.12." is a day.
 bool istBetrag(std::u16string_view wort) {
   constexpr size_t CENT = 2;
+  if (wort.ends_with(u'.')) return false;
   while (!wort.empty() && !istZiffer(wort.back())) wort.remove_suffix(1);
   return istZahl(wort) && wort.size() > CENT + 1 && istZiffer(wort[wort.size() - CENT]) &&
          (wort[wort.size() - CENT - 1] == u',' || wort[wort.size() - CENT - 1] == u'.');
@@ -382,6 +384,14 @@ class Zeilenlagen {
     return gedehnt(_text, i, ganz, groesse) && !wert ? -_text.angaben[i].luecke * groesse : ganz;
   }
 
+  // Two amounts with nothing but the file's own blank between them are words of one text, as in a bank's purposes: no
+  // columns meet like that.
+  bool nurLeerzeichen(size_t i, double weit, double groesse) const {
+    constexpr double RAND = 0.35;  // font sizes, of white beside a "1"
+    const double eigenes = _text.angaben.empty() ? 0 : -_text.angaben[i].luecke;
+    return eigenes > 0 && weit < (eigenes + RAND) * groesse;
+  }
+
   bool soWeitWieLeere(size_t i) const {
     return _text.angaben[i].luecke > 0 && std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
   }
@@ -459,7 +469,7 @@ class Zeilenlagen {
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
     const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
     const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
-    if (_einzelneWorte && soWeitWieLeere(i) && !istBetrag(danach) && !endetBetrag(z, i)) return;
+    if (_einzelneWorte && soWeitWieLeere(i)) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
     if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) {  // else an amount loses its sign
       f.gewicht = NICHTS;
@@ -482,8 +492,9 @@ class Zeilenlagen {
       const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
+    const bool einLeerzeichen = (schritt == 0 || eng) && nurLeerzeichen(i, weit, g);
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (endetBetrag(z, i) && (neueZelle || istBetrag(danach))) f.sicher = true;
+    if (endetBetrag(z, i) && (neueZelle || (istBetrag(danach) && !einLeerzeichen))) f.sicher = true;
     if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
@@ -491,6 +502,7 @@ class Zeilenlagen {
     if (!eigenes && (_leerzeichen || luecke > 0)) f.spiel = 0.6 * g;
     if (!istOrdnungszahl(i + 1, g)) f.zahl = zahlAb(i + 1);
     f.nachStrich = istMinus(davor);
+    f.vorzeichen = f.nachStrich && istZiffer(danach[0]) && einLeerzeichen;
     z.fugen.push_back(f);
   }
 
@@ -547,6 +559,7 @@ void leereZellenAbtrennen(std::vector<Rasterzeile>& zeilen) {
       const auto da = std::ranges::lower_bound(enden, f.ende - GLEICH);
       f.sicher |= da != enden.end() && *da < f.ende + GLEICH;
     }
+  for (Rasterzeile& z : zeilen) std::erase_if(z.fugen, [](const Fuge& f) { return f.vorzeichen && !f.sicher; });
 }
 
 // What each line has at each place across the page: ink (−1), nothing, or a gap that tells something.
@@ -1028,6 +1041,7 @@ class Raster {
     constexpr double WEIT = 1e9;
     t.spalten.assign(t.grenzen.size() + 1, {WEIT, -WEIT});
     t.anfaenge.assign(t.grenzen.size() + 1, -WEIT);
+    std::vector<double> lange(t.grenzen.size(), WEIT);  // where texts begin that reach into the next column
     for (size_t z = t.von; z <= t.bis; ++z) {
       if (!_zeilen[z].werte) continue;
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
@@ -1039,8 +1053,12 @@ class Raster {
           links = std::min(links, reihe[i].links);
           rechts = std::max(rechts, reihe[i].rechts);
           if (reihe[i].zahl) t.anfaenge[orte[i]] = std::max(t.anfaenge[orte[i]], reihe[i].links);
+        } else if (orte[i] < lange.size()) {
+          lange[orte[i]] = std::min(lange[orte[i]], reihe[i].links);
         }
     }
+    for (size_t i = 1; i < lange.size(); ++i)
+      if (t.spalten[i].first > t.spalten[i].second && lange[i] < t.grenzen[i]) t.spalten[i] = {lange[i], t.grenzen[i]};
     for (size_t i = 0; i < t.spalten.size(); ++i) t.anfaenge[i] = std::max(t.anfaenge[i], t.spalten[i].first);
   }
 
@@ -1161,8 +1179,10 @@ double wortluecke(const PdfPageText& text) {
   constexpr size_t GENUG = 3;
   constexpr float WEITESTE = 0.5;
   std::vector<float> luecken;
-  const auto eigenes = [](const Zeichenangabe& a) { return a.luecke < 0; };
-  if (text.angaben.empty() || leerzeichenInTexten(text) || std::ranges::any_of(text.angaben, eigenes))
+  constexpr long SELTEN = 10;  // one in so many
+  const auto eigene = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke < 0; }),
+             andere = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke > 0; });
+  if (text.angaben.empty() || leerzeichenInTexten(text) || SELTEN * eigene > andere)
     return 0;  // there, gaps part cells
   for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
     if (const float l = text.angaben[i].luecke;
@@ -1202,7 +1222,7 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
     while (zelle.ends_with(u' ')) zelle.pop_back();
     while (zelle.starts_with(u' ')) zelle.erase(0, 1);
     aus = u"-";
-  } else if (zelle.back() == u'+') {
+  } else if (zelle.ends_with(u'+')) {
     zelle.resize(zelle.find_last_not_of(u" +") + 1);
   }
   for (size_t i = 0; i < zelle.size(); ++i) {

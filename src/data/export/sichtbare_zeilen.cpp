@@ -859,7 +859,7 @@ class Tabellen {
       if (!kopf.darunter) continue;
       const auto [anfang, ende] = *kopf.darunter;
       for (const Tabellenzelle& z : _zellen) {
-        if (z.tabelle != kopf.tabelle || z.spalte != kopf.spalte) continue;
+        if (z.darunter || z.tabelle != kopf.tabelle || z.spalte != kopf.spalte) continue;  // headings have moved
         if (Zeile* wort = inZelle(zeilen, z); wort && wort->bis < anfang) wort->bis = ende;
       }
     }
