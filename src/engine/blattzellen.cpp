@@ -278,7 +278,7 @@ class Blatt {
 
   bool mehrzeiligeAb(size_t erste) const {
     constexpr size_t SELTEN = 5;  // one in so many
-    size_t davor = 0;  // lines that could go on there: where most do, the page was written line by line
+    size_t davor = 0;             // lines that could go on there: where most do, the page was written line by line
     for (size_t i = 1; i < erste; ++i) davor += tiefer(i) > 0;
     size_t zellen = 0, einzelne = 0, tiefere = 0;
     for (size_t von = erste, bis = 0; von < _zeilen.size(); von = bis) {

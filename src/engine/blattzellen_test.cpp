@@ -125,13 +125,14 @@ TEST(Blattzellen, GetippteLeerzeichenVerbindenNichts) {
   EXPECT_EQ(gelesen(geschrieben(reihen, 0)), "no table");
 }
 
-// Clauses beside their translation, line by line: the last one on the left, written after its neighbour, is no cell that
-// a spreadsheet wrote behind all others.
+// Clauses beside their translation, line by line: the last one on the left, written after its neighbour, is no cell
+// that a spreadsheet wrote behind all others.
 TEST(Blattzellen, KlauselnNebeneinanderHabenKeine) {
   std::vector<Blatttext> texte;
   double y = 700;
   const auto zeile = [&](double x, double hier) {
-    texte.push_back({.kasten = {x, hier, x + 180, hier + 7}, .grundlinie = hier, .groesse = GROESSE, .text = u"Die Miete"});
+    texte.push_back(
+        {.kasten = {x, hier, x + 180, hier + 7}, .grundlinie = hier, .groesse = GROESSE, .text = u"Die Miete"});
   };
   for (int klausel = 0; klausel < 6; ++klausel, y -= 40)
     for (const double x : {50, 260, 50, 260, 260}) {
