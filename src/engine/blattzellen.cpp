@@ -282,6 +282,8 @@ class Blatt {
 
   bool mehrzeiligeAb(size_t erste) const {
     constexpr size_t SELTEN = 5;  // one in so many
+    size_t davor = 0;             // lines that could go on there: where most do, the page was written line by line
+    for (size_t i = 1; i < erste; ++i) davor += tiefer(i) > 0;
     size_t zellen = 0, einzelne = 0, tiefere = 0;
     for (size_t von = erste, bis = 0; von < _zeilen.size(); von = bis) {
       for (bis = von + 1; bis < _zeilen.size() && tiefer(bis) > 0;) ++bis;
@@ -289,7 +291,7 @@ class Blatt {
       einzelne += bis == von + 1;
       tiefere += _zeilen[von].grundlinie < _zeilen[erste - 1].grundlinie - GLEICH_HOCH * _zeilen[von].groesse;
     }
-    return SELTEN * einzelne <= zellen && 2 * tiefere <= zellen;
+    return SELTEN * einzelne <= zellen && 2 * tiefere <= zellen && davor <= _zeilen.size() - erste - zellen;
   }
 
   // Whether a line belongs to the cell of the one before it.

@@ -125,6 +125,25 @@ TEST(Blattzellen, GetippteLeerzeichenVerbindenNichts) {
   EXPECT_EQ(gelesen(geschrieben(reihen, 0)), "no table");
 }
 
+// Clauses beside their translation, line by line: the last one on the left, written after its neighbour, is no cell
+// that a spreadsheet wrote behind all others.
+TEST(Blattzellen, KlauselnNebeneinanderHabenKeine) {
+  std::vector<Blatttext> texte;
+  double y = 700;
+  const auto zeile = [&](double x, double hier) {
+    texte.push_back(
+        {.kasten = {x, hier, x + 180, hier + 7}, .grundlinie = hier, .groesse = GROESSE, .text = u"Die Miete"});
+  };
+  for (int klausel = 0; klausel < 6; ++klausel, y -= 40)
+    for (const double x : {50, 260, 50, 260, 260}) {
+      if (x < 100) y -= 12;
+      zeile(x, texte.size() % 5 == 4 ? y - 12 : y);
+    }
+  for (const double x : {260, 50}) zeile(x, y);
+  zeile(50, y - 12);
+  EXPECT_EQ(gelesen(texte), "no table");
+}
+
 // What has grown since reaches over its column, and what was typed anew comes last: each keeps its row and its cell.
 TEST(Blattzellen, GeaenderteSeitenHabenIhreReihenNoch) {
   const auto text = [](int reihe, int absatz, double x, double y, const char16_t* was, double breite) {
