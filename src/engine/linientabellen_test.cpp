@@ -65,6 +65,15 @@ TEST(Linientabellen, GeaenderteZellenSindEinAbsatz) {
   EXPECT_EQ(zelle("/OstrelText5B450 BMC "), "Mbeki Renate");
 }
 
+TEST(Linientabellen, HinterStrichenStehtKeinLeerzeichen) {
+  EXPECT_EQ(kopiert(gitter() + text(55, 682, "Frau Annalena Ott-") + text(55, 670, "Schulz") +
+                    text(155, 682, "Kompressen, 8-") + text(155, 670, "fach, steril") + text(255, 676, "12,50") +
+                    text(55, 642, "Inseln der Nord-") + text(55, 630, "und Ostsee") +
+                    text(155, 642, "Aufnahmen 1905-") + text(155, 630, "1910") + text(255, 636, "7,00")),
+            "Tag\tDienst\tKosten\nFrau Annalena Ott-Schulz\tKompressen, 8-fach, steril\t12,50\n"
+            "Inseln der Nord- und Ostsee\tAufnahmen 1905-1910\t7,00");
+}
+
 // A register of names in several scripts: each cell reads its own way, and the row keeps its order.
 TEST(Linientabellen, ZellenInMehrerenSchriften) {
   const std::string karte =

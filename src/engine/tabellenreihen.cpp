@@ -9,6 +9,7 @@
 #include <optional>
 #include <set>
 
+#include "data/modell/text/trennstriche.h"
 #include "engine/zeilenmasse.h"
 #include "engine/zellenlage.h"
 #include "grund/betrag.h"
@@ -69,8 +70,20 @@ bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
          (rest[0] == u'.' || rest[0] == u',') && rest.size() > CENT;
 }
 
+// "Ott-|Schulz", "8-|fach" and "1905-|1910", but "Nord-|und Südseite", and "12,50-|Strom" is a debit.
+static bool gehtHinterStrichWeiter(std::u16string_view zelle, std::u16string_view zeile) {
+  constexpr size_t JAHR = 4;  // digits
+  if (!zelle.ends_with(u'-') || zeile.empty() || !u_isalnum(zeile[0])) return false;
+  const std::u16string_view mitStrich = zelle.substr(zelle.find_last_of(u" \n") + 1),
+                            wort = mitStrich.substr(0, mitStrich.size() - 1);
+  if (wort.empty() || !u_isalnum(wort.back())) return false;
+  if (istZahl(wort) && (wort.size() > JAHR || !std::ranges::all_of(wort, istZiffer))) return false;
+  return !beginntMitBindewort(zuUtf8(zeile));
+}
+
 void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
-  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
+  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile) &&
+      !gehtHinterStrichWeiter(zelle, zeile))
     zelle += u' ';
   zelle += zeile;
 }

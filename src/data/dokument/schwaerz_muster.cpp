@@ -135,6 +135,17 @@ Stellen ibans(std::u16string_view text) {
   return aus;
 }
 
+// Where an account ends that goes on in the next line, with as many digits as its country has. Mistyped ones do, too.
+std::optional<size_t> endeInNaechsterZeile(std::u16string_view text, size_t ziffernAb, size_t ziffern, size_t hier) {
+  constexpr size_t GRUPPE = 4;  // fewer digits may count what follows
+  const Kette k = kette(text, ziffernAb, ziffern, false, false);
+  if (k.zeichen.size() < ziffern || ziffern - hier < GRUPPE) return {};
+  const size_t ende = k.enden.back();
+  const bool zahlGehtWeiter =
+      ende + 1 < text.size() && (text[ende] == ',' || text[ende] == '.') && ziffer(text[ende + 1]);
+  return zahlGehtWeiter || (ende < text.size() && wortzeichen(text[ende])) ? std::nullopt : std::optional(ende);
+}
+
 // "DE89 3704 0044 0532 01": what a narrow cell cuts off tells nearly all of an account.
 Stellen abgeschnittene(std::u16string_view text) {
   constexpr size_t GENUG = 12, BENANNT = 4;  // digits; numbers for taxes have fewer than the first
@@ -152,8 +163,9 @@ Stellen abgeschnittene(std::u16string_view text) {
     if (k.zeichen.size() < (NAME.suchen(text.substr(i - davor, davor)) ? BENANNT : GENUG) ||
         k.zeichen.size() + 2 >= *laenge || k.zeichen < "02" || k.zeichen >= "99")
       continue;
-    const size_t ende = k.enden.back();
+    size_t ende = k.enden.back();
     if (ende < text.size() && (text[ende] == '/' || text[ende] == '-')) continue;
+    ende = endeInNaechsterZeile(text, i + 2, *laenge - 2, k.zeichen.size()).value_or(ende);
     aus.push_back({i, ende});
     i = ende - 1;
   }
@@ -372,7 +384,7 @@ bool heisstAnders(std::u16string_view text, const TextStelle& t) {
           "^00\\d\\d-\\n?(?:19|20)\\d\\d(?!\\d)|"
           "^(?:0\\d{4}-\\d\\d|0\\d{3}-0\\d{3}|0[2-9]-\\d{4,5}(?:-\\d\\d?)?)$|"
           "^0\\d(?: \\d\\d){5,}$|^0\\d{4}(?: 0\\d{4})+$|^0\\d\\d?(?:\\n0\\d\\d?){2,}$|"
-          "^\\d(?:\\n\\d){4,}$");  // a column of points
+          "^\\d(?:\\n\\d){4,}$");                                           // a column of points
   static const Muster KENNUNG("(?<!TEL)(?<!FAX)(?<=[A-Z]{2}|[A-Z]\\d)-$");  // "SWM-0030145678"
   const std::u16string_view nummer = text.substr(t.von, t.bis - t.von);
   // In a column all have the name of the first.

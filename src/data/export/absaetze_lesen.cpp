@@ -1,5 +1,7 @@
 // Paragraphs of a page in the order in which they are read, out of its layout. Only the rows of tables are put together
 // here.
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -609,6 +611,26 @@ WordAbsatz alsAbsatz(ZellenTabelle tabelle) {
   return aus;
 }
 
+// The lines of one text stay what they are where one was ended on purpose, as in a list: the next word had room there.
+static std::vector<std::vector<TextZeile>> getippteZeilen(const std::vector<TextZeile>& zeilen) {
+  constexpr double SICHER = 1.5;  // words with wide letters
+  double breite = 0;
+  for (const TextZeile& z : zeilen) breite = std::max(breite, z.rechteck.breite());
+  const auto hattePlatz = [&](const TextZeile& davor, const TextZeile& z) {
+    const double anteil = double(std::min(z.text.find(' '), z.text.size()) + 1) / double(z.text.size() + 1);
+    return davor.rechteck.breite() + SICHER * anteil * z.rechteck.breite() < breite;
+  };
+  if (std::ranges::adjacent_find(zeilen, hattePlatz) == zeilen.end()) return {zeilen};
+  std::vector<std::vector<TextZeile>> aus;
+  for (const TextZeile& z : zeilen) {
+    const std::u32string text = zuUtf32(z.text);
+    const bool satzGehtWeiter = !text.empty() && u_islower(UChar32(text[0]));
+    if (aus.empty() || !satzGehtWeiter || hattePlatz(aus.back().back(), z)) aus.emplace_back();
+    aus.back().push_back(z);
+  }
+  return aus;
+}
+
 std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
   const std::vector<TextZeile> zeilen = alleZeilen(getippt);
   if (std::ranges::count_if(reihenBilden(zeilen), [](const auto& reihe) { return reihe.size() > 1; }) > 1)
@@ -621,10 +643,11 @@ std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
     bis = std::find_if(von, alle.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
     std::vector<TextZeile> hier = alleZeilen(GetippteTexte(von, bis));
     if (bis - von > 1) hier = {{von->ort(), verbundeneZellen(std::move(hier))}};
-    for (WordAbsatz& a : absaetzeBilden(hier)) {
-      a.ueberschrift = false;
-      aus.push_back(std::move(a));
-    }
+    for (const std::vector<TextZeile>& stueck : getippteZeilen(hier))
+      for (WordAbsatz& a : absaetzeBilden(stueck)) {
+        a.ueberschrift = false;
+        aus.push_back(std::move(a));
+      }
   }
   return aus;
 }

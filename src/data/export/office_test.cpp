@@ -1775,6 +1775,20 @@ TEST(ExcelExport, GetipptesNebenBetraegen) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// A list that was pasted into a text is none where its lines run on.
+TEST(WordExport, GetippteListenBehaltenIhreZeilen) {
+  const auto dokument = geoeffnet(testPdf({{"BT /F1 10 Tf 60 700 Td (Bestellung) Tj ET"}}));
+  dokument->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text,
+                        .punkte = {{60, 500}},
+                        .text = "Ramipril 5 mg 1-0-1-0 bei Bedarf\nMetoprolol 1-0-0-0\nApixaban 1-0-1-0",
+                        .schriftgroesse = 12}));
+  const std::string word =
+      teil(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten, "word/document.xml");
+  for (const char* anfang : {">Metoprolol 1-0-0-0<", ">Apixaban 1-0-1-0<"})
+    EXPECT_NE(word.find(anfang), word.npos) << anfang << "\n" << word;
+}
+
 // In a calendar it stands below the day, beside the second lines of other cells.
 TEST(WordExport, GetipptesImKalender) {
   std::string inhalt;

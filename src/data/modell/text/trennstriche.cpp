@@ -10,14 +10,13 @@
 
 namespace ostrel {
 
-namespace {
-
-// The hyphen stands for a word left out.
 bool beginntMitBindewort(std::string_view text) {
   static const std::set<std::string_view> worte{"und", "oder", "sowie", "bzw.", "bis", "and", "or",
                                                 "et",  "ou",   "y",     "o",    "e",   "ve"};
   return worte.contains(text.substr(0, text.find_first_of(" \r\n")));
 }
+
+namespace {
 
 bool istAdresse(std::u16string_view wort) {
   return wort.find(u'@') != wort.npos || wort.find(u"://") != wort.npos || wort.starts_with(u"www.");

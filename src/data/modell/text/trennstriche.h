@@ -7,6 +7,9 @@
 
 namespace ostrel {
 
+// "und", "or": the hyphen before it stands for a word left out.
+bool beginntMitBindewort(std::string_view text);
+
 // Joins a line to running text. No blank follows a hyphen, but for "Vor- und Nachteile". Where a word may have been
 // divided the question stays open until `stricheAufloesen`.
 void zeileAnhaengen(std::string& text, std::string_view zeile);
