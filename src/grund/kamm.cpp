@@ -6,7 +6,8 @@
 namespace ostrel {
 
 std::string fuerZellen(std::string text, size_t zellen) {
-  const auto passt = [&] { return zuUtf32(text).size() <= zellen; };
+  static const Muster kurzerTag(R"re(^\d([./-])\d\1\d{4}$)re");  // it fits just so, with its dots in cells for digits
+  const auto passt = [&] { return zuUtf32(text).size() <= zellen && (zellen != 8 || kurzerTag.teile(text).empty()); };
   if (passt()) return text;
   std::erase_if(text, [](char c) { return c == ' ' || c == '\t'; });
   if (passt()) return text;

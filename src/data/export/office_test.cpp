@@ -747,8 +747,7 @@ TEST(TextExport, BoxesStandBeforeTheirAnswersAlsoBesideOtherTexts) {
 TEST(ExcelExport, FieldsWithEnglishNumbersInGermanForms) {
   Sprache::einstellen("de");
   const auto dokument = geoeffnet(testPdf(
-      {{"BT /F1 10 Tf 50 700 Td (Rente der Person) Tj 0 -30 Td (Anpassung) Tj ET",
-        "/Annots [6 0 R 7 0 R]"}},
+      {{"BT /F1 10 Tf 50 700 Td (Rente der Person) Tj 0 -30 Td (Anpassung) Tj ET", "/Annots [6 0 R 7 0 R]"}},
       {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /V (9876.4) /Rect [250 695 350 711] /AA << /F << /S "
        "/JavaScript /JS (AFNumber_Format\\(0, 0, 0, 0, \"\", true\\);) >> >> >>",
        "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (b) /V (1980) /Rect [250 665 350 681] /AA << /F << /S "

@@ -64,7 +64,8 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
 
 // "9,876" in a form with English numbers, where people write German: a spreadsheet would take it for not even ten.
 bool zweideutig(const FormFeld& f) {
-  const auto betrag = f.typ == FeldTyp::text && f.nachkomma && f.zuSehen() ? betragLesen(gezeigterWert(f)) : std::nullopt;
+  const auto betrag =
+      f.typ == FeldTyp::text && f.nachkomma && f.zuSehen() ? betragLesen(gezeigterWert(f)) : std::nullopt;
   return betrag && betrag->gruppiert && betrag->dezimal == Sprache::dezimalzeichen()[0];
 }
 

@@ -120,8 +120,8 @@ bool FormFeld::neuZuSetzen() const {
                         std::fabs(rechteck.hoehe() - quellRechteck->hoehe()) > 0.5))
     return true;
   const auto satz = [](const FormFeld& f) {
-    return std::tuple(f.kennwort, f.ausrichtung, f.mehrzeilig, f.kamm, f.maxLaenge, f.formatArt, f.nachkomma,
-                      f.trenner, f.waehrung, f.kommazahl);
+    return std::tuple(f.kennwort, f.ausrichtung, f.mehrzeilig, f.kamm, f.maxLaenge, f.formatArt, f.nachkomma, f.trenner,
+                      f.waehrung, f.kommazahl);
   };
   return quelle && umgebaut && !wert.empty() && satz(*this) != satz(*quelle);
 }

@@ -523,13 +523,14 @@ std::string feldEingabe(const FormFeld& feld) {
   return mitZeichen(festText(betrag->wert, betrag->stellen), dezimalzeichen(feld));
 }
 
-// The decimal mark of what is typed is that of the field. But "1.250" in an English form is a thousand to a German: where
-// two decimals show, nobody types three.
+// The decimal mark of what is typed is that of the field. But "1.250" in an English form is a thousand to a German:
+// where two decimals show, nobody types three.
 static char getippteMarke(const FormFeld& feld, const Betrag& betrag, const std::string& text) {
   const char eigene = Sprache::dezimalzeichen()[0];
   const bool wenigeStellen = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
   const bool tausende = wenigeStellen && betrag.gruppiert && betrag.dezimal != eigene;
-  return tausende && text != feldEingabe(feld) ? eigene : dezimalzeichen(feld);  // a look into the field changes nothing
+  return tausende && text != feldEingabe(feld) ? eigene
+                                               : dezimalzeichen(feld);  // a look into the field changes nothing
 }
 
 FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
