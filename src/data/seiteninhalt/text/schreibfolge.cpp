@@ -91,12 +91,19 @@ void Schreibfolge::spaltenLesen() {
   std::ranges::sort(_spalten);
 }
 
+// Titles reach over the next column: they say nothing of this one.
+double Schreibfolge::spaltenende(const Schreibzeile& z) const {
+  const auto naechste = std::ranges::upper_bound(_spalten, z.kasten.rechts);
+  return naechste == _spalten.end() ? 1e9 : *naechste;
+}
+
 // Whether no line near it that begins there was as long as it would be with the next word. People type blanks, too.
 bool Schreibfolge::reihtSichEin(size_t oben, size_t unten) const {
   constexpr double UMKREIS = 20;  // font sizes
   const Schreibzeile& a = _zeilen[oben];
+  const double grenze = spaltenende(a);
   return std::ranges::none_of(_zeilen, [&](const Schreibzeile& z) {
-    return std::fabs(z.kasten.links - a.kasten.links) < BUENDIG &&
+    return std::fabs(z.kasten.links - a.kasten.links) < BUENDIG && z.kasten.rechts < grenze &&
            std::fabs(z.groesse - a.groesse) < GLEICH * a.groesse &&
            std::fabs(z.grundlinie - a.grundlinie) < UMKREIS * a.groesse &&
            z.kasten.rechts > a.kasten.rechts + _zeilen[unten].wort;
@@ -108,8 +115,7 @@ Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
   constexpr double ANDERS = 0.02;  // font sizes
   const Schreibzeile& a = _zeilen[zeile];
   Ende aus = Ende::voll;
-  const auto naechste = std::ranges::upper_bound(_spalten, a.kasten.rechts);
-  const double grenze = naechste == _spalten.end() ? 1e9 : *naechste;  // titles reach over the next column
+  const double grenze = spaltenende(a);
   for (const Schreibzeile& z : _zeilen) {
     if (std::fabs(z.kasten.rechts - a.kasten.rechts) < BUENDIG && z.luecke > 0 && a.luecke > 0 &&
         std::fabs(z.luecke - a.luecke) > ANDERS)

@@ -43,6 +43,7 @@ class Schreibfolge {
   bool hattePlatz(size_t oben, size_t unten) const;
   enum class Ende { offen, voll, gedehnt };
   void spaltenLesen();
+  double spaltenende(const Schreibzeile& z) const;
   Ende ende(size_t zeile) const;
   bool reihtSichEin(size_t oben, size_t unten) const;
   bool leereLesen();
