@@ -700,6 +700,9 @@ TEST(Seitentext, FussnotenAnZahlen) {
       gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (seit 2009) Tj /F1 6 Tf 3.5 Ts (12) Tj /F1 10 Tf 0 Ts ( auf 38 m) Tj "
                         "/F1 6 Tf 3.5 Ts (2) Tj /F1 10 Tf 0 Ts ( im Werk) Tj /F1 6 Tf 3.5 Ts (3) Tj ET"}})),
       u"seit 2009¹² auf 38 m2 im Werk3");
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (e = 1,602 * 10) Tj /F1 6 Tf 3.5 Ts (-19) Tj /F1 10 Tf 0 Ts ( C, "
+                              "20-30 Volt) Tj ET"}})),
+            u"e = 1,602 * 10⁻¹⁹ C, 20-30 Volt");
   // Text recognition makes words as large as their letters are, and lays them a little higher.
   EXPECT_EQ(gelesen(testPdf({{"BT 3 Tr /F1 14 Tf 50 700 Td (geb.: ) Tj /F1 10 Tf 2.5 Ts (3.11.1908) Tj ET"}})),
             u"geb.: 3.11.1908");

@@ -478,15 +478,25 @@ class Zeilentext {
     return aus;
   }
 
-  // A raised digit right behind a number would make it another one: "2009¹" is not 20091.
+  // A digit, or the sign of the number behind it.
+  bool hebbar(const Zeile& z, size_t k) const {
+    const Buchstabe& b = _b[z.buchstaben[k]];
+    if (b.text.size() != 1 || istZiffer(b.text[0])) return b.text.size() == 1;
+    if (hochgestellt(b.text[0]) == b.text[0] || k + 1 == z.buchstaben.size()) return false;
+    const Buchstabe& danach = _b[z.buchstaben[k + 1]];
+    return danach.objekt == b.objekt && !danach.leer() && istZiffer(danach.text[0]);
+  }
+
+  // A raised digit right behind a number would make it another one: "2009¹" is not 20091, and "10⁻³" not 10-3.
   void fussnotenHeben(const Zeile& z) {
     constexpr double HOCH = 0.15, KLEIN = 0.85, NAH = 0.4;  // font sizes
     constexpr size_t ZIFFERN = 2;
     const Buchstabe *davor = nullptr, *grund = nullptr;  // the last letter that stands on the line
     for (size_t k = 0; k < z.buchstaben.size(); ++k) {
       Buchstabe& b = _b[z.buchstaben[k]];
-      const bool gehoben = davor && grund && b.gemalt == grund->gemalt && b.text.size() == 1 && istZiffer(b.text[0]) &&
-                           istZiffer(ohneHochstellung(davor->text.back())) && b.groesse < KLEIN * grund->groesse &&
+      const bool gehoben = davor && grund && b.gemalt == grund->gemalt && hebbar(z, k) &&
+                           (istZiffer(davor->text.back()) || istHochgestellt(davor->text.back())) &&
+                           b.groesse < KLEIN * grund->groesse &&
                            skalar(b.ursprung - grund->ursprung, nachLinks(z.richtung)) > HOCH * grund->groesse &&
                            skalar(b.ursprung - davor->ursprung, z.richtung) - davor->weite < NAH * grund->groesse &&
                            ziffernAb(z, k) <= ZIFFERN;

@@ -171,10 +171,13 @@ std::vector<Lesetext> lesarten(std::u16string_view text) {
 }
 
 namespace {
-constexpr std::u16string_view HOCH = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
+constexpr std::u16string_view HOCH = u"⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻", UNTEN = u"0123456789+-";
 }
 
-char16_t hochgestellt(char16_t ziffer) { return HOCH.at(size_t(ziffer - u'0')); }
+char16_t hochgestellt(char16_t ziffer) {  // or its sign
+  const size_t ort = UNTEN.find(strich(ziffer) ? u'-' : ziffer);
+  return ort == UNTEN.npos ? ziffer : HOCH[ort];
+}
 
 size_t ohneFussnote(std::u16string_view zahl) {
   constexpr size_t CENT = 2;
@@ -191,7 +194,7 @@ size_t ohneFussnote(std::u16string_view zahl) {
 
 char16_t ohneHochstellung(char16_t c) {
   const size_t ort = HOCH.find(c);
-  return ort == HOCH.npos ? c : char16_t('0' + ort);
+  return ort == HOCH.npos ? c : UNTEN[ort];
 }
 
 Lesetext gefaltet(const Lesetext& t, Faltung faltung) {
@@ -204,9 +207,9 @@ Lesetext gefaltet(const Lesetext& t, Faltung faltung) {
     if (U16_IS_LEAD(t.text[i]) && bis < t.text.size()) ++bis;
     while (bis < t.text.size() && (marke(t.text[bis]) || t.text[bis] == DEHNSTRICH)) ++bis;
     const std::u16string neu = einBuchstabe(std::u16string_view(t.text).substr(i, bis - i), faltung == Faltung::genau);
-    // "2009¹" is not 20091.
-    const bool fussnote = i > 0 && istHochgestellt(t.text[i]) && ohneHochstellung(t.text[i - 1]) >= u'0' &&
-                          ohneHochstellung(t.text[i - 1]) <= u'9';
+    // "2009¹" is not 20091, and "10⁻³" not 10-3.
+    const bool fussnote = i > 0 && istHochgestellt(t.text[i]) &&
+                          (istHochgestellt(t.text[i - 1]) || (t.text[i - 1] >= u'0' && t.text[i - 1] <= u'9'));
     aus.text += fussnote ? t.text.substr(i, 1) : neu;
     aus.stelle.resize(aus.text.size(), t.stelle[i]);
     aus.ende.resize(aus.text.size(), t.ende[bis - 1]);

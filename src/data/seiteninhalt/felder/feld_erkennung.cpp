@@ -853,8 +853,10 @@ class Suche {
   // The words in the nearest row that begins between these heights; none where that row has fields of its own.
   std::vector<Zeichenreihe> zeileBei(double unten, double oben, bool unterste, const Rechtecke& felder) const {
     Zeichenreihe zeichen;
-    for (const Zeichen& z : _text)
-      if (z.rechteck.oben > unten && z.rechteck.unten < oben + z.rechteck.hoehe()) zeichen.push_back(z);
+    for (const Zeichen& z : _text) {
+      const bool linie = fuellt(z.code) && z.rechteck.mitte().y >= oben;  // to write on, close above the words
+      if (!linie && z.rechteck.oben > unten && z.rechteck.unten < oben + z.rechteck.hoehe()) zeichen.push_back(z);
+    }
     std::vector<Zeichenreihe> zeilen = textzeilen(std::move(zeichen));
     std::erase_if(zeilen, [&](const Zeichenreihe& zeile) {
       const double y = rahmen(zeile).mitte().y;

@@ -153,9 +153,12 @@ TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
 }
 
 TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {
-  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Alle Angaben sind richtig.) Tj 0 -20 Td (________________) Tj 150 0 Td "
-                    "(________________) Tj -150 -11 Td (Ort, Datum) Tj 155 0 Td (Unterschrift) Tj ET"),
-            (Felder{"T Ort, Datum 30 179 119 193", "T Unterschrift 180 179 269 193"}));
+  for (const std::string abstand : {"11", "9"})  // the closer one stands in the row of the letters
+    EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Alle Angaben sind richtig.) Tj 0 -20 Td (________________) Tj 150 0 Td "
+                      "(________________) Tj -150 -" +
+                      abstand + " Td (Ort, Datum) Tj 155 0 Td (Unterschrift) Tj ET"),
+              (Felder{"T Ort, Datum 30 179 119 193", "T Unterschrift 180 179 269 193"}))
+        << abstand;
 }
 
 // The next line begins right below the cells, and its own field reaches into those for single letters.
