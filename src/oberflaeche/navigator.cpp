@@ -384,6 +384,9 @@ int offeneSeiten() {
 
 // ---------------------------------------------------------------- messages, tooltips, dragged pictures
 
+// For the next one. Errors are to be read first, unless they only wait with a button for what the next one may answer.
+static bool weicht(const Meldung& m) { return !m.art.fehler || (m.art.ms <= 0 && !m.art.aktion.empty()); }
+
 void meldungZeigen(std::string text, MeldungArt art) {
   if (!nav) return;
   constexpr size_t hoechstens = 3;
@@ -394,7 +397,7 @@ void meldungZeigen(std::string text, MeldungArt art) {
   // "Page 3 of 9" takes the place of "Page 2 of 9": the button that both have can be pressed meanwhile.
   const bool folgt = davor && davor->nr == letzteNr && !davor->art.fehler && !art.aktion.empty();
   const int nr = folgt && davor->art.aktion == art.aktion ? letzteNr : ++letzteNr;
-  if (davor && (!davor->art.fehler || davor->art.ms <= 0)) nav->meldungWeg(davor->nr);
+  if (davor && weicht(*davor)) nav->meldungWeg(davor->nr);
   const auto gleiche = std::ranges::find(nav->meldungen, text, &Meldung::text);
   if (gleiche != nav->meldungen.end()) nav->meldungWeg(gleiche->nr);
   if (size_t(std::ranges::count_if(nav->meldungen, [](const Meldung& m) { return nav->sichtbar(m); })) >= hoechstens)
@@ -409,7 +412,7 @@ int letzteMeldung() { return nav && !nav->meldungen.empty() ? nav->meldungen.bac
 
 void meldungSchliessen() {
   const Meldung* m = nav ? nav->letzteMeldung(nullptr) : nullptr;
-  if (m && (!m->art.fehler || m->art.ms <= 0)) nav->meldungWeg(m->nr);
+  if (m && weicht(*m)) nav->meldungWeg(m->nr);
 }
 
 void meldungenSchliessen(const std::string& aktion) {

@@ -624,6 +624,10 @@ TEST(Navigator, FehlerWerdenNichtVerdeckt) {
   EXPECT_TRUE(t.da("=Nicht gespeichert"));
   t.zeitVor(4000);
   EXPECT_FALSE(t.da("meldung"));
+  meldungZeigen("Kommt lesbar mit", {.ms = 0, .fehler = true, .schliessbar = true});
+  meldungZeigen("Eingefügt");
+  t.zeitVor(20000);
+  EXPECT_TRUE(t.da("=Kommt lesbar mit")) << "until somebody closes it";
 }
 
 // Some people double-click whatever they press.

@@ -357,8 +357,11 @@ Aufgabe<> ExportBefehle::perMail() {
         std::vector<std::string> saetze{
             tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"})};
         std::ranges::move(co_await nochZuLesen(e->bearbeitung), std::back_inserter(saetze));
-        if (std::string satz = co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()); !satz.empty())
-          saetze.push_back(std::move(satz));
+        for (std::string& satz :
+             std::vector{co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()),
+                         _speicher && _speicher->geschwaerztesHinweis ? co_await _speicher->geschwaerztesHinweis()
+                                                                      : std::string()})
+          if (!satz.empty()) saetze.push_back(std::move(satz));
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);

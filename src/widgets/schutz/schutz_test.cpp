@@ -7,9 +7,11 @@
 #include "betrachter/textsuche.h"
 #include "data/bilder/barcode_bild.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/export/mail_senden.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/kern/geschwaerztes.h"
 #include "widgets/schutz/pruef_befehle.h"
@@ -57,11 +59,13 @@ struct Schutz : AufSeiten {
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
     std::filesystem::create_directories(ordner);
     return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
-            std::make_shared<SchwaerzBefehle>(e), std::make_shared<PruefBefehle>(e)};
+            std::make_shared<ExportBefehle>(e), std::make_shared<SchwaerzBefehle>(e),
+            std::make_shared<PruefBefehle>(e)};
   }
   void TearDown() override {
     AufSeiten::TearDown();
     std::filesystem::remove_all(ordner);
+    mailProgramm = nullptr;
   }
   void fertig() {
     ASSERT_TRUE(t->warteBis([&] { return !e->beschaeftigt(); }));
@@ -118,7 +122,7 @@ TEST_F(Schutz, TheSameTextElsewhereIsTold) {
 }
 
 // Who closes the clean-up at once is told again with the file that goes out.
-TEST_F(Schutz, SavesTellWhereRedactedTextIsLeft) {
+TEST_F(Schutz, SavesAndMailsTellWhereRedactedTextIsLeft) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Quastenberg) Tj ET"}}));
   e->aendern([&] {
     e->bearbeitung->metadaten["Title"] = "Akte Quastenberg";
@@ -130,9 +134,12 @@ TEST_F(Schutz, SavesTellWhereRedactedTextIsLeft) {
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
   t->tippe("abbrechen");
   fertig();
-  speichern();
-  EXPECT_TRUE(t->text("meldung_text").ends_with("Geschwärzter Text steht noch in: Dokumenteigenschaften"))
-      << t->text("meldung_text");
+  mailProgramm = [](auto&&...) -> Aufgabe<MailErgebnis> { co_return MailErgebnis::geoeffnet; };
+  for (const bool mail : {true, false}) {
+    mail ? befehl("mail") : speichern();
+    EXPECT_TRUE(t->text("meldung_text").ends_with("Geschwärzter Text steht noch in: Dokumenteigenschaften"))
+        << t->text("meldung_text");
+  }
   ASSERT_TRUE(e->befehlen("bereinigen"));
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
   t->tippe("bereinigen_ok");
