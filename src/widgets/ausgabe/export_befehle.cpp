@@ -38,6 +38,12 @@ std::string verbundeneSaetze(const std::string& a, const std::string& b) {
   return a.empty() || b.empty() ? a + b : a + ". " + b;
 }
 
+// Who has closed the clean-up after a redaction takes the copy for one without these words.
+Aufgabe<std::string> geschwaerztesNochDa(std::shared_ptr<SpeicherBefehle> speicher) {
+  if (!speicher || !speicher->geschwaerztesHinweis) co_return "";
+  co_return co_await speicher->geschwaerztesHinweis();
+}
+
 // What comes of a division by bookmarks. Parts go to different people, so what has none of its own is named.
 std::string beschrieben(const std::vector<DokumentTeil>& teile, const PdfBearbeitung& b) {
   constexpr size_t GENANNT = 24;
@@ -290,7 +296,8 @@ Aufgabe<> ExportBefehle::teilen() {
         if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung)) {
           hinweise.insert(hinweise.begin(), tr("Gespeichert: {0}", {*ziel}));
           for (std::string& satz :
-               std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await ungesehenesHinweis(e->bearbeitung)})
+               std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await ungesehenesHinweis(e->bearbeitung),
+                           co_await geschwaerztesNochDa(_speicher)})
             if (!satz.empty()) hinweise.push_back(std::move(satz));
           e->meldung(verbunden(hinweise, "\n"), {.fehler = hinweise.size() > 1});
         }
@@ -325,8 +332,9 @@ Aufgabe<> ExportBefehle::abflachen() {
         FlachOptionen optionen = wahl;
         optionen.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht);
-        if (std::string satz = co_await abgeschnittenesHinweis(e->bearbeitung); !satz.empty())
-          hinweise.push_back(std::move(satz));
+        for (std::string& satz :
+             std::vector{co_await abgeschnittenesHinweis(e->bearbeitung), co_await geschwaerztesNochDa(_speicher)})
+          if (!satz.empty()) hinweise.push_back(std::move(satz));
         std::vector<std::string> anhaenge;  // no page shows them, and such a copy passes for paper
         for (const AnhangPtr& a : e->bearbeitung->anhaenge()) anhaenge.push_back(a->name);
         if (!anhaenge.empty())
@@ -357,10 +365,8 @@ Aufgabe<> ExportBefehle::perMail() {
         std::vector<std::string> saetze{
             tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"})};
         std::ranges::move(co_await nochZuLesen(e->bearbeitung), std::back_inserter(saetze));
-        for (std::string& satz :
-             std::vector{co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()),
-                         _speicher && _speicher->geschwaerztesHinweis ? co_await _speicher->geschwaerztesHinweis()
-                                                                      : std::string()})
+        for (std::string& satz : std::vector{co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()),
+                                             co_await geschwaerztesNochDa(_speicher)})
           if (!satz.empty()) saetze.push_back(std::move(satz));
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
@@ -397,6 +403,8 @@ Aufgabe<> ExportBefehle::allePerMail() {
         for (const Tab& t : tabs)
           for (const std::string& offenes : co_await nochZuLesen(t->bearbeitung))
             saetze.push_back(t->bearbeitung->name + ": " + offenes);
+        if (const std::string satz = co_await geschwaerztesNochDa(_speicher); !satz.empty())
+          saetze.push_back(e->bearbeitung->name + ": " + satz);
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);

@@ -125,7 +125,13 @@ std::string andereAkzente(const std::set<int>& seiten) {
 }  // namespace
 
 void SchwaerzBefehle::start() {
-  if (const auto speichern = e->teil<SpeicherBefehle>()) speichern->geschwaerztesHinweis = [this] { return nochDa(); };
+  const auto hinweis = [](EditorPtr e) -> Aufgabe<std::string> {
+    const auto ich = e->teil<SchwaerzBefehle>();  // gone with its tab, which files that are being written outlast
+    if (!ich) co_return "";
+    co_return co_await ich->nochDa();
+  };
+  if (const auto speichern = e->teil<SpeicherBefehle>())
+    speichern->geschwaerztesHinweis = [e = e, hinweis] { return hinweis(e); };
 }
 
 std::vector<Befehl> SchwaerzBefehle::befehle() {
