@@ -295,10 +295,13 @@ class Zuordnung {
         tabellen.erase(flaechen[i].second);
   }
 
+  // What is written into a table later has no tag, or that of a paragraph behind all others.
   std::vector<const Textobjekt*> ohneOrtIn(const PdfRechteck& flaeche) const {
     std::vector<const Textobjekt*> aus;
     for (const auto& [objekt, o] : _objekte)
-      if (!_orte.contains(objekt) && flaeche.enthaelt(o.kasten.mitte())) aus.push_back(&o);
+      if (const auto ort = _orte.find(objekt);
+          (ort == _orte.end() || ort->second->tabelle < 0) && flaeche.enthaelt(o.kasten.mitte()))
+        aus.push_back(&o);
     return aus;
   }
 

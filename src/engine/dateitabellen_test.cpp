@@ -21,7 +21,8 @@ struct Zelle {
   std::string angaben{};  // of its element
 };
 
-// A table as the file names it, cell by cell; `frei` follows without a tag. Words have no blanks between them.
+// A table as the file names it, cell by cell; `frei` follows without a tag, or with its own. Words have no blanks
+// between them.
 std::string kopiert(const std::vector<std::vector<Zelle>>& reihen, const std::vector<Zelle>& frei = {},
                     const std::pair<std::u16string, std::u16string>& auswahl = {}) {
   std::string inhalt, verweise, tr;
@@ -54,10 +55,24 @@ std::string kopiert(const std::vector<std::vector<Zelle>>& reihen, const std::ve
     tr += std::to_string(8 + r) + " 0 R ";
     elemente.insert(elemente.begin() + long(r), "<< /S /TR /P 7 0 R /K [" + kinder + "] >>");
   }
-  for (const Zelle& z : frei) worte(z);
-  elemente.insert(elemente.begin(),
-                  {"<< /Type /StructTreeRoot /K 7 0 R /ParentTree << /Nums [0 [" + verweise + "]] >> >>",
-                   "<< /S /Table /P 6 0 R /K [" + tr + "] >>"});
+  std::string absaetze;
+  for (const Zelle& z : frei) {
+    if (z.angaben.empty()) {
+      worte(z);
+      continue;
+    }
+    const std::string marke = std::to_string(std::ranges::count(verweise, 'R'));
+    const std::string element = std::to_string(erste + nummer++) + " 0 R ";
+    inhalt += "/P << /MCID " + marke + " >> BDC ";
+    worte(z);
+    inhalt += "EMC ";
+    verweise += element;
+    absaetze += element;
+    elemente.push_back("<< /S " + z.angaben + " /P 6 0 R /Pg 4 0 R /K " + marke + " >>");
+  }
+  elemente.insert(elemente.begin(), {"<< /Type /StructTreeRoot /K [7 0 R " + absaetze + "] /ParentTree << /Nums [0 [" +
+                                         verweise + "]] >> >>",
+                                     "<< /S /Table /P 6 0 R /K [" + tr + "] >>"});
   const auto dokument =
       abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 612 792] /StructParents 0"}}, elemente,
                                              "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>")));
@@ -95,6 +110,9 @@ TEST(Dateitabellen, TexteOhneMarke) {
       kopiert({{{50, 700, "Name"}, {150, 700, "Alter"}, {250, 700, "Ort"}}, {{50, 672, "Ott"}, {}, {250, 672, "Ulm"}}},
               {{155, 672, "41"}, {52, 686, "Ay"}, {152, 686, "39"}, {50, 640, "Ende"}}),
       "Name\tAlter\tOrt\nAy\t39\nOtt\t41\tUlm\nEnde");
+  EXPECT_EQ(kopiert({{{50, 700, "BE"}, {150, 700, "8"}, {250, 700, "24"}}, {{50, 686, "erreicht"}, {}, {}}},
+                    {{150, 685, "7", "/P"}, {250, 685, "20,5", "/P"}, {50, 640, "Ende", "/P"}}),
+            "BE\t8\t24\nerreicht\t7\t20,5\nEnde");
 }
 
 // Of several rows the cells before the first one are empty; of one row alone nothing but what was selected stays.
