@@ -346,7 +346,8 @@ class Blattleser {
       const Blattzelle& o = orte[t];
       if (o.tabelle == 0) continue;
       const Dateizelle zelle{davor + o.tabelle, o.reihe, o.spalte - 1, o.absatz, o.imWort};
-      if (t == 0 || !(_texte[t].schliesstAn || fuelltLuecken(_texte[t - 1], _texte[t])))
+      if (t == 0 || o.absatz != orte[t - 1].absatz ||  // what has grown may reach to the next cell
+          !(_texte[t].schliesstAn || fuelltLuecken(_texte[t - 1], _texte[t])))
         zellen.push_back(zelle);  // each line has its own
       for (size_t i = _orte[t].first; i < _orte[t].second; ++i) {
         _b[i].zelle = int(zellen.size());

@@ -160,10 +160,12 @@ class Zeichnung {
       });
     };
     constexpr double BALKEN = 20;  // points, at most
+    std::vector<PdfPunkt> mitten;  // of the letters
+    if (!_flaechen.empty())
+      for (const Buchstabe& b : _buchstaben)
+        if (!b.leer()) mitten.push_back(gelesen(b.platz(), _richtung).mitte());
     const auto istBalken = [&](const PdfRechteck& f) {
-      return f.hoehe() < BALKEN && std::ranges::none_of(_buchstaben, [&](const Buchstabe& b) {
-               return !b.leer() && f.enthaelt(gelesen(b.platz(), _richtung).mitte());
-             });
+      return f.hoehe() < BALKEN && std::ranges::none_of(mitten, [&](PdfPunkt p) { return f.enthaelt(p); });
     };
     const auto fehltAn = [](const Strich& s, const PdfRechteck& f) {
       return std::min(std::fabs(s.ort - f.unten), std::fabs(s.ort - f.oben)) < DICK &&

@@ -1447,7 +1447,8 @@ double scanneigung(const PdfPageText& text) {
 // What people see of it; nothing where words run to the left.
 PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   PdfPageRawText aus;
-  size_t danach = 0;  // behind the last letter
+  std::vector<size_t> orte;  // of its letters in `text`
+  size_t danach = 0;         // behind the last letter
   for (const PdfPageTextFragment& f : text.fragments) {
     const size_t von = std::max(size_t(f.index), teil.von), bis = std::min(size_t(f.end()), teil.bis);
     if (von >= bis) continue;
@@ -1459,10 +1460,12 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
           text.fullText.find_first_of(UMBRUECHE, danach) < i) {
         aus.fullText += u'\n';
         aus.charRects.emplace_back();
+        orte.push_back(danach);
         if (!text.angaben.empty()) aus.angaben.emplace_back();
       }
       aus.fullText += text.fullText[i];
       aus.charRects.push_back(text.tinte[i]);
+      orte.push_back(i);
       if (!text.angaben.empty()) aus.angaben.push_back(text.angaben[i]);
       danach = i + 1;
     }
@@ -1470,9 +1473,14 @@ PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   }
   aus.erkannt = text.erkannt;
   const bool aufrecht = std::ranges::count(aus.drehung, 0) == std::ssize(aus.drehung);
-  if (const double neigung = text.erkannt && aufrecht ? scanneigung(text) : 0; neigung != 0)
-    for (const Scanzeile& z : scanzeilen(aus.fullText, aus.charRects))
-      for (size_t i = z.von; i < z.bis; ++i) aus.charRects[i] = aus.charRects[i].verschoben(0, -neigung * z.mitte);
+  if (const double neigung = text.erkannt && aufrecht ? scanneigung(text) : 0; neigung != 0) {
+    std::vector<double> mitten(
+        text.fullText.size());  // of whole lines: a selected part must be found on the page again
+    for (const Scanzeile& z : scanzeilen(text.fullText, text.tinte))
+      std::fill(mitten.begin() + long(z.von), mitten.begin() + long(z.bis), z.mitte);
+    for (size_t i = 0; i < orte.size(); ++i)
+      aus.charRects[i] = aus.charRects[i].verschoben(0, -neigung * mitten[orte[i]]);
+  }
   return aus;
 }
 

@@ -754,7 +754,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       const std::string text = wortlaut(nummer);
       // Labels of one size look like running text: a name would stand behind the last of them.
       const bool davor = std::exchange(ausgefuellt, false);
-      if (block.zeilen.size() > 1) {
+      if (block.zeilen.size() > 1 && !daneben.empty()) {
         const bool label =
             !beginntKlein(text) && (k + 1 == block.zeilen.size() || !beginntKlein(wortlaut(block.zeilen[k + 1])));
         if (const GetippteTexte hier = zurZeile(stuecke[size_t(nummer)], label, daneben); !hier.empty()) {

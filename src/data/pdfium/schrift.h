@@ -22,8 +22,9 @@ void fuellen(const Objekte& objekte, uint32_t argb);
 // valid.
 class Schrift {
  public:
-  // `eingebettet`, a font file, serves for every text that it can show. OpenType ones are for changes of page content. `zeichen` are all characters that will be
-  // written: embedded fonts keep no others. Without them they are embedded whole.
+  // `eingebettet`, a font file, serves for every text that it can show. OpenType ones are for changes of page content.
+  // `zeichen` are all characters that will be written: embedded fonts keep no others. Without them they are embedded
+  // whole.
   explicit Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet = {}, std::u32string zeichen = {});
   ~Schrift();
 

@@ -179,8 +179,12 @@ void EingabeTeil::auswaehlenDann(std::optional<PdfPunkt> punkt, bool wort) {
 
 void EingabeTeil::einfuegen(const std::string& getippt) {
   const size_t alles = getippt.rfind(ALLES);
-  if (alles != std::string::npos) text.auswaehlen(0, text.text().size());
-  if (const std::string danach = getippt.substr(alles + 1); !danach.empty()) text.einfuegen(danach);
+  const std::string danach = getippt.substr(alles + 1);
+  if (alles != std::string::npos) {
+    if (danach.empty()) einfuegen(getippt.substr(0, alles));  // else what follows takes its place, too
+    text.auswaehlen(0, text.text().size());
+  }
+  if (!danach.empty()) text.einfuegen(danach);
 }
 
 void EingabeTeil::dazuTippen(const std::string& getippt) {

@@ -344,7 +344,12 @@ Aufgabe<> ObjektBefehle::schleife(int64_t kennung, std::vector<SeitenObjekt> gew
       if (!muster.stil) continue;
     }
     if (!e->gezeigt()) co_return;
-    if (muster.loeschen) co_await texteMerken(e, kennung, gewaehlt);
+    if (muster.loeschen) {
+      const SeitenStand stand = e->bearbeitung->stand();
+      co_await texteMerken(e, kennung, gewaehlt);
+      if (!e->gezeigt()) co_return;
+      if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+    }
 
     std::vector<ObjektAenderung> aenderungen;
     std::vector<PdfRechteck> erwartet;

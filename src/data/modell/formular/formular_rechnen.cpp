@@ -261,7 +261,9 @@ FeldWerte vereinigt(const std::vector<FormFeldPtr>& vorher, const std::vector<Fo
 
 // "1.045,20" as "1045,20"
 std::string ohneGruppen(const std::string& zahl, char dezimal) {
-  static const Muster gruppen("^\\s*([-+]?\\d{1,3})((?:[.,' \u00A0\u202F]\\d{3})+)((?:[.,]\\d+)?)\\s*$");
+  static const Muster gruppen(
+      "^\\s*([-+]?\\d{1,3})((?:\\.\\d{3})+|(?:,\\d{3})+|(?:[' \u00A0\u202F]\\d{3})+)"
+      "((?:[.,]\\d+)?)\\s*$");
   const std::vector<std::string> teile = gruppen.teile(zahl);
   if (teile.empty() || (teile[2].size() == 4 && teile[2][0] == dezimal)) return zahl;
   std::string ziffern = teile[2];
@@ -566,7 +568,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   const size_t punkt = ziffern.find('.');
   const int getippte = punkt == std::string::npos ? 0 : int(ziffern.size() - punkt - 1);
   if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, std::max(*n, getippte), zahl)};
-  return {"", {}, getippt};
+  return {"", {}, betragLesen(getippt) ? getippt : mitZeichen(ziffern, dezimalzeichen(feld))};  // totals read no "7½"
 }
 
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {

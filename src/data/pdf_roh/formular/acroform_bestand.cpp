@@ -175,7 +175,8 @@ void AcroForm::skripteAendern(PdfWert& feld, const FormFeld& neu) {
     aenderungen.emplace_back(schluessel, s == format.end() ? std::string() : s->second);
   };
   const auto zahl = [](const FormFeld& f) {
-    return std::tuple(f.nachkomma, f.formatArt, f.trenner, f.waehrung, f.kommazahl);
+    return std::tuple(f.nachkomma, f.formatArt, f.nachkomma ? f.trenner : 0, f.nachkomma ? f.waehrung : std::string(),
+                      f.kommazahl);
   };
   if (!alt || zahl(*alt) != zahl(neu)) {
     uebernehmen("/F");

@@ -132,8 +132,9 @@ void AcroForm::vorlageUebernehmen(PdfWert& d, const FormFeld& f) {
     gelesen.formatArt = datumMusterLesen(skript);
   else
     formatLesen(skript, gelesen);
-  const bool geaendert =
-      gelesen.formatArt != f.formatArt || gelesen.nachkomma != f.nachkomma || gelesen.kommazahl != f.kommazahl;
+  const bool geaendert = gelesen.formatArt != f.formatArt || gelesen.nachkomma != f.nachkomma ||
+                         gelesen.kommazahl != f.kommazahl ||
+                         (f.nachkomma && (gelesen.trenner != f.trenner || gelesen.waehrung != f.waehrung));
   if (geaendert || alte.istNull()) return;
   PdfWert aktionen = roh.dict(d["/AA"]);
   if (aktionen.istNull()) aktionen = PdfWert::dict();

@@ -491,10 +491,11 @@ class Seitenaufbau::Verschieber {
     const PdfRechteck fach = zwischenLinien(_letzte.box);
     _kante = fach.leer() ? _unten : std::max(_unten, std::min(fach.unten + NAHE, _unten + UEBERLAPPT * em));
     const auto [gefaerbte, farben] = farbigeZeilen();
+    const std::vector<const Grafik*> bleibende = bleibendeBilder();
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[i];
       if (!(darunter(z.box, _unten, em) || gefaerbte.contains(int(i))) || eigenes(z) || z.box.oben <= _fusszeilen ||
-          aufBleibendem(z))
+          aufBleibendem(z, bleibende))
         continue;
       _teilVon[int(i)] = int(_teile.size());
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
@@ -534,13 +535,22 @@ class Seitenaufbau::Verschieber {
   }
 
   // Words on a picture or a round badge that begins higher, and so stays: without it white ones would be lost.
-  bool aufBleibendem(const Zeile& z) const {
-    constexpr double BREIT = 0.8;  // of the page: what is wider lies behind all of it
-    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
-      return !g.gerade && g.schrift <= 0 && g.box.hoehe() > HOCH * z.groesse && g.box.enthaelt(z.box.mitte()) &&
-             g.box.breite() < BREIT * _a._seite.breite() && !darunter(g.box, _kante, 0) &&
-             !g.box.enthaelt(_letzte.box.mitte());
+  static bool aufBleibendem(const Zeile& z, const std::vector<const Grafik*>& bleibende) {
+    return std::ranges::any_of(bleibende, [&](const Grafik* g) {
+      return g->box.hoehe() > HOCH * z.groesse && g->box.enthaelt(z.box.mitte());
     });
+  }
+
+  // A plan has a hundred thousand strokes: they are asked once, not for each line.
+  std::vector<const Grafik*> bleibendeBilder() const {
+    constexpr double BREIT = 0.8;  // of the page: what is wider lies behind all of it
+    std::vector<const Grafik*> aus;
+    for (const Grafik& g : _a._grafiken)
+      if (!g.gerade && g.schrift <= 0 && g.box.unten < _letzte.box.oben &&
+          g.box.breite() < BREIT * _a._seite.breite() && !darunter(g.box, _kante, 0) &&
+          !g.box.enthaelt(_letzte.box.mitte()))
+        aus.push_back(&g);
+    return aus;
   }
 
   // White words on a dark bar are lost without it, and letters reach out of such a bar: where one of both stands below
@@ -1112,6 +1122,13 @@ void Seitenaufbau::reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) con
     const Zeile& z = _zeilen[size_t(i)];
     Umzug::Gruppe& zelle = umzug.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .weg = weg});
     for (const Textstueck& s : z.stuecke) zelle.objekte.push_back(s.index);
+    for (const Zeile& k : _zeilen) {  // its raised and lowered signs
+      const auto schon = [&](const Umzug::Gruppe& g) {
+        return std::ranges::find(g.objekte, k.stuecke[0].index) != g.objekte.end();
+      };
+      if (k.traeger != i || std::ranges::any_of(umzug.gruppen, schon)) continue;
+      for (const Textstueck& s : k.stuecke) zelle.objekte.push_back(s.index);
+    }
   }
 }
 

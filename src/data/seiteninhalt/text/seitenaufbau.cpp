@@ -3168,7 +3168,7 @@ void Seitenaufbau::queresDazu(const Textstuecke& alle, int richtung, const Zeile
     const PdfMatrix hin = system.zurueck.dann(Zeilensystem::von(s).hin);
     return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
       if (!z.box.schneidet(box)) return false;
-      for (double x = z.box.links; x < z.box.rechts; x += s.groesse / 2)
+      for (double x = z.box.links; x < z.box.rechts; x += std::max(s.groesse, 1.0) / 2)
         if (s.kasten.enthaelt(hin.punkt(x, z.box.mitte().y))) return true;
       return false;
     });
