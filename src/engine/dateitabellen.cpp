@@ -33,6 +33,8 @@ struct Textobjekt {
   PdfRechteck kasten = PdfRechteck::ausPunkten(std::vector<PdfPunkt>());  // as one reads it
   double groesse = 0;
   bool zahl = true;
+
+  bool quer() const { return kasten.hoehe() > 2 * groesse; }  // along the edge of a form
 };
 
 struct Feld {  // a cell in which something stands
@@ -99,6 +101,19 @@ class Tabelle {
     PdfRechteck aus = PdfRechteck::ausPunkten(std::vector<PdfPunkt>());
     for (const Reihe& r : _reihen)
       for (const Feld& f : r.felder) aus = aus.vereint(f.kasten);
+    return aus;
+  }
+
+  // As far as one likes beside an outermost column that is empty: that of a form to fill in.
+  PdfRechteck mitLeererSpalte() const {
+    constexpr double WEIT = 1e5;
+    PdfRechteck aus = flaeche();
+    const auto leer = [&](int spalte) {
+      return std::ranges::none_of(
+          _reihen, [&](const Reihe& r) { return std::ranges::count(r.felder, spalte, &Feld::spalte) > 0; });
+    };
+    if (leer(0) && !leer(1)) aus.links -= WEIT;
+    if (leer(_spalten - 1) && !leer(_spalten - 2)) aus.rechts += WEIT;
     return aus;
   }
 
@@ -254,7 +269,7 @@ class Zuordnung {
     for (auto t = tabellen.begin(); t != tabellen.end();) t = t->second.ordnen() ? std::next(t) : tabellen.erase(t);
     ohneRahmen(tabellen);
     for (auto& [nummer, tabelle] : tabellen) {
-      for (const Textobjekt* o : ohneOrtIn(tabelle.flaeche())) tabelle.ergaenzen(*o);
+      for (const Textobjekt* o : ohneOrtIn(tabelle)) tabelle.ergaenzen(*o);
       nummerieren(nummer, tabelle);
     }
     for (Buchstabe& b : _b)
@@ -295,14 +310,48 @@ class Zuordnung {
         tabellen.erase(flaechen[i].second);
   }
 
-  // What is written into a table later has no tag, or that of a paragraph behind all others.
-  std::vector<const Textobjekt*> ohneOrtIn(const PdfRechteck& flaeche) const {
+  bool inTabelle(FPDF_PAGEOBJECT objekt) const {
+    const auto ort = _orte.find(objekt);
+    return ort != _orte.end() && ort->second->tabelle >= 0;
+  }
+
+  // What is written into a table later has no tag, or that of a paragraph behind all others. Long answers reach beyond
+  // the heading of their column, and those of a form stand beside all of its labels.
+  std::vector<const Textobjekt*> ohneOrtIn(const Tabelle& tabelle) const {
+    const auto letztes =
+        std::find_if(_objekte.rbegin(), _objekte.rend(), [&](const auto& o) { return inTabelle(o.first); }).base();
+    const PdfRechteck flaeche = tabelle.flaeche(), mitLeerer = tabelle.mitLeererSpalte(),
+                      weit = hatAnderes(mitLeerer, flaeche, size_t(letztes - _objekte.begin())) ? flaeche : mitLeerer;
     std::vector<const Textobjekt*> aus;
-    for (const auto& [objekt, o] : _objekte)
-      if (const auto ort = _orte.find(objekt);
-          (ort == _orte.end() || ort->second->tabelle < 0) && flaeche.enthaelt(o.kasten.mitte()))
-        aus.push_back(&o);
+    for (auto o = _objekte.begin(); o != _objekte.end(); ++o) {
+      const PdfRechteck& hier = o->second.kasten;
+      const PdfPunkt mitte = hier.mitte();
+      const bool spaeter = o >= letztes && !o->second.quer() && weit.unten < mitte.y && mitte.y < weit.oben &&
+                           hier.links < weit.rechts && hier.rechts > weit.links;
+      if (!inTabelle(o->first) && (spaeter || flaeche.enthaelt(mitte))) aus.push_back(&o->second);
+    }
     return aus;
+  }
+
+  // Whether the page says something there, beside the table: running text may come behind it in the file, too.
+  bool hatAnderes(const PdfRechteck& dort, const PdfRechteck& tabelle, size_t spaetereAb) const {
+    constexpr double ANTWORT = 4;  // font sizes: running text is higher
+    const auto absatz = [&](size_t i) {
+      const auto ort = _orte.find(_objekte[i].first);
+      return ort == _orte.end() ? 0 : ort->second->absatz;
+    };
+    std::map<int, PdfRechteck> spaetere;  // paragraphs
+    for (size_t i = spaetereAb; i < _objekte.size(); ++i) {
+      const PdfRechteck& hier = _objekte[i].second.kasten;
+      PdfRechteck& ganz = spaetere.try_emplace(absatz(i), hier).first->second;
+      ganz = ganz.vereint(hier);
+    }
+    for (size_t i = 0; i < _objekte.size(); ++i) {
+      const Textobjekt& o = _objekte[i].second;
+      if (o.quer() || !dort.enthaelt(o.kasten.mitte()) || tabelle.enthaelt(o.kasten.mitte())) continue;
+      if (i < spaetereAb || (absatz(i) > 0 && spaetere.at(absatz(i)).hoehe() > ANTWORT * o.groesse)) return true;
+    }
+    return false;
   }
 
   void nummerieren(int nummer, const Tabelle& tabelle) {

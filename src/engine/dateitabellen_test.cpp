@@ -64,7 +64,8 @@ std::string kopiert(const std::vector<std::vector<Zelle>>& reihen, const std::ve
     const std::string marke = std::to_string(std::ranges::count(verweise, 'R'));
     const std::string element = std::to_string(erste + nummer++) + " 0 R ";
     inhalt += "/P << /MCID " + marke + " >> BDC ";
-    worte(z);
+    double y = z.y;
+    for (const std::string& zeile : geteilt(z.text, "\n")) worte({z.x, std::exchange(y, y - 12), zeile});
     inhalt += "EMC ";
     verweise += element;
     absaetze += element;
@@ -113,6 +114,21 @@ TEST(Dateitabellen, TexteOhneMarke) {
   EXPECT_EQ(kopiert({{{50, 700, "BE"}, {150, 700, "8"}, {250, 700, "24"}}, {{50, 686, "erreicht"}, {}, {}}},
                     {{150, 685, "7", "/P"}, {250, 685, "20,5", "/P"}, {50, 640, "Ende", "/P"}}),
             "BE\t8\t24\nerreicht\t7\t20,5\nEnde");
+}
+
+// Who fills in a form by typing on its page writes into cells that are empty from top to bottom, or beyond their
+// heading.
+TEST(Dateitabellen, AntwortenNebenBeschriftungen) {
+  const std::vector<std::vector<Zelle>> formular{
+      {{50, 700, "Name"}, {}}, {{50, 686, "Ort"}, {}}, {{50, 672, "Beruf"}, {}}};
+  EXPECT_EQ(kopiert(formular, {{250, 672, "Koch", "/P"}, {250, 699, "Ott", "/P"}, {50, 640, "Ende", "/P"}}),
+            "Name\tOtt\nOrt\nBeruf\tKoch\nEnde");
+  EXPECT_EQ(kopiert({{{50, 700, "Angabe"}, {250, 700, "Wert"}}, {{50, 686, "Name"}, {}}, {{50, 672, "Ort"}, {}}},
+                    {{250, 686, "Ott", "/P"}, {250, 672, "Clausthal-Zellerfeld", "/P"}}),
+            "Angabe\tWert\nName\tOtt\nOrt\tClausthal-Zellerfeld");
+  // The next column of the page is no answer.
+  EXPECT_TRUE(
+      kopiert(formular, {{250, 700, "Der\nVerein\ndankt\nallen\nsehr", "/P"}}).starts_with("Name\nOrt\nBeruf\n"));
 }
 
 // Of several rows the cells before the first one are empty; of one row alone nothing but what was selected stays.
