@@ -5,8 +5,7 @@
 // leseprobe FILE --muster: what the patterns for redaction find, each with its page and its line.
 // leseprobe FILE --schwaerzen WORD TARGET: the file without this word, and the pages that have something like it.
 // leseprobe.py judges all of them.
-// leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, TARGET.xlsx, TARGET.docx and TARGET.text, the text
-// file; for tabellenprobe.py.
+// leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, TARGET.xlsx and TARGET.docx; for tabellenprobe.py.
 // leseprobe FILE --texte: the texts that open to be edited, a line each; for listenprobe.py.
 #include <cstdio>
 #include <cstring>
@@ -16,7 +15,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/export/excel_export.h"
-#include "data/export/textkopie.h"
+
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/dokument.h"
@@ -121,11 +120,6 @@ Aufgabe<> tabellen(std::string pfad, std::string ziel) {
   dateiSicherErsetzen(ziel + ".txt", Bytes(kopiert));
   dateiSicherErsetzen(ziel + ".xlsx", co_await pdfAlsExcel(pdf));
   dateiSicherErsetzen(ziel + ".docx", (co_await pdfAlsWord(pdf, "")).daten);
-  Textkopie kopie = co_await Textkopie::oeffnen(pdf);
-  std::string text;
-  for (size_t i = 0; i < kopie.seiten().size(); ++i) text += zuUtf8(co_await kopie.text(i)) + "\f";
-  dateiSicherErsetzen(ziel + ".text", Bytes(text));
-  co_await kopie.schliessen();
 }
 
 Aufgabe<> texte(std::string pfad) {

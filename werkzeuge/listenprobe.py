@@ -1,7 +1,7 @@
 #!/usr/bin/env python3
 """listenprobe.py PROGRAM [COUNT [WORTPROBE]]: makes tight lists as Calc writes them without rules and tags: names,
 accounts, mail addresses and remarks that their cells break, at the top of their rows, in the middle or at the foot.
-leseprobe copies them and turns them into workbooks, Word and text files; with wortprobe also after some words were
+leseprobe copies them and turns them into workbooks and Word files; with wortprobe also after some words were
 changed, each in a copy. It also tells which texts open to be edited, here and in the same lists as Writer sets them.
 Names each row that has words of two, and each cell that has those of another one, which is
 grave, and counts the cells that came in pieces, which is trouble. What a row without room hides counts as a piece."""
@@ -36,6 +36,17 @@ def spalten(r):
                   lambda: ' '.join(r.choice(WORTE) for _ in range(r.randint(1, 6))) + ' ' + ziffern(4))}
 
 
+def datei(art, stile, breite, zeilen):
+    """A flat office file with one table."""
+    raeume = ' '.join(f'xmlns:{n}="{ODF}{"xsl-fo-compatible" if n == "fo" else n}:1.0"'
+                      for n in ('office', 'style', 'text', 'table', 'fo'))
+    return (f'<?xml version="1.0" encoding="UTF-8"?><office:document {raeume} office:version="1.3" '
+            f'office:mimetype="application/vnd.oasis.opendocument.{art}"><office:automatic-styles>{stile}'
+            f'</office:automatic-styles><office:body><office:{art}><table:table table:name="L">'
+            + ''.join(f'<table:table-column table:style-name="c{i}"/>' for i in range(breite))
+            + f'{zeilen}</table:table></office:{art}></office:body></office:document>')
+
+
 def blatt(r, arten, reihen, lage):
     """The list as a spreadsheet."""
     groesse, hoehe = r.choice([8, 9, 10, 11, 12]), r.choice(['', '', '3cm'])
@@ -52,13 +63,7 @@ def blatt(r, arten, reihen, lage):
                                '</text:p></table:table-cell>') if text else '<table:table-cell/>'
     zeilen = ''.join(f'<table:table-row table:style-name="r">{"".join(map(zelle, reihe, arten.values()))}</table:table-row>'
                      for reihe in reihen)
-    raeume = ' '.join(f'xmlns:{n}="{ODF}{"xsl-fo-compatible" if n == "fo" else n}:1.0"'
-                      for n in ('office', 'style', 'text', 'table', 'fo'))
-    return (f'<?xml version="1.0" encoding="UTF-8"?><office:document {raeume} office:version="1.3" '
-            f'office:mimetype="application/vnd.oasis.opendocument.spreadsheet"><office:automatic-styles>{stile}'
-            '</office:automatic-styles><office:body><office:spreadsheet><table:table table:name="L">'
-            + ''.join(f'<table:table-column table:style-name="c{i}"/>' for i in range(len(arten)))
-            + f'{zeilen}</table:table></office:spreadsheet></office:body></office:document>')
+    return datei('spreadsheet', stile, len(arten), zeilen)
 
 
 def dokument(r, arten, reihen):
@@ -75,13 +80,7 @@ def dokument(r, arten, reihen):
     zelle = lambda text, art: (f'<table:table-cell table:style-name="z"><text:p text:style-name="{art[1]}">{text}</text:p>'
                                '</table:table-cell>')
     zeilen = ''.join(f'<table:table-row>{"".join(map(zelle, reihe, arten.values()))}</table:table-row>' for reihe in reihen)
-    raeume = ' '.join(f'xmlns:{n}="{ODF}{"xsl-fo-compatible" if n == "fo" else n}:1.0"'
-                      for n in ('office', 'style', 'text', 'table', 'fo'))
-    return (f'<?xml version="1.0" encoding="UTF-8"?><office:document {raeume} office:version="1.3" '
-            f'office:mimetype="application/vnd.oasis.opendocument.text"><office:automatic-styles>{stile}'
-            '</office:automatic-styles><office:body><office:text><table:table>'
-            + ''.join(f'<table:table-column table:style-name="c{i}"/>' for i in range(len(arten)))
-            + f'{zeilen}</table:table></office:text></office:body></office:document>')
+    return datei('text', stile, len(arten), zeilen)
 
 
 def tabellen(pfad, teil, reihe, zelle):

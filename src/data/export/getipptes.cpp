@@ -260,7 +260,6 @@ class Zellenplan {
     std::vector<PdfRechteck> orte{};
     PdfRechteck ort{};
     std::vector<Neue> neue{};
-    bool eigene = false;
   };
 
   // Texts that reach across the table stand alone.
@@ -298,7 +297,6 @@ class Zellenplan {
         _reihen, [&](const Reihe& r) { return !r.ort.leer() && r.ort.mitte().y < g.ort().mitte().y; });
     Reihe neu;
     neu.ort = g.ort();
-    neu.eigene = true;
     return *_reihen.insert(danach, std::move(neu));
   }
 

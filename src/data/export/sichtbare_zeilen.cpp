@@ -1086,6 +1086,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     const PdfMatrix hin = aufrecht(g.viertel).umkehrung().value_or(PdfMatrix()).dann(aufrecht(viertel));
     const PdfPunkt p = hin.punkt(ort.links, ort.unten);
     g.zeilen = {{{p.x, p.y, p.x + ort.hoehe(), p.y + ort.hoehe()}, g.einzeilig()}};
+    if (!g.feld.leer()) g.feld = hin.rahmen(g.feld);
   }
   std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel, getippt);
   wieDieSeiteLesen(zeilen, roh);

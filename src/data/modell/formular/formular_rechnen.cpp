@@ -262,7 +262,7 @@ FeldWerte vereinigt(const std::vector<FormFeldPtr>& vorher, const std::vector<Fo
 // "1.045,20" as "1045,20"
 std::string ohneGruppen(const std::string& zahl, char dezimal) {
   static const Muster gruppen(
-      "^\\s*([-+]?\\d{1,3})((?:\\.\\d{3})+|(?:,\\d{3})+|(?:[' \u00A0\u202F]\\d{3})+)"
+      "^\\s*([-+]?[1-9]\\d{0,2})((?:\\.\\d{3})+|(?:,\\d{3})+|(?:[' \u00A0\u202F]\\d{3})+)"
       "((?:[.,]\\d+)?)\\s*$");
   const std::vector<std::string> teile = gruppen.teile(zahl);
   if (teile.empty() || (teile[2].size() == 4 && teile[2][0] == dezimal)) return zahl;
