@@ -21,10 +21,6 @@ namespace {
 
 double hoehe(const TextZeile& z) { return z.rechteck.hoehe(); }
 
-bool nebeneinander(const PdfRechteck& a, const PdfRechteck& b) {
-  return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
-}
-
 using Auswahl = std::vector<size_t>;  // some of a page's lines
 
 Auswahl ganze(const std::vector<TextZeile>& zeilen) {
@@ -41,7 +37,7 @@ std::vector<Auswahl> inReihen(const std::vector<TextZeile>& zeilen, Auswahl teil
   for (const size_t i : teil) {
     if (getrimmt(zeilen[i].text).empty()) continue;
     const auto da = std::ranges::find_if(
-        reihen, [&](const Auswahl& reihe) { return nebeneinander(kasten(reihe.front()), kasten(i)); });
+        reihen, [&](const Auswahl& reihe) { return inEinerReihe(kasten(reihe.front()), kasten(i)); });
     da == reihen.end() ? reihen.push_back({i}) : da->push_back(i);
   }
   for (Auswahl& reihe : reihen) std::ranges::stable_sort(reihe, {}, [&](size_t i) { return kasten(i).links; });
@@ -455,7 +451,7 @@ std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {
   Absatzbauer bauer(hoehen[hoehen.size() / 2]);
   for (auto z = zeilen.begin(); z != zeilen.end();) {
     const auto danach = std::find_if_not(z + 1, zeilen.end(), [&](const TextZeile& n) {
-      return nebeneinander(z->rechteck, n.rechteck) && n.rechteck.links >= z->rechteck.links;
+      return inEinerReihe(z->rechteck, n.rechteck) && n.rechteck.links >= z->rechteck.links;
     });
     const auto i = size_t(z - zeilen.begin());
     bauer.dazu({z, danach}, raender.rechts(*z, spaltenenden[i]), mittige[i]);

@@ -37,10 +37,6 @@ bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
   return std::min(a.rechts, b.rechts) - std::max(a.links, b.links) > 1;
 }
 
-bool nebeneinander(const PdfRechteck& a, const PdfRechteck& b) {
-  return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
-}
-
 // The last entry of a column may stand below all others of the page. It is none of what follows below them: it stands
 // as close to the text above it as paragraphs do there, and nothing comes right below it.
 bool endetSpalte(const Leseblock& block, const Seitenaufbau& aufbau) {
@@ -154,7 +150,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
       const PdfRechteck& r = aufbau.zeilen()[size_t(*von)].box;
       // Signs without a height of their own stand beside nothing, not even themselves.
       bis =
-          std::find_if(von + 1, zeilen.end(), [&](int z) { return !nebeneinander(r, aufbau.zeilen()[size_t(z)].box); });
+          std::find_if(von + 1, zeilen.end(), [&](int z) { return !inEinerReihe(r, aufbau.zeilen()[size_t(z)].box); });
       const Seitenaufbau::Zeile& zeile = aufbau.zeilen()[size_t(*von)];
       const bool reihe = bis - von > 1;
       Leseblock& block = reihe ? aus.emplace_back() : absaetze[{zeile.absatz, reihen[zeile.spalte]}];
@@ -640,7 +636,7 @@ std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
   std::ranges::stable_sort(alle, std::greater(), [](const Getippt& g) { return g.ort().oben; });
   std::vector<WordAbsatz> aus;
   for (auto von = alle.begin(), bis = von; von != alle.end(); von = bis) {
-    bis = std::find_if(von, alle.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
+    bis = std::find_if(von + 1, alle.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
     std::vector<TextZeile> hier = alleZeilen(GetippteTexte(von, bis));
     if (bis - von > 1) hier = {{von->ort(), verbundeneZellen(std::move(hier))}};
     for (const std::vector<TextZeile>& stueck : getippteZeilen(hier))

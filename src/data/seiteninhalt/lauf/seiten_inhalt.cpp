@@ -226,7 +226,8 @@ Textprobe mitPlatz(const Bytes& pdf, const InhaltAuftrag& bisher, std::vector<Te
       if (letzte.umzuege[i].ohnePlatz) neue[i].platz = platz;
     letzte = textProbe(pdf, bisher, neue);
   }
-  return letzte.ohnePlatz() || std::ranges::any_of(letzte.umzuege, &Textumzug::verworfen) ? erste : letzte;
+  const auto abgelehnte = [](const Textprobe& p) { return std::ranges::count_if(p.umzuege, &Textumzug::verworfen); };
+  return letzte.ohnePlatz() || abgelehnte(letzte) > abgelehnte(erste) ? erste : letzte;
 }
 
 }  // namespace

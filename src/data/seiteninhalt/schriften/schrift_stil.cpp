@@ -169,7 +169,7 @@ std::optional<std::string> SchriftStil::gleichBreite() const {
   const auto [ort, neu] = gefragt.try_emplace(name + stilZusatz(fett, kursiv));
   if (!neu) return ort->second;
   FcPattern* frage = FcPatternCreate();
-  const std::string gesucht = name.substr(0, name.find_first_of("-,"));
+  const std::string gesucht(ohneStil(name));
   FcPatternAddString(frage, FC_FAMILY, reinterpret_cast<const FcChar8*>(gesucht.c_str()));
   FcConfigSubstitute(nullptr, frage, FcMatchPattern);
   std::optional<std::string>& aus = ort->second;

@@ -1181,7 +1181,7 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
   lauf.abschliessen();
   Schriftwahl schriften(lauf.dokument(), U"");
   for (auto& [seite, hier] : *umzuege) {
-    if (hier.empty() || hier.back().verworfen || std::ranges::any_of(hier, &Textumzug::ohnePlatz) ||
+    if (std::ranges::all_of(hier, &Textumzug::verworfen) || std::ranges::any_of(hier, &Textumzug::ohnePlatz) ||
         Seitentext(lauf, schriften, seite).ueberdruckte() <= ueberdruckte[seite].value_or(0) + 1)
       continue;
     for (Textumzug& u : hier) u.ohnePlatz = !u.verworfen;  // whichever it was
