@@ -372,7 +372,7 @@ class Zeilenlagen {
 
   // Cells may meet as closely as groups of digits do, but hardly ever leave just the room of a blank.
   bool soWeitWieLeerzeichen(size_t i) const {
-    return _leerweite == 0 || _text.angaben[i].luecke <= 0 || std::fabs(_text.angaben[i].luecke - _leerweite) < GENAU;
+    return _leerweite == 0 || _text.angaben[i].luecke <= 0 || soWeitWieLeere(i);
   }
 
   // Between the words beside a blank. Justified lines stretch it within their texts, but no amount stands behind it

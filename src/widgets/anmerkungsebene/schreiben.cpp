@@ -238,7 +238,7 @@ bool SchreibTeil::taste(const Taste& t) {
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
-  const bool ganz = t.wert == 'a' && t.mods == mod::strg;
+  const bool ganz = t.ist("Strg+A");
   if (!offen() && !zurueck && t.unten && (ganz || (!t.mods && (t.wert == taste::pos1 || t.wert == taste::ende)))) {
     const auto [a, seite] = *st.auswahl;
     weiterschreiben(seite, a, std::nullopt, false);

@@ -202,7 +202,7 @@ void FeldEntwurf::summandenFormatieren(const FormFeld& summe) {
     const FormFeldPtr neu = alsSummand(f, summe);
     if (neu == f) continue;
     e->bearbeitung->feldErsetzen(seite, f, neu);
-    if (neu->hatFormat() && !std::ranges::count(namen, f->name)) namen.push_back(f->name);
+    if ((neu->nachkomma || !neu->formatArt.empty()) && !std::ranges::count(namen, f->name)) namen.push_back(f->name);
   }
   if (!namen.empty())
     e->meldung(tr("Gleiches Zahlenformat wie „{0}“: {1}", {summe.name, aufgezaehlt(std::move(namen))}));
