@@ -286,7 +286,8 @@ constexpr int WENIGSTE = 7, WENIGSTE_AUSLAND = 10, WENIGSTE_AMERIKA = 13, MEISTE
 bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
   static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,5})1[567]");
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
-  const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
+  const bool ausland = nummer[0] == '+' || nummer.starts_with(u"00");  // two digits in place of the first 0
+  const int ganz = (alle(MOBIL, nummer).empty() ? 10 : 11) + ausland;
   if (nummer.find(u"(0)") != nummer.npos) --ziffern;  // nobody dials it
   if (nummer.starts_with(u"00")) ziffern -= 2;        // in place of "+"
   return ziffern < ganz && ziffern + danach <= 13;

@@ -786,11 +786,13 @@ TEST(WordExport, AnswersStayBesideTheirLines) {
   EXPECT_EQ(getrimmt(word), "☒ gilt auch nach dem Tod\n☐ mit Online-Banking\nLimit je Tag\t1.000\nBemerkung");
 }
 
-// A spreadsheet had nothing of the second page, and nobody was told.
-TEST(ExcelExport, ScansWithoutTextAreTold) {
+// A spreadsheet had nothing of the second page, and 82 for the third one's "8,2": nobody was told.
+TEST(ExcelExport, ScansAreTold) {
   const std::string bild = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
   const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}, {bild}});
   EXPECT_NE(abwarten(gescanntesHinweis(pdf)).find(" 2"), std::string::npos);
+  EXPECT_NE(abwarten(gescanntesHinweis(testPdf({{bild + " BT 3 Tr /F1 10 Tf 50 700 Td (CRP 82) Tj ET"}}))).find(" 1"),
+            std::string::npos);
   EXPECT_EQ(abwarten(gescanntesHinweis(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}))), "");
 }
 

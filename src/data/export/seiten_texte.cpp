@@ -156,15 +156,24 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
 
 Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
   Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
-  std::set<int> aus;
+  std::set<int> ohneText, erkannt;
   for (size_t i = 0; i < kopie.seiten().size(); ++i) {
     if (!(co_await bilddeckung(kopie.seiten()[i])).scan) continue;
     const SichtbareZeilen z = co_await kopie.zeilen(i);
-    if (z.gerade.empty() && z.andere.empty() && z.erkannt.empty()) aus.insert(int(i));
+    if (!z.erkannt.empty())
+      erkannt.insert(int(i));
+    else if (z.gerade.empty() && z.andere.empty())
+      ohneText.insert(int(i));
   }
   co_await kopie.schliessen();
-  co_return aus.empty() ? ""
-                        : tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(aus)});
+  std::vector<std::string> saetze;
+  if (!ohneText.empty())
+    saetze.push_back(
+        tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(ohneText)}));
+  if (!erkannt.empty())  // "8,2" becomes 82
+    saetze.push_back(
+        tr("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}", {seitenNummern(erkannt)}));
+  co_return verbunden(saetze, ". ");
 }
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {

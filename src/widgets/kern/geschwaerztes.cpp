@@ -34,6 +34,14 @@ bool istSilbe(const std::string& text) {
   return !muster.teile(text).empty();
 }
 
+// So do the last digits of a telephone or an account that goes on in the next line.
+bool istZahlenrest(const std::string& davor, const PdfRechteck& ortDavor, const std::string& text,
+                   const PdfRechteck& ort) {
+  static const Muster ZAHL("\\d(?:[ /.\\-]?\\d){5,}$"), REST("^\\d(?: ?\\d){0,5}[.,;:)]?$");
+  return ort.links < ortDavor.links && ort.mitte().y < ortDavor.unten && ZAHL.suchen(zuUtf16(davor)) &&
+         REST.suchen(zuUtf16(text));
+}
+
 }  // namespace
 
 Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e) {
@@ -59,14 +67,15 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
       if (a->art == AnmerkungsArt::schwaerzung) hier.push_back(a->rahmen());
     if (hier.empty()) continue;
     const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
-    if (zeichen)
-      for (const PdfRechteck& r : hier) {
-        std::string text = zeilenInRechteck(*zeichen, r);
-        if (!aus.empty() && aus.back().ends_with('-') && istSilbe(text))
-          aus.back().replace(aus.back().size() - 1, 1, text);
-        else
-          aus.push_back(std::move(text));
-      }
+    for (size_t k = 0; zeichen && k < hier.size(); ++k) {
+      std::string text = zeilenInRechteck(*zeichen, hier[k]);
+      if (!aus.empty() && aus.back().ends_with('-') && istSilbe(text))
+        aus.back().replace(aus.back().size() - 1, 1, text);
+      else if (k > 0 && istZahlenrest(aus.back(), hier[k - 1], text, hier[k]))
+        aus.push_back(aus.back() + " " + text);
+      else
+        aus.push_back(std::move(text));
+    }
     for (const Mitgehendes& m : mitgehendes(*(*stand)[i])) aus.insert(aus.end(), m.texte.begin(), m.texte.end());
   }
   for (const Bildtext& s : co_await gezeigteBildtexte(e))

@@ -163,6 +163,19 @@ TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
 }
 
 // A misspelled name stays readable, however many numbers were found.
+// The last digits of a telephone stand in many numbers.
+TEST_F(Schutz, TheRestOfABrokenNumberIsNoSecret) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Kennung 12345678950, Telefon +49 176 5550) Tj T* (1234.) Tj ET"}}));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  ASSERT_EQ(marken(), 2u);
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  fertig();
+  EXPECT_EQ(t->text("meldung_text"), "2 Bereich(e) auf 1 Seite(n) geschwärzt");
+}
+
 TEST_F(Schutz, HitsOfPatternsAreNoneOfTheTerm) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breitenbach, Tel. 0341 5550123) Tj ET"}}));
   const auto gemeldet = [&](const char* begriff) {
