@@ -307,6 +307,7 @@ TEST_F(Schutz, WhatStandsOnlyBesideThePagesIsFoundAndCleaned) {
   t->tippe("bereinigen_ok");
   fertig();
   speichern();
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
   EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find("quastenberg"), std::string::npos);
 }
 

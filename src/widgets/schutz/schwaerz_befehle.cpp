@@ -5,6 +5,7 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/angaben.h"
 #include "data/dokument/nummernname.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
@@ -437,7 +438,9 @@ std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
 }
 
 Aufgabe<std::string> SchwaerzBefehle::nochDa() const {
-  const std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzteTexte())).orte;
+  const std::vector<std::string> texte = geschwaerzteTexte(), getilgt = e->bearbeitung->angabenstand()->angaben.getilgt;
+  const bool ausNamen = std::ranges::all_of(texte, [&](const auto& t) { return std::ranges::count(getilgt, t) > 0; });
+  const std::vector<std::string> orte = (co_await wiederholungen(e, texte, ausNamen)).orte;
   co_return orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")});
 }
 
