@@ -124,13 +124,14 @@ Stellen ibans(std::u16string_view text) {
       if (laenge) break;
     }
   }
-  // Forms print "DE" before the boxes; what was filled in stands elsewhere in the text.
+  // Forms print "DE" before the boxes; what was filled in stands elsewhere in the text. In Poland nobody writes "PL".
   static const Muster OHNE_LAND(
-      "(?<![\\w.,])(?:\\d{2}(?:[ \\t\\n]\\d{4}){4}[ \\t\\n]\\d{2}|\\d(?:[ \\t\\n]\\d){19}|\\d{20})(?![\\w.,])");
+      "(?<![\\w.,])(?:\\d{2}(?:[ \\t\\n]\\d{4}){6}|\\d{2}(?:[ \\t\\n]\\d{4}){4}[ \\t\\n]\\d{2}|"
+      "\\d(?:[ \\t\\n]\\d){25}|\\d(?:[ \\t\\n]\\d){19}|\\d{26}|\\d{20})(?![.,]?\\w)");
   for (const TextStelle& s : alle(OHNE_LAND, text)) {
-    std::string ziffern = "DE" + zuUtf8(text.substr(s.von, s.bis - s.von));
+    std::string ziffern = zuUtf8(text.substr(s.von, s.bis - s.von));
     std::erase_if(ziffern, [](char z) { return z <= ' '; });
-    if (ibanGueltig(ziffern)) aus.push_back(s);
+    if (ibanGueltig((ziffern.size() > 20 ? "PL" : "DE") + ziffern)) aus.push_back(s);
   }
   return aus;
 }
@@ -216,7 +217,7 @@ Stellen konten(std::u16string_view text) {
           "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|Darlehens|Tagesgeld|Festgeld|Verrechnungs|Gehalts|P-|"
           "Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
           "(?:Bank|Konto)verbindung|"
-          "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
+          "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?|hesap (?:no\\.?|numarası))" +
               VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
           {.ohneGrossKlein = true});
   Stellen aus;
@@ -427,7 +428,7 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
       "GSM|"
       "Cep|Faks|WhatsApp|тел|телефон|моб|факс|τηλ|τηλέφωνο|κιν|κινητό|φαξ|telefonszám|هاتف|هاتفه|جوال|موبايل|تلفن|"
       "טלפון|טל|נייד)(?!\\p{L})(?:[-. ]{0,2}Nr|\\.? "
-      "\\p{L}+(?=: ?(?:\\d{3}[ .]?\\d{6}|\\d\\d \\d{3} \\d\\d \\d\\d|8 ?\\()))?([.:][.: "
+      "\\p{L}+(?=: ?(?:\\d{3}[ .\\-]?\\d{3}[ .\\-]?\\d{3}|\\d\\d \\d{3} \\d\\d \\d\\d|8 ?\\()))?([.:][.: "
       "\\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
       {.ohneGrossKlein = true});
