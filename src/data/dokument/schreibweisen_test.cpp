@@ -142,6 +142,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "Am Anger 3, 07745 Jena", "Am Anger 3 · 07745 Jena", "Am Anger 3 · 07745 Jena"},
       {gleich, "12 Baker Street", "12 Baker St., London", "12 Baker St."},
       {nichtErsetzt, "Weichselstraße", "Die Weichselstr. Dort", "Weichselstr."},
+      {nichtErsetzt, "Karl-Marx-Straße 112a", "Karl-Marx-Str.112 a, Berlin", "Karl-Marx-Str.112 a"},
+      {nichtErsetzt, "Karl-Marx-Straße 112", "Karl Marx Strasse 112", "Karl Marx Strasse 112"},
       {anders, "Weichselstraße 9", "Weichselstr. 91", ""},
       {anders, "Ernst", "Ern.", ""},
       // telephones
