@@ -2378,7 +2378,8 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
   if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
   // Few lines have to look more like sentences.
   constexpr size_t LANG = 35;  // characters
-  if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
+  const bool bemerkungen = kuerzeste < LANG && wortlaut(z(0)).kleinerAnfang;
+  if (passend > 0 && offen == 0 && !bemerkungen && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
   if (gedehnt(nummern, rand)) return rand;
   return {};
 }
