@@ -87,6 +87,17 @@ bool istNummer(std::string_view text) {
                          t.find_first_not_of("0123456789") != t.npos);
 }
 
+// The shape of a number: "0.0" of 9.30 and 10.00, "0000" of an account. Words have none.
+std::string zahlform(std::string_view wort) {
+  const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
+  if (!ziffer(wort[0])) return "";
+  if (std::ranges::all_of(wort, ziffer)) return std::string(wort.size(), '0');
+  std::string aus;
+  for (const char c : wort)
+    if (!ziffer(c) || !aus.ends_with('0')) aus += ziffer(c) ? '0' : c;
+  return aus;
+}
+
 // "- - - -" is a line to cut along, and divides no word.
 bool istSchnittlinie(std::string_view text) { return text.ends_with(" -") || text.ends_with("--"); }
 
@@ -127,10 +138,16 @@ struct Wortlaut {
     const bool kleines = !davor.ends_with(',') && !hausnummer &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
+    getrennt = alle.back().size() > 1 && !istSchnittlinie(z.text) &&
+               std::ranges::any_of(std::array{"-", "\x02", "\u00AD", "\u2010"},
+                                   [&](const char* strich) { return letztes.ends_with(strich); });
+    anfang = zahlform(alle[0]);
     frage = letztes.ends_with(':');
     satzende = letztes.size() > 1 && std::string_view(".!?").find(letztes.back()) != std::string_view::npos &&
                std::isdigit(static_cast<unsigned char>(letztes[letztes.size() - 2])) == 0;
     satz = alle.size() > 2;
+    constexpr size_t BEMERKUNG = 30;  // characters: "gekündigt zum 31. Dezember"
+    kurz = laenge < BEMERKUNG;
     constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
     angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
                          [](const std::string& wort) { return wort.ends_with(':'); });
@@ -180,11 +197,14 @@ struct Wortlaut {
   bool offen = false;     // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
   bool weiter = false;    // the same of sentences: they go on below
   bool komma = false;     // at its end
+  bool getrennt = false;  // ends in the middle of a word
   bool frage = false;     // ends with a colon
   bool satzende = false;  // no date
   bool satz = false;      // has more words than a name
+  bool kurz = false;      // … or no more letters than names and remarks
   bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
+  std::string anfang{};             // the shape of the number that it begins with
   double wort = 0;                  // the width of its first word with a blank
   std::optional<uint32_t> farbe{};  // of all its words
 };
@@ -377,7 +397,11 @@ class Seitenaufbau::Leser {
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
   int gewollteUmbrueche(const std::vector<int>& nummern) const;
-  void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
+  void kleineAnfaengeFinden();
+  bool beginntKlein(int zeile) const;
+  bool beginntWieAndere(int zeile) const;
+  std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
+  std::vector<std::vector<int>> eintraege(std::vector<std::vector<int>> texte, const Spalte& spalte) const;
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   bool wieGemerkt(Absatz& a, const std::vector<int>& zeilen, const PdfRechteck& box) const;
   void absatzDazu(Absatz a, std::vector<int> zeilen, const PdfRechteck& box);
@@ -405,6 +429,7 @@ class Seitenaufbau::Leser {
     double y = 0, links = 0, rechts = 0;
   };
   std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
+  std::vector<double> _kleineAnfaenge{};   // where entries begin with small letters, as remarks do
   std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
@@ -2353,7 +2378,8 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
   if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
   // Few lines have to look more like sentences.
   constexpr size_t LANG = 35;  // characters
-  if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
+  const bool bemerkungen = kuerzeste < LANG && wortlaut(z(0)).kleinerAnfang;
+  if (passend > 0 && offen == 0 && !bemerkungen && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
   if (gedehnt(nummern, rand)) return rand;
   return {};
 }
@@ -2631,7 +2657,41 @@ bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) cons
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
+// Entries that begin with a small letter: there is nothing above that could go on in them.
+void Seitenaufbau::Leser::kleineAnfaengeFinden() {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& z = zeilen[i];
+    if (!_wortlaute[i].kleinerAnfang || z.traeger >= 0 || z.rand) continue;
+    bool weiter = false;
+    for (size_t k = i; k-- > 0 && !weiter && zeilen[k].grundlinie - z.grundlinie < FERNSTE * z.groesse;)
+      weiter = zeilen[k].traeger < 0 && untereinander(zeilen[k].box, z.box) > 0 && anschluss(zeilen[k], z);
+    if (!weiter) _kleineAnfaenge.push_back(z.box.links);
+  }
+}
+
+// Whether small letters tell nothing in the column of this text, which begins with this line.
+bool Seitenaufbau::Leser::beginntKlein(int zeile) const {
+  return wortlaut(_a._zeilen[size_t(zeile)]).kleinerAnfang || std::ranges::any_of(_kleineAnfaenge, [&](double links) {
+           return std::fabs(links - _a._zeilen[size_t(zeile)].box.links) < BUENDIG;
+         });
+}
+
+// Whether a line begins with a time, a date or an account as others of its column do: then it is an entry.
+bool Seitenaufbau::Leser::beginntWieAndere(int zeile) const {
+  constexpr std::ptrdiff_t MEHRERE = 3;
+  constexpr std::ptrdiff_t ANTEIL = 5;  // one line in so many: in running text numbers come there by chance
+  const Zeile& z = _a._zeilen[size_t(zeile)];
+  const std::vector<int>& alle = _a._spalten[size_t(z.spalte)].zeilen;
+  const auto gleiche = std::ranges::count_if(alle, [&](int i) {
+    return wortlaut(_a._zeilen[size_t(i)]).anfang == wortlaut(z).anfang &&
+           std::fabs(_a._zeilen[size_t(i)].box.links - z.box.links) < z.groesse;
+  });
+  return !wortlaut(z).anfang.empty() && gleiche >= MEHRERE && ANTEIL * gleiche >= std::ssize(alle);
+}
+
 void Seitenaufbau::Leser::absaetze() {
+  kleineAnfaengeFinden();
   bekannteAbsaetze();
   geschriebeneAbsaetze();
   struct Lauf {
@@ -2706,13 +2766,47 @@ void Seitenaufbau::Leser::absaetze() {
     const auto vers = [&](const Lauf& l) {
       return umbrueche[size_t(&l - laeufe.data())] > 0 && strophen.contains(l.zeilen.size());
     };
+    std::vector<std::vector<int>> texte;
     for (const Lauf& l : laeufe)
       if (zwei(l) || vers(l) || zweiVerse(l))
-        for (const int z : l.zeilen) lauf({z}, s);
+        for (const int z : l.zeilen) texte.push_back({z});
       else
         for (const std::vector<int>& zelle : unten ? zellen(l.zeilen) : std::vector<std::vector<int>>{l.zeilen})
-          lauf(zelle, s);
+          std::ranges::move(lauf(zelle, s), std::back_inserter(texte));
+    for (std::vector<int>& text : eintraege(std::move(texte), s)) absatz(std::move(text), s);
   }
+}
+
+// Where nearly each line of a column is an entry of its own, a name that fills its line is one, too, and no first line
+// of a longer text: rows stand as far apart there.
+std::vector<std::vector<int>> Seitenaufbau::Leser::eintraege(std::vector<std::vector<int>> texte,
+                                                             const Spalte& spalte) const {
+  constexpr int MEHRERE = 2;      // entries, and so many times more than lines that seem to go on
+  constexpr double GENAU = 0.03;  // of the pitch
+  if (spalte.laufend) return texte;
+  const auto abstand = [&](int oben, int unten) {
+    return _a._zeilen[size_t(oben)].grundlinie - _a._zeilen[size_t(unten)].grundlinie;
+  };
+  const auto einzeln = [&](int oben, int unten) {
+    const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
+    if (!a.kurz || a.komma || a.offen || b.mitten) return false;
+    int getrennte = 0, verbundene = 0;
+    const auto zaehlen = [&](int i, int k, int& anzahl) {
+      anzahl += std::fabs(abstand(i, k) - abstand(oben, unten)) < GENAU * abstand(oben, unten);
+    };
+    for (size_t t = 0; t < texte.size(); ++t) {
+      for (size_t i = 1; i < texte[t].size(); ++i) zaehlen(texte[t][i - 1], texte[t][i], verbundene);
+      if (t > 0) zaehlen(texte[t - 1].back(), texte[t][0], getrennte);
+    }
+    return getrennte >= MEHRERE && getrennte > MEHRERE * verbundene;
+  };
+  std::vector<std::vector<int>> aus;
+  for (const std::vector<int>& text : texte)
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (i == 0 || einzeln(text[i - 1], text[i])) aus.emplace_back();
+      aus.back().push_back(text[i]);
+    }
+  return aus;
 }
 
 // How many signs there are that the writer ended these lines, and not their width: a sentence that goes on below,
@@ -2771,7 +2865,7 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 }
 
 // Lines that look alike: those after which there was room for the next word end a paragraph.
-void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
+std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
   constexpr size_t LANG = 45;                     // characters
@@ -2786,6 +2880,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   const auto [bekannte, neu] = _zellzeilen.try_emplace(&spalte);
   if (neu) bekannte->second = zellzeilen(spalte);
   const std::optional<Zellzeilen>& zellen = bekannte->second;
+  std::vector<std::vector<int>> aus;
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -2830,7 +2925,12 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool voll = wortlaut(a).laenge > LANG && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
     if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
-    if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
+    if (frei > naechstes && (vonRechts ? !nachLinks
+                                       : !fort || rand ||
+                                             (wortlaut(a).kurz && wortlaut(b).kleinerAnfang && beginntKlein(teil[0]) &&
+                                              !wortlaut(a).getrennt)))
+      ende = true;
+    if (beginntWieAndere(nummern[i + 1]) && !wortlaut(a).offen && !wortlaut(a).getrennt) ende = true;
     // The longest cell tells how wide all are: somebody ended a line that had room.
     if (!rand && grenze < 1e9 && !vonRechts && linksBuendig && !wortlaut(a).offen && !imSatz &&
         spalte.ende - a.box.rechts > naechstes)
@@ -2858,9 +2958,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
              !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
              a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
-    if (ende) absatz(std::exchange(teil, {}), spalte);
+    if (ende) aus.push_back(std::exchange(teil, {}));
   }
-  absatz(std::move(teil), spalte);
+  aus.push_back(std::move(teil));
+  return aus;
 }
 
 // The smallest frame around it, or the page.

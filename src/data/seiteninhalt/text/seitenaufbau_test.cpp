@@ -1543,6 +1543,39 @@ TEST(Seitenaufbau, ZweiReihenSindNieEinText) {
 }
 
 // Word processors write the blank at which they break a line, and none at the end of a text.
+// Nothing else stands in their rows, and no line of the page was ever broken.
+TEST(Seitenaufbau, EintraegeUntereinanderSindKeinText) {
+  const std::vector<std::pair<std::vector<Satz>, std::string>> faelle{
+      {{{50, 350, "Anna Schulz"}, {180, 335, "kommt sp\\344ter"}, {180, 320, "mit Kind"}, {180, 305, "zahlt bar"}},
+       "Anna Schulz|kommt später|mit Kind|zahlt bar"},
+      {{{50, 350, "Abholung"}, {50, 335, "bezahlt"}, {50, 300, "noch offen"}}, "Abholung|bezahlt|noch offen"},
+      {{{50, 350, "Bitte bringen Sie Ihre"}, {50, 338, "eigenen Becher mit."}},
+       "Bitte bringen Sie Ihre eigenen Becher mit."},
+      {{{50, 350, "Ott, Ida"},
+        {180, 350, "0341 55512"},
+        {50, 337, "Witte, Karl"},
+        {180, 337, "0341 55513"},
+        {50, 324, "Kurz, Eva"},
+        {180, 324, "0341 55514"},
+        {50, 311, "Hoffmann, Maximilian"},
+        {50, 298, "Neubauer, Eva"},
+        {50, 285, "Vogt, Paul"},
+        {180, 285, "0341 55515"}},
+       "Ott, Ida|0341 55512|Witte, Karl|0341 55513|Kurz, Eva|0341 55514|Hoffmann, Maximilian|Neubauer, Eva|Vogt, "
+       "Paul|0341 55515"},
+      {{{50, 350, "Samstag, 3. Juli"},
+        {50, 336, "9.00 Uhr"},
+        {130, 336, "Flohmarkt"},
+        {50, 322, "Sonntag, 4. Juli"},
+        {50, 308, "11.00 Uhr"},
+        {130, 308, "Konzert"},
+        {50, 294, "Montag, 5. Juli"},
+        {50, 280, "20.00 Uhr"},
+        {130, 280, "Lesung"}},
+       "Samstag, 3. Juli|9.00 Uhr|Flohmarkt|Sonntag, 4. Juli|11.00 Uhr|Konzert|Montag, 5. Juli|20.00 Uhr|Lesung"}};
+  for (const auto& [saetze, soll] : faelle) EXPECT_EQ(alle(seite(saetze)), soll);
+}
+
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
   EXPECT_EQ(alle(seite({{50, 380, "Lena "},
                         {50, 368, "Zimmer"},
