@@ -1144,6 +1144,22 @@ TEST(ExcelExport, NumbersStayApartFromTheNamesBehindThem) {
     EXPECT_NE(excel.find(zelle), excel.npos) << zelle << excel;
 }
 
+// The heading stands at the foot of its cell and the first row at its top: Excel had "Lager A 70", and no sum counted
+// it.
+TEST(ExcelExport, TheFirstRowIsNoPartOfItsHeading) {
+  std::string inhalt =
+      "BT /F1 9 Tf 44 739 Td (Nummer) Tj 60 0 Td (Ware) Tj 80 0 Td (Lager A) Tj 60 0 Td (Lager B) Tj ET";
+  for (int i = 0; i < 8; ++i) {
+    const std::string y = std::to_string(728 - 13 * i);
+    inhalt += " BT /F1 9 Tf 44 " + y + " Td (65217" + std::to_string(i) + ") Tj 60 0 Td (Kies) Tj ET BT /F1 9 Tf 210 " +
+              y + " Td (" + std::to_string(70 + i) + ") Tj 60 0 Td (" + std::to_string(18 + i) + ") Tj ET";
+  }
+  const std::string excel =
+      teil(abwarten(pdfAlsExcel(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Lager A<", ">Lager B<", ">70<", ">18<"})
+    EXPECT_NE(excel.find(zelle), excel.npos) << zelle;
+}
+
 // Spreadsheets write the cells of several lines behind all others: "1 Lena und Pia ev.", and below it "geb. Brandt".
 TEST(TextExport, RowsOfRuledTablesAreToldCellByCell) {
   std::string inhalt =
