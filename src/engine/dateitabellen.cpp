@@ -461,16 +461,26 @@ class Blattleser {
   double _ende = 0, _weisse = 0;
 };
 
-// Programs write some cells behind all others, or column by column. Within a row, cells that were told by rules keep
-// the order of the file: many have its lines, not its cells, one after another.
+// Programs write some cells behind all others, or column by column. Rows that were told by rules keep the order of the
+// file where it has their lines, not their cells, one after another.
 void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zellen, size_t ausMarken, size_t ausLinien) {
   const auto zelle = [&](size_t i) -> const Dateizelle& { return zellen[size_t(b[i].zelle) - 1]; };
   std::map<int, std::vector<size_t>> tabellen;
-  for (size_t i = 0; i < b.size(); ++i)
-    if (b[i].zelle > 0) tabellen[zelle(i).tabelle].push_back(i);
+  std::map<std::pair<int, int>, std::vector<int>> folgen;  // the columns of each row, as the file has them
+  std::set<std::pair<int, int>> zeilenweise;
+  for (size_t i = 0; i < b.size(); ++i) {
+    if (b[i].zelle == 0) continue;
+    tabellen[zelle(i).tabelle].push_back(i);
+    const std::pair reihe(zelle(i).tabelle, zelle(i).reihe);
+    std::vector<int>& folge = folgen[reihe];
+    if (!folge.empty() && folge.back() == zelle(i).spalte) continue;
+    if (std::ranges::count(folge, zelle(i).spalte) > 0) zeilenweise.insert(reihe);
+    folge.push_back(zelle(i).spalte);
+  }
   const auto ort = [&](size_t i) {
     const size_t z = size_t(b[i].zelle);
-    return std::pair(zelle(i).reihe, z > ausMarken && z <= ausLinien ? 0 : zelle(i).spalte);
+    const bool bleibt = z > ausMarken && z <= ausLinien && zeilenweise.contains({zelle(i).tabelle, zelle(i).reihe});
+    return std::pair(zelle(i).reihe, bleibt ? 0 : zelle(i).spalte);
   };
   if (std::ranges::all_of(tabellen, [&](const auto& t) { return std::ranges::is_sorted(t.second, {}, ort); })) return;
   for (auto& [_, orte] : tabellen) std::ranges::stable_sort(orte, {}, ort);

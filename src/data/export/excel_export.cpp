@@ -412,10 +412,12 @@ class Zeilenabstaende {
     return gleichmaessig(aus, weit) ? aus : std::vector<Bereich>();
   }
 
-  // Headings of several lines.
+  // Headings of several lines. A row with numbers is none, however close it stands below its own heading.
   std::optional<Bereich> kopfUeber(const Bereich& erste, double weit) const {
     constexpr size_t wenigste = 3;  // side by side
-    if (erste.von <= _frei || abstand(_reihen, erste.von - 1, erste.von) > weitester(erste.von)) return {};
+    if (erste.von <= _frei || istKern(erste.von - 1) ||
+        abstand(_reihen, erste.von - 1, erste.von) > weitester(erste.von))
+      return {};
     Bereich aus{erste.von - 1, erste.von, erste.von - 1};
     while (aus.von > _frei && !istKern(aus.von - 1) && abstand(_reihen, aus.von - 1, aus.von) <= weit - gleich) {
       Bereich mehr{aus.von - 1, aus.bis, aus.kern};

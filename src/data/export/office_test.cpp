@@ -1106,6 +1106,75 @@ TEST(WordExport, AnswersStayInTaggedTablesOfLabels) {
   EXPECT_LT(excel.find("Ada"), excel.find("Klasse:")) << excel;
 }
 
+// "[ ] [x] yearly half-yearly monthly [ ]" says that it is paid yearly.
+TEST(ExcelExport, BoxesStayBesideTheirAnswersInTaggedCells) {
+  const std::string feld = "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /AP << /N << /Ja 15 0 R /Off 16 0 R >> >> ",
+                    form = "/Type /XObject /Subtype /Form /BBox [0 0 9 9]";
+  const auto dokument = geoeffnet(testPdf(
+      {{"/TD << /MCID 0 >> BDC BT /F1 10 Tf 50 700 Td (Zahlweise) Tj ET EMC /TD << /MCID 1 >> BDC BT /F1 10 Tf 162 700 "
+        "Td (jaehrlich) Tj 65 0 Td (halbjaehrlich) Tj 80 0 Td (monatlich) Tj ET EMC",
+        "/MediaBox [0 0 600 800] /StructParents 0 /Annots [12 0 R 13 0 R 14 0 R]"}},
+      {"<< /Type /StructTreeRoot /K [7 0 R] /ParentTree << /Nums [0 [9 0 R 10 0 R]] >> >>",
+       "<< /S /Table /P 6 0 R /K [8 0 R 11 0 R] >>", "<< /S /TR /P 7 0 R /K [9 0 R 10 0 R] >>",
+       "<< /S /TD /P 8 0 R /Pg 4 0 R /K 0 >>", "<< /S /TD /P 8 0 R /Pg 4 0 R /K 1 >>", "<< /S /TR /P 7 0 R /K [] >>",
+       feld + "/T (a) /Rect [150 699 159 708] /V /Off /AS /Off >>",
+       feld + "/T (b) /Rect [215 699 224 708] /V /Ja /AS /Ja >>",
+       feld + "/T (c) /Rect [295 699 304 708] /V /Off /AS /Off >>", strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form),
+       strom("", form)},
+      "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >> /AcroForm << /Fields [12 0 R 13 0 R 14 0 R] >>"));
+  const std::string antwort = "☐ jaehrlich ☒ halbjaehrlich ☐ monatlich";
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const std::string excel = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(excel.find(antwort), excel.npos) << excel;
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
+  EXPECT_NE(word.find(antwort), word.npos) << word;
+}
+
+// A list in which no cell has two words: "1 Adler" stood below the names, and the hours below the results.
+TEST(ExcelExport, NumbersStayApartFromTheNamesBehindThem) {
+  std::string inhalt = "BT /F1 9 Tf 44 740 Td (Nr) Tj 31 0 Td (Name) Tj 85 0 Td (Std) Tj 40 0 Td (Theorie) Tj ET";
+  const std::array<const char*, 8> namen{"Adler", "Berg", "Conrad", "Dorn", "Ernst", "Falk", "Gross", "Haas"};
+  for (size_t i = 0; i < namen.size(); ++i) {
+    const std::string y = std::to_string(728 - 13 * i);
+    inhalt += " BT /F1 9 Tf 67.7 " + y + " Td (" + std::to_string(i + 1) + ") Tj ET BT /F1 9 Tf 74.7 " + y + " Td (" +
+              namen.at(i) + ") Tj ET BT /F1 9 Tf 188 " + y + " Td (" + std::to_string(11 + 3 * i) + ") Tj ET";
+    if (i % 3 > 0) inhalt += " BT /F1 9 Tf 200 " + y + " Td (offen) Tj ET";
+  }
+  const std::string excel =
+      teil(abwarten(pdfAlsExcel(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Adler<", ">Haas<", ">offen<", ">11<", ">14<"})
+    EXPECT_NE(excel.find(zelle), excel.npos) << zelle << excel;
+}
+
+// The heading stands at the foot of its cell and the first row at its top: Excel had "Lager A 70", and no sum counted
+// it.
+TEST(ExcelExport, TheFirstRowIsNoPartOfItsHeading) {
+  std::string inhalt =
+      "BT /F1 9 Tf 44 739 Td (Nummer) Tj 60 0 Td (Ware) Tj 80 0 Td (Lager A) Tj 60 0 Td (Lager B) Tj ET";
+  for (int i = 0; i < 8; ++i) {
+    const std::string y = std::to_string(728 - 13 * i);
+    inhalt += " BT /F1 9 Tf 44 " + y + " Td (65217" + std::to_string(i) + ") Tj 60 0 Td (Kies) Tj ET BT /F1 9 Tf 210 " +
+              y + " Td (" + std::to_string(70 + i) + ") Tj 60 0 Td (" + std::to_string(18 + i) + ") Tj ET";
+  }
+  const std::string excel =
+      teil(abwarten(pdfAlsExcel(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Lager A<", ">Lager B<", ">70<", ">18<"})
+    EXPECT_NE(excel.find(zelle), excel.npos) << zelle;
+}
+
+// Spreadsheets write the cells of several lines behind all others: "1 Lena und Pia ev.", and below it "geb. Brandt".
+TEST(TextExport, RowsOfRuledTablesAreToldCellByCell) {
+  std::string inhalt =
+      "0.5 w 40 670 40 40 re S 80 670 140 40 re S 220 670 60 40 re S 40 630 40 40 re S 80 630 140 40 re S "
+      "220 630 60 40 re S BT /F1 10 Tf 44 696 Td (1) Tj 180 0 Td (ev.) Tj ET BT /F1 10 Tf 44 656 Td (2) "
+      "Tj 180 0 Td (kath.) Tj ET";
+  for (const auto& [y, eltern, geborene] :
+       {std::tuple{"696", "Lena und Pia", "geb. Brandt"}, {"656", "Noah und Maja", "geb. Wagner"}})
+    inhalt += std::string(" BT /F1 10 Tf 84 ") + y + " Td (" + eltern + ") Tj 0 -12 Td (" + geborene + ") Tj ET";
+  EXPECT_EQ(exportierterText(geoeffnet(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))),
+            "1 Lena und Pia geb. Brandt ev.\n2 Noah und Maja geb. Wagner kath.");
+}
+
 // The number was torn after its third digit, and the next label stood in the gap.
 TEST(TextExport, NumbersInBoxesStayWhole) {
   std::string inhalt =
