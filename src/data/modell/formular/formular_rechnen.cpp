@@ -526,13 +526,14 @@ std::string feldEingabe(const FormFeld& feld) {
 }
 
 // The decimal mark of what is typed is that of the field. But "1.250" in an English form is a thousand to a German:
-// where two decimals show, nobody types three.
+// where two decimals show, nobody types three. In a field for whole numbers "1.200" is no 1.2 to anybody.
 static char getippteMarke(const FormFeld& feld, const Betrag& betrag, const std::string& text) {
-  const char eigene = Sprache::dezimalzeichen()[0];
   const bool wenigeStellen = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
-  const bool tausende = wenigeStellen && betrag.gruppiert && betrag.dezimal != eigene;
-  return tausende && text != feldEingabe(feld) ? eigene
-                                               : dezimalzeichen(feld);  // a look into the field changes nothing
+  if (!wenigeStellen || !betrag.gruppiert || text == feldEingabe(feld))  // a look into the field changes nothing
+    return dezimalzeichen(feld);
+  const char eigene = Sprache::dezimalzeichen()[0];
+  if (*stellen(feld) == 0 && betrag.wert != std::trunc(betrag.wert)) return betrag.dezimal == '.' ? ',' : '.';
+  return betrag.dezimal != eigene ? eigene : dezimalzeichen(feld);
 }
 
 FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {

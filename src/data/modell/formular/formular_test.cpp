@@ -450,6 +450,11 @@ TEST(Rechnen, FeldWertPruefen) {
     EXPECT_EQ(p.wert, f.wert) << f.text;
   }
   EXPECT_EQ(feldWertPruefen(*neuesFeld({.minimum = 0.5}), "0").werte[0], "0,50");
+  Sprache::einstellen("en");
+  const FormFeldPtr stueck = neuesFeld({.nachkomma = 0, .trenner = 0});
+  for (const char* text : {"1.200", "1,200", "1200"}) EXPECT_EQ(feldWertPruefen(*stueck, text).wert, "1200") << text;
+  EXPECT_EQ(feldWertPruefen(*stueck, "12.000").wert, "12") << "a quantity out of a list";
+  Sprache::einstellen("de");
   const std::string bald = std::to_string(int(datumVon(jetzt()).tag.year()) + 5).substr(2);
   for (const auto& [name, geburtstag] : {std::pair{"Geburtsdatum", true},
                                          {"P1.geboren", true},
@@ -855,8 +860,10 @@ TEST(Xfdf, FremdeDateien) {
 
 TEST(Skripte, Schreiben) {
   const auto skripte = [](FeldDaten f) { return formatSkripte(*neuesFeld(std::move(f))); };
+  const std::string PUNKT = skripte({.kommazahl = true})[1].second;  // others would count no "12,5"
   EXPECT_EQ(skripte({.formatArt = "euro"}), (FeldSkripte{{"/F", "AFNumber_Format(2, 3, 0, 0, \" €\", false);"},
-                                                         {"/K", "AFNumber_Keystroke(2, 3, 0, 0, \" €\", false);"}}));
+                                                         {"/K", "AFNumber_Keystroke(2, 3, 0, 0, \" €\", false); " + PUNKT}}));
+  EXPECT_EQ(skripte({.nachkomma = 2, .trenner = 0})[1].second, "AFNumber_Keystroke(2, 0, 0, 0, \"\", false);");
   EXPECT_EQ(skripte({.formatArt = "uhrzeit", .nachkomma = 2})[0].second, "AFTime_FormatEx(\"HH:MM\");");
   EXPECT_EQ(skripte({.maximum = 99.5}), (FeldSkripte{{"/V", "AFRange_Validate(false, 0, true, 99.5);"}}));
   EXPECT_TRUE(skripte({}).empty());
