@@ -17,6 +17,7 @@
 #include "widgets/formular/formular_austausch.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/formular/formular_erkennung.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/kern/handschrift.h"
 
 namespace ostrel {
@@ -951,6 +952,14 @@ TEST_F(Formulare, BoxesOfOneFieldShareItsValue) {
   e->befehlen("formular_exportieren");
   fertig();
   EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Wahl", "A"}}));
+}
+
+TEST_F(Formulare, OtherChoicesReplaceNoWords) {
+  oeffnen(zweiKaestchen("Buche", "Off"));
+  for (const char* wahl : {"Buche", "Off"}) {
+    e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Wahl", wahl}}); });
+    EXPECT_EQ(abwarten(ueberschriebenesHinweis(e, e->bearbeitung->eintraege())), "");
+  }
 }
 
 TEST_F(Formulare, EveryRowOfATableBecomesAFile) {
