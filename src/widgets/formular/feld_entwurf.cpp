@@ -71,6 +71,12 @@ AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->gewiss<AnmerkungsTeil>
 
 bool FeldEntwurf::darf() const { return e->gezeigt() && !e->beschaeftigt() && e->darfBeigabenAendern(); }
 
+FeldEntwurf::Felder FeldEntwurf::alleFelder() const {
+  Felder aus;
+  for (const auto& [seite, feld] : e->bearbeitung->alleFelder()) aus.push_back(feld);
+  return aus;
+}
+
 std::vector<std::string> FeldEntwurf::namenListe() const {
   std::vector<std::string> aus;
   for (const auto& [seite, feld] : e->bearbeitung->alleFelder()) aus.push_back(feld->name);
@@ -177,7 +183,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
          std::min(blatt.hoehe, r.oben)};
   FormFeldPtr feld = entwurf(seite, typ, r);
   for (;;) {
-    const auto antwort = co_await feldEigenschaften(feld, namenListe(), true);
+    const auto antwort = co_await feldEigenschaften(feld, alleFelder(), true);
     if (!antwort || !antwort->feld || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
     feld = antwort->feld;
     // One name is one value: only fields of the same kind can share it.
@@ -252,7 +258,7 @@ void FeldEntwurf::neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr
 
 Aufgabe<> FeldEntwurf::bearbeiten(FormFeldPtr feld) {
   if (!darf()) co_return;
-  const auto antwort = co_await feldEigenschaften(feld, namenListe(), false);
+  const auto antwort = co_await feldEigenschaften(feld, alleFelder(), false);
   if (!antwort || !e->gezeigt() || !seiteVon(feld)) co_return;
   if (antwort->loeschen) co_return loeschen({feld});
   if (!antwort->feld || antwort->feld == feld) co_return;

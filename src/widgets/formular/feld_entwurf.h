@@ -33,6 +33,7 @@ class FeldEntwurf : public EditorTeil {
   AnmerkungsSteuerung& st() const;
   bool darf() const;  // tells the user when the document must not be changed
   Feldnamen namen() const;
+  Felder alleFelder() const;
   std::vector<std::string> namenListe() const;
   std::optional<int> seiteVon(const FormFeldPtr& feld) const;
   Felder gruppe(const FormFeldPtr& feld) const;  // what goes with it: a field of the file goes with all its widgets
