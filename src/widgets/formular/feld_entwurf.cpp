@@ -203,6 +203,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
 }
 
 void FeldEntwurf::summandenFormatieren(const FormFeld& summe) {
+  if (summe.istAuswahl()) return knoepfeZaehlbarMachen(summe.name);
   std::vector<std::string> namen;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
     const FormFeldPtr neu = alsSummand(f, summe);
@@ -212,6 +213,18 @@ void FeldEntwurf::summandenFormatieren(const FormFeld& summe) {
   }
   if (!namen.empty())
     e->meldung(tr("Gleiches Zahlenformat wie „{0}“: {1}", {summe.name, aufgezaehlt(std::move(namen))}));
+}
+
+void FeldEntwurf::knoepfeZaehlbarMachen(const std::string& name) {
+  const Felder alle = alleFelder();
+  const auto zaehlt = [&](const FormFeldPtr& f) {
+    return f->berechnung && std::ranges::count(f->berechnung->felder, name) > 0;
+  };
+  const auto summe = std::ranges::find_if(alle, zaehlt);
+  if (summe == alle.end()) return;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (const FormFeldPtr neu = f->name == name ? alsSummand(f, **summe) : f; neu != f)
+      e->bearbeitung->feldErsetzen(seite, f, neu);
 }
 
 // Answers of a test may be worth the same and are still different ones: then each new button has a state of its own.

@@ -250,6 +250,34 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
     EXPECT_EQ(alsSummand(f, summe("SUM")), f);
 }
 
+// They know no commas.
+TEST(Rechnen, ChoicesStandForNumbersThatOthersCount) {
+  Sprache::einstellen("de");
+  for (const auto& [option, code] : {std::pair{"4,90", "4.90"},
+                                     {"1.250,00 €", "1250.00"},
+                                     {"1.000 €", "1000"},
+                                     {"19 %", "0.19"},
+                                     {"12", "12"},
+                                     {"04103", "04103"},
+                                     {"Express 9,90 €", "Express 9,90 €"},
+                                     {"1,2,3", "1,2,3"}})
+    EXPECT_EQ(optionscode(option), code);
+  const FormFeld summe({.name = "Summe", .nachkomma = 2, .berechnung = Berechnung{"SUM", {"Liefern"}}});
+  const FormFeldPtr an =
+      neuesFeld({.name = "Liefern", .typ = FeldTyp::kontrollkaestchen, .wert = "3,50", .exportwert = "3,50"});
+  EXPECT_EQ(alsSummand(an, summe)->exportwert, "3.50");
+  EXPECT_TRUE(alsSummand(an, summe)->an());
+  const auto menues = [&](const char* art, std::vector<std::string> optionen) {
+    return zaehlmenues({neuesFeld({.name = "Versand", .typ = FeldTyp::menue, .optionen = std::move(optionen)}),
+                        neuesFeld({.name = "Summe", .berechnung = Berechnung{art, {"Versand"}}})})
+        .size();
+  };
+  EXPECT_EQ(menues("SUM", {"0", "4,90"}), 1u);
+  EXPECT_EQ(menues("SUM", {"40 %", "60 %"}), 0u);
+  EXPECT_EQ(menues("PRD", {"7 %", "19 %"}), 1u);
+  EXPECT_EQ(menues("SUM", {"1", "2"}), 0u);
+}
+
 // Other programs would add up 1.045 where "1.045,20" is typed into a field without a format.
 TEST(Rechnen, CountedNumbersGoWithoutTheirGroups) {
   const auto blatt = [](const char* miete, const char* name) {
