@@ -220,11 +220,15 @@ std::string datumWie(std::string_view muster, const std::string& getippt,
     if (const auto datum = englisch ? std::nullopt : datumLesen(getippt, art);
         datum && datum->tag.year() >= 1900y && datum->tag.year() < 2100y)
       return geschrieben(*datum, art);
-  // In English "03/04/2026" can be two days, and "12/31/2026" only one.
+  // In English "03/04/2026" can be two days, and "12/31/2026" only one. Where the month is written as a word, its place
+  // tells whose form it is, and the answer shows.
+  const size_t wort = muster.find("mmm");
+  const std::optional<bool> monatZuerst = wort == muster.npos ? std::nullopt : std::optional(wort < muster.find('d'));
   for (const auto& [eine, andere] : {std::pair{"mm/dd/yyyy", "dd/mm/yyyy"}, {"mm/dd/yy", "dd/mm/yy"}}) {
     const auto a = englisch ? datumLesen(getippt, eine) : std::nullopt,
                b = englisch ? datumLesen(getippt, andere) : std::nullopt;
     if ((a || b) && (!a || !b || a == b)) return geschrieben(a ? *a : *b, eine);
+    if (a && monatZuerst) return geschrieben(*monatZuerst ? *a : *b, eine);
   }
   return getippt;
 }

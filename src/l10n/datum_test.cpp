@@ -60,6 +60,8 @@ TEST(Datum, AsPeopleTypeThem) {
   for (const char* silvester : {"12/31/2026", "31/12/2026", "12/31/26"})
     EXPECT_EQ(datumWie("", silvester), "31.12.2026") << silvester;
   EXPECT_EQ(datumWie("mmm d, yyyy", "4/4/2027"), "Apr 4, 2027");
+  EXPECT_EQ(datumWie("mmm d, yyyy", "1/2/27"), "Jan 2, 2027");
+  EXPECT_EQ(datumWie("d mmm yyyy", "1/2/27"), "1 Feb 2027");
   Sprache::einstellen("de");
 }
 

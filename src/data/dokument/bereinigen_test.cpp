@@ -318,12 +318,13 @@ TEST(Bereinigen, StatesOfRadioButtonsStayDifferent) {
                         {"<< /FT /Btn /Ff 32768 /T (arzt) /V /Anna /Kids [7 0 R 8 0 R] >>", knopf("Anna", "Anna"),
                          knopf("Hans", "Off"), strom("", "/Type /XObject /Subtype /Form /BBox [0 0 9 9]")},
                         "/AcroForm << /Fields [6 0 R] >>"));
-  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Anna", "Hans"}}));
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Anna", "Hans", "Off"}}));
   const PdfDatei neu(abwarten(b->speichern()));
   const PdfWert feld = neu.dict(neu.dict(neu.katalog()["/AcroForm"])["/Fields"][0]);
   const auto zustand = [&](int i) { return neu.dict(neu.dict(neu.dict(feld["/Kids"][i])["/AP"])["/N"]).eintraege(); };
   const auto hat = [&](int i) { return std::ranges::count(zustand(i), feld["/V"].name(), &PdfWert::Eintrag::first); };
   EXPECT_NE(feld["/V"].name(), "/Anna");
+  EXPECT_EQ(std::ranges::count(zustand(1), "/Off", &PdfWert::Eintrag::first), 1) << "that is the format's own word";
   EXPECT_EQ(hat(0), 1);
   EXPECT_EQ(hat(1), 0);
 }

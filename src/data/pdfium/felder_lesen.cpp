@@ -300,6 +300,7 @@ void Feldleser::knopfLesen(const Feld& feld, FeldDaten& daten) const {
     daten.optionen = std::move(barcode.felder);
   } else {
     daten.aktion = text(feld, "/OstrelAktion");
+    if (daten.aktion.empty()) daten.aktion = knopfartLesen(_roh, feld.widget());
     daten.beschriftung = _roh.wert(_roh.wert(feld.widget(), "/MK"), "/CA").text();
     if (daten.beschriftung.empty()) daten.beschriftung = text(feld, "/OstrelBeschriftung");
   }

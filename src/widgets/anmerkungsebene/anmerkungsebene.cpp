@@ -47,6 +47,8 @@ bool ausfuellbar(const FormFeld& f) {
   return f.typ != FeldTyp::schaltflaeche || !f.aktion.empty();
 }
 
+bool antippbar(const FormFeld& f) { return ausfuellbar(f) || (f.typ == FeldTyp::schaltflaeche && !f.nurLesen); }
+
 AnmerkungsEbene::AnmerkungsEbene(EditorPtr e, std::shared_ptr<AnmerkungsSteuerung> st)
     : editor(std::move(e)), steuerung(std::move(st)), _i(std::make_unique<Innen>(*this)) {}
 AnmerkungsEbene::~AnmerkungsEbene() = default;

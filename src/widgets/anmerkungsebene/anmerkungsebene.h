@@ -22,7 +22,9 @@ namespace ostrel {
 
 class EbenenTeil;
 
-bool ausfuellbar(const FormFeld& feld);  // a tap in the hand mode does something with it
+bool ausfuellbar(const FormFeld& feld);
+// In the hand mode. Who presses a button that does nothing here is told: it may be "Senden".
+bool antippbar(const FormFeld& feld);
 
 // What others do for the layer. Without one, nothing happens.
 struct EbenenHaken {

@@ -68,7 +68,7 @@ bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
   const int seite = z.seite.index;
   const FormFeldPtr feld = feldBei(seite, z.punkt);
   const bool unterschrieben = feld && feld->typ == FeldTyp::unterschrift && treffer(seite, z.punkt);
-  if (feld && ausfuellbar(*feld) && !unterschrieben) {
+  if (feld && antippbar(*feld) && !unterschrieben) {
     feldTippen(seite, feld);
     return true;
   }
@@ -125,7 +125,7 @@ std::optional<Zeigerform> AnmerkungsEbene::zeigerform(const SeitenZeiger& z) {
   switch (steuerung->modus) {
     case Modus::hand: {
       const FormFeldPtr feld = feldBei(seite, p);
-      const bool da = (feld && ausfuellbar(*feld)) || treffer(seite, p) || fremdeBei(seite, p, Fremde::texte);
+      const bool da = (feld && antippbar(*feld)) || treffer(seite, p) || fremdeBei(seite, p, Fremde::texte);
       return da ? std::optional(Zeigerform::hand) : std::nullopt;
     }
     case Modus::auswahl:

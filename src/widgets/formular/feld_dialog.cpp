@@ -54,6 +54,7 @@ std::vector<std::string> codesFuer(const FeldDaten& alt, const std::vector<std::
 struct FeldFrage {
   FormFeldPtr feld;
   std::vector<std::string> namen;  // of the other fields, each once
+  int trenner = 0;                 // of new numbers
   bool anlegen = false;
 };
 
@@ -137,6 +138,9 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       // What was typed as words is what it means when it is typed as a number: "1.000" is a thousand.
       const bool wirdZahl = f.nachkomma && !frage().feld->nachkomma;
       const FormFeldPtr neu = neuesFeld(f);
+      if (!wirdZahl && f.trenner != frage().feld->trenner)
+        for (std::string* text : {&f.standardwert, &f.wert})
+          *text = wertAusDatei(*neu, dateiWert(*frage().feld, *text));
       for (std::string* text : {&f.standardwert, &f.wert})
         if (wirdZahl || (text == &f.standardwert && _standard.geaendert()))
           if (FeldPruefung p = feldWertPruefen(*neu, *text); p.meldung.empty()) *text = std::move(p.wert);
@@ -186,16 +190,26 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (_f.formatArt == "prozent") return "prozent:" + std::to_string(_f.nachkomma.value_or(0));
     return _f.nachkomma ? "zahl:" + std::to_string(*_f.nachkomma) : "text";
   }
-  // How a number writes its marks stays; a new one has those of the window's language.
+  // How a number writes its marks stays; a new one has those of the form's other numbers.
   void formatSetzen(const std::string& wahl) {
     const std::vector<std::string> teile = geteilt(wahl, ":");
     const bool euro = teile[0] == "euro", zahl = teile[0] == "zahl";
     const FormFeld& alt = *frage().feld;
-    if (!alt.nachkomma && alt.formatArt != "euro") _f.trenner = Sprache::dezimalzeichen() == "." ? 1 : 3;
+    if (!alt.nachkomma && alt.formatArt != "euro" && !_f.nachkomma) _f.trenner = frage().trenner;
     if (euro != (_f.formatArt == "euro") || (!euro && !zahl)) _f.waehrung = euro ? " €" : "";
     _f.formatArt = zahl || teile[0] == "text" ? "" : teile[0];
     _f.nachkomma.reset();
     if (teile.size() > 1) _f.nachkomma = teile[1][0] - '0';
+  }
+
+  // A German shop has English customers, too.
+  Knoten schreibweise() {
+    return Auswahl({.werte = {wahl("3", "1234,50"), wahl("2", "1.234,50"), wahl("1", "1234.50"), wahl("0", "1,234.50"),
+                              wahl("4", "1'234.50")},
+                    .wert = std::to_string(_f.trenner),
+                    .beschriftung = tr("Schreibweise der Zahl"),
+                    .bei = [this](std::string w) { neuBauen([&] { _f.trenner = w[0] - '0'; }); }})
+        .als("feld_trenner");
   }
 
   Kinder textBlock() {
@@ -219,6 +233,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
                      .beschriftung = tr("Format"),
                      .bei = [this](std::string w) { neuBauen([&] { formatSetzen(w); }); }})
                 .als("feld_zahlformat"),
+            _f.nachkomma ? schreibweise() : Knoten(),
             Zeile({grenze("feld_minimum", tr("Mindestens"), _minimum).dehnen(),
                    grenze("feld_maximum", tr("Höchstens"), _maximum).dehnen()},
                   12),
@@ -364,11 +379,15 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
 
 }  // namespace
 
-Aufgabe<std::optional<FeldAntwort>> feldEigenschaften(FormFeldPtr feld, std::vector<std::string> namen, bool anlegen) {
-  std::vector<std::string> andere;
-  for (std::string& name : namen)
-    if (name != feld->name && std::ranges::find(andere, name) == andere.end()) andere.push_back(std::move(name));
-  return ausfuellen<FeldDialog>({std::move(feld), std::move(andere), anlegen});
+Aufgabe<std::optional<FeldAntwort>> feldEigenschaften(FormFeldPtr feld, const std::vector<FormFeldPtr>& alle,
+                                                      bool anlegen) {
+  FeldFrage frage{.trenner = Sprache::dezimalzeichen() == "." ? 1 : 3, .anlegen = anlegen};
+  const auto zahl = std::ranges::find_if(alle, [](const FormFeldPtr& f) { return f->nachkomma.has_value(); });
+  if (zahl != alle.end()) frage.trenner = (*zahl)->trenner;
+  for (const FormFeldPtr& f : alle)
+    if (f->name != feld->name && std::ranges::count(frage.namen, f->name) == 0) frage.namen.push_back(f->name);
+  frage.feld = std::move(feld);
+  return ausfuellen<FeldDialog>(std::move(frage));
 }
 
 std::string feldGrundname(FeldTyp typ) {

@@ -13,8 +13,9 @@ struct FeldAntwort {
   FormFeldPtr feld;  // as it is to be; null when it is to be deleted
   bool loeschen = false;
 };
-// `namen`: of all fields of the document. `anlegen`: it was only just drawn. Nothing when it was cancelled.
-Aufgabe<std::optional<FeldAntwort>> feldEigenschaften(FormFeldPtr feld, std::vector<std::string> namen, bool anlegen);
+// `alle`: all fields of the document. `anlegen`: it was only just drawn. Nothing when it was cancelled.
+Aufgabe<std::optional<FeldAntwort>> feldEigenschaften(FormFeldPtr feld, const std::vector<FormFeldPtr>& alle,
+                                                      bool anlegen);
 
 std::string feldGrundname(FeldTyp typ);  // translated; new fields are numbered after it
 const char* feldSymbol(FeldTyp typ);

@@ -71,6 +71,12 @@ AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->gewiss<AnmerkungsTeil>
 
 bool FeldEntwurf::darf() const { return e->gezeigt() && !e->beschaeftigt() && e->darfBeigabenAendern(); }
 
+FeldEntwurf::Felder FeldEntwurf::alleFelder() const {
+  Felder aus;
+  for (const auto& [seite, feld] : e->bearbeitung->alleFelder()) aus.push_back(feld);
+  return aus;
+}
+
 std::vector<std::string> FeldEntwurf::namenListe() const {
   std::vector<std::string> aus;
   for (const auto& [seite, feld] : e->bearbeitung->alleFelder()) aus.push_back(feld->name);
@@ -177,7 +183,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
          std::min(blatt.hoehe, r.oben)};
   FormFeldPtr feld = entwurf(seite, typ, r);
   for (;;) {
-    const auto antwort = co_await feldEigenschaften(feld, namenListe(), true);
+    const auto antwort = co_await feldEigenschaften(feld, alleFelder(), true);
     if (!antwort || !antwort->feld || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
     feld = antwort->feld;
     // One name is one value: only fields of the same kind can share it.
@@ -197,6 +203,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
 }
 
 void FeldEntwurf::summandenFormatieren(const FormFeld& summe) {
+  if (summe.istAuswahl()) return knoepfeZaehlbarMachen(summe.name);
   std::vector<std::string> namen;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
     const FormFeldPtr neu = alsSummand(f, summe);
@@ -206,6 +213,18 @@ void FeldEntwurf::summandenFormatieren(const FormFeld& summe) {
   }
   if (!namen.empty())
     e->meldung(tr("Gleiches Zahlenformat wie „{0}“: {1}", {summe.name, aufgezaehlt(std::move(namen))}));
+}
+
+void FeldEntwurf::knoepfeZaehlbarMachen(const std::string& name) {
+  const Felder alle = alleFelder();
+  const auto zaehlt = [&](const FormFeldPtr& f) {
+    return f->berechnung && std::ranges::count(f->berechnung->felder, name) > 0;
+  };
+  const auto summe = std::ranges::find_if(alle, zaehlt);
+  if (summe == alle.end()) return;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (const FormFeldPtr neu = f->name == name ? alsSummand(f, **summe) : f; neu != f)
+      e->bearbeitung->feldErsetzen(seite, f, neu);
 }
 
 // Answers of a test may be worth the same and are still different ones: then each new button has a state of its own.
@@ -252,7 +271,7 @@ void FeldEntwurf::neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr
 
 Aufgabe<> FeldEntwurf::bearbeiten(FormFeldPtr feld) {
   if (!darf()) co_return;
-  const auto antwort = co_await feldEigenschaften(feld, namenListe(), false);
+  const auto antwort = co_await feldEigenschaften(feld, alleFelder(), false);
   if (!antwort || !e->gezeigt() || !seiteVon(feld)) co_return;
   if (antwort->loeschen) co_return loeschen({feld});
   if (!antwort->feld || antwort->feld == feld) co_return;

@@ -33,6 +33,7 @@ class FeldEntwurf : public EditorTeil {
   AnmerkungsSteuerung& st() const;
   bool darf() const;  // tells the user when the document must not be changed
   Feldnamen namen() const;
+  Felder alleFelder() const;
   std::vector<std::string> namenListe() const;
   std::optional<int> seiteVon(const FormFeldPtr& feld) const;
   Felder gruppe(const FormFeldPtr& feld) const;  // what goes with it: a field of the file goes with all its widgets
@@ -45,6 +46,7 @@ class FeldEntwurf : public EditorTeil {
   void gruppeUnterscheiden(const std::string& name);
   void neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr>>& knoepfe);
   void knopfHatGruppeVerlassen(const std::string& alt, const std::string& neu);
+  void knoepfeZaehlbarMachen(const std::string& name);
   void summandenFormatieren(const FormFeld& summe);
   void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz, const std::function<void()>& danach = {});
   bool imBlick(const Felder& felder);

@@ -17,6 +17,7 @@
 #include "widgets/formular/formular_austausch.h"
 #include "widgets/formular/formular_befehle.h"
 #include "widgets/formular/formular_erkennung.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/kern/handschrift.h"
 
 namespace ostrel {
@@ -572,7 +573,7 @@ TEST_F(Formulare, ANewPresetShowsWhereNobodyHasFilledIn) {
   EXPECT_EQ(felder()[1]->wert, "Halle");
 }
 
-// Also in fields that were found on the page.
+// Also in fields that were found on the page. The next numbers have those of the first, until others are chosen.
 TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
   dazu({textfeld("price", 500, "2,000"), textfeld("preis", 450, "2.000")});
   st->feldWerkzeugUmschalten(FeldTyp::text);
@@ -583,6 +584,11 @@ TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
     t->ruhe();
     t->tippe("feld_zahlformat");
     t->tippe(format);
+    EXPECT_EQ(t->text("feld_trenner/feld"), "1234.50") << sprache;
+    if (y < 500) {
+      t->tippe("feld_trenner");
+      t->tippe("=1234,50");
+    }
     t->tippe("feld_standardwert");
     t->schreibe(vorgabe);
     t->tippe("feld_ok");
@@ -592,6 +598,12 @@ TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"price", "1234.50"}, {"preis", "1234,50"}}); });
   EXPECT_EQ(gezeigterWert(*felder()[0]), "1234.50");
   EXPECT_EQ(gezeigterWert(*felder()[1]), "1234,50");
+  tippe({100, 459});
+  t->ruhe();
+  t->tippe("feld_trenner");
+  t->tippe("=1,234.50");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[1]->standardwert + " " + felder()[1]->wert, "1000.00 1234.50");
 }
 
 // What the model has besides, such as checks that only the file knows, comes along with the copy of a copy.
@@ -951,6 +963,14 @@ TEST_F(Formulare, BoxesOfOneFieldShareItsValue) {
   e->befehlen("formular_exportieren");
   fertig();
   EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Wahl", "A"}}));
+}
+
+TEST_F(Formulare, OtherChoicesReplaceNoWords) {
+  oeffnen(zweiKaestchen("Buche", "Off"));
+  for (const char* wahl : {"Buche", "Off"}) {
+    e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Wahl", wahl}}); });
+    EXPECT_EQ(abwarten(ueberschriebenesHinweis(e, e->bearbeitung->eintraege())), "");
+  }
 }
 
 TEST_F(Formulare, EveryRowOfATableBecomesAFile) {

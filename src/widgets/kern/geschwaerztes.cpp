@@ -214,6 +214,12 @@ Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> 
   co_return orte;
 }
 
+// "Off" and the entries of a menu stay in every form, whatever is chosen.
+static bool vomFormular(const FormFeld& f) {
+  const std::string& alt = f.quelle->wert;
+  return f.istAuswahl() || std::ranges::count(f.optionen, alt) > 0 || std::ranges::count(f.codes, alt) > 0;
+}
+
 Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, SeitenListe seiten) {
   std::set<std::string> worte;
   const auto wechsel = [&](const std::string& alt, const std::string& neu) {
@@ -224,7 +230,7 @@ Aufgabe<std::string> ueberschriebenesHinweis(EditorPtr e, SeitenListe seiten) {
   for (const SeitenEintragPtr& s : seiten) {
     for (const TextAenderung& t : s->texte) wechsel(t.alt, t.neuText());
     for (const FormFeldPtr& f : s->felder)
-      if (f->quelle && f->quelle->wert != f->wert) wechsel(f->quelle->wert, f->wert);
+      if (f->quelle && f->quelle->wert != f->wert && !vomFormular(*f)) wechsel(f->quelle->wert, f->wert);
   }
   if (const auto fruehere = e->teil<FruehereTexte>())
     for (const auto& [alt, neu] : fruehere->wechsel()) wechsel(alt, neu);

@@ -335,7 +335,8 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const double rand = ganz ? 0 : std::min(rahmenbreite * s.faktor, r.h / 4);
   const Rechteck innen{r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), std::max(0.0, r.h - 2 * rand)};
   const auto& alteMarke = warAn(feld) ? feld.bildAn : feld.bildAus;
-  const bool nurMarke = feld.istAuswahl() && alteMarke && !feld.neu && !feld.andersGross() && !feld.fuellfarbe;
+  const bool nurMarke = feld.istAuswahl() && alteMarke && !feld.neu && !feld.andersGross() &&
+                        (!feld.fuellfarbe || feld.typ == FeldTyp::optionsfeld);  // round ones fill no corners
   if (nurMarke) alteMarkeDecken(c, r, *alteMarke, feld.schriftfarbe.value_or(SCHWARZ));
   if (!nurMarke && !zeigtNichts(feld)) {
     const bool eigener = feld.neu || feld.andersGross();

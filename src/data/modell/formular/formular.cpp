@@ -209,8 +209,11 @@ Json FormFeld::toJson() const {
 
 std::string optionscode(const std::string& option) {
   const auto betrag = betragLesen(option);
-  if (!betrag || betrag->einheit != "%") return option;
-  return zahlText(betrag->mit(Sprache::dezimalzeichen()[0]).wert / 100, betrag->stellen + 2);
+  if (!betrag) return option;
+  const Betrag zahl = betrag->mit(Sprache::dezimalzeichen()[0]);
+  if (zahl.einheit == "%") return zahlText(zahl.wert / 100, zahl.stellen + 2);
+  const bool nurFuerLeute = !zahl.einheit.empty() || option.find(',') != option.npos;
+  return nurFuerLeute ? festText(zahl.wert, zahl.stellen) : option;
 }
 
 std::string bildfeldWert(const Bytes& jpeg, int breite, int hoehe) {

@@ -171,7 +171,7 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   Json toJson() const;
 };
 
-// What a file keeps for a new choice: other programs multiply by 0.19 where "19 %" is chosen.
+// What a file keeps for a new choice: other programs multiply by 0.19 where "19 %" is chosen, and add up "4.90" alone.
 std::string optionscode(const std::string& option);
 
 struct BildfeldInhalt {

@@ -391,16 +391,21 @@ FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<
   return aus;
 }
 
-std::vector<FormFeldPtr> anteilsmenues(const std::vector<FormFeldPtr>& felder) {
+std::vector<FormFeldPtr> zaehlmenues(const std::vector<FormFeldPtr>& felder) {
   std::vector<FormFeldPtr> aus;
   if (std::ranges::none_of(felder, &rechnet)) return aus;
   const Rechenblatt blatt(felder);
-  std::set<std::string> faktoren;
-  for (const FormFeldPtr& f : felder)
-    if (f->berechnung && f->berechnung->art == "PRD")
-      faktoren.insert(blatt.quellen(f->name).begin(), blatt.quellen(f->name).end());
+  std::set<std::string> gezaehlte, faktoren;
+  for (const FormFeldPtr& f : felder) {
+    if (!f->berechnung) continue;
+    const std::vector<std::string>& quellen = blatt.quellen(f->name);
+    gezaehlte.insert(quellen.begin(), quellen.end());
+    if (f->berechnung->art == "PRD") faktoren.insert(quellen.begin(), quellen.end());
+  }
+  const auto istAnteil = [](const std::string& o) { return o.ends_with('%'); };
   std::ranges::copy_if(felder, std::back_inserter(aus), [&](const FormFeldPtr& f) {
-    return f->typ == FeldTyp::menue && f->codes.empty() && faktoren.contains(f->name) &&
+    return f->typ == FeldTyp::menue && f->codes.empty() &&
+           (std::ranges::any_of(f->optionen, istAnteil) ? faktoren : gezaehlte).contains(f->name) &&
            std::ranges::any_of(f->optionen, [](const std::string& o) { return optionscode(o) != o; });
   });
   return aus;
@@ -526,13 +531,14 @@ std::string feldEingabe(const FormFeld& feld) {
 }
 
 // The decimal mark of what is typed is that of the field. But "1.250" in an English form is a thousand to a German:
-// where two decimals show, nobody types three.
+// where two decimals show, nobody types three. In a field for whole numbers "1.200" is no 1.2 to anybody.
 static char getippteMarke(const FormFeld& feld, const Betrag& betrag, const std::string& text) {
-  const char eigene = Sprache::dezimalzeichen()[0];
   const bool wenigeStellen = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
-  const bool tausende = wenigeStellen && betrag.gruppiert && betrag.dezimal != eigene;
-  return tausende && text != feldEingabe(feld) ? eigene
-                                               : dezimalzeichen(feld);  // a look into the field changes nothing
+  if (!wenigeStellen || !betrag.gruppiert || text == feldEingabe(feld))  // a look into the field changes nothing
+    return dezimalzeichen(feld);
+  const char eigene = Sprache::dezimalzeichen()[0];
+  if (*stellen(feld) == 0 && betrag.wert != std::trunc(betrag.wert)) return betrag.dezimal == '.' ? ',' : '.';
+  return betrag.dezimal != eigene ? eigene : dezimalzeichen(feld);
 }
 
 FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
@@ -574,6 +580,12 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
   const FormFeld& f = *feld;
   const bool gezaehlt = summe.berechnung && std::ranges::count(summe.berechnung->felder, f.name) > 0;
+  if (gezaehlt && f.istAuswahl())  // "3,50" for delivery
+    return f.kopie([&](FeldDaten& d) {
+      for (std::string* wert : {&d.exportwert, &d.wert})
+        if (!wert->ends_with('%')) *wert = optionscode(*wert);
+      d.umgebaut = d.umgebaut || (!d.neu && d.exportwert != f.exportwert);
+    });
   if (!gezaehlt || !schreibtFrei(f) || f.berechnung || f.fremdeRechnung || f.mehrzeilig || f.kennwort || f.kamm)
     return feld;
   // Pieces are no euros, and a mark is no mean: they stay as they are typed.

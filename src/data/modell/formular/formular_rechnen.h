@@ -25,8 +25,9 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
 FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge);
 // Totals that another program has left empty in a form that somebody has filled in.
 FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
-// Menus that a product counts, with shares such as "19 %" for which their file has no code: others multiply by 19.
-std::vector<FormFeldPtr> anteilsmenues(const std::vector<FormFeldPtr>& felder);
+// Menus that totals count, with entries such as "19 %" and "4,90 €" for which their file has no code: others multiply by
+// 19, and add up nothing.
+std::vector<FormFeldPtr> zaehlmenues(const std::vector<FormFeldPtr>& felder);
 // The totals that contradict their fields, as they should be: many programs fill in forms and work out none. An empty
 // one says nothing false.
 FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
@@ -47,7 +48,8 @@ std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of
 std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"
 
 // Other programs count nothing where "412,5" is typed into a field without a format: one that a sum counts gets that of
-// the sum, and one that others count is kept as "412.5". The same field when it has a format, or holds something else.
+// the sum, and one that others count is kept as "412.5". So is what a box or an option stands for. The same field when
+// it has a format, or holds something else.
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe);
 
 struct FeldPruefung {

@@ -15,10 +15,11 @@ namespace {
 
 constexpr int MEISTE_STELLEN = 20;
 
-// In fields that are counted and have no format: programs count "12,5" only when it is kept as "12.5".
+// Programs count "12,5" only when it is kept as "12.5". Fields that are counted and have no format show their comma by
+// the first one.
 constexpr std::string_view MIT_KOMMA =
     R"re(if (/^-?\d+\.\d+$/.test(event.value)) event.value = String(event.value).replace(".", ",");)re";
-constexpr std::string_view MIT_PUNKT = R"re(if (event.willCommit && /^\s*-?[\d.]*\d,\d+\s*$/.test(event.value)) )re"
+constexpr std::string_view MIT_PUNKT = R"re(if (event.willCommit && /^\s*[-+]?[\d.]*,\d*\s*$/.test(event.value)) )re"
                                        R"re(event.value = event.value.replace(/\./g, "").replace(",", ".");)re";
 
 // A text in quotes of either kind, and a group of them up to the closing bracket: brackets inside the names do not
@@ -115,6 +116,9 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
     const std::string wert = "(" + inAnfuehrung(muster) + ");";
     skripte = {{"/F", art + "_FormatEx" + wert}, {"/K", art + "_KeystrokeEx" + wert}};
   };
+  const auto getippt = [&](const std::string& skript) {  // many keep the comma of a number as it was typed
+    return feld.trenner == 2 || feld.trenner == 3 ? skript + " " + std::string(MIT_PUNKT) : skript;
+  };
   if (feld.typ == FeldTyp::datum) {
     if (!feld.formatArt.empty()) beide("AFDate", feld.formatArt);
   } else if (feld.formatArt == "uhrzeit") {
@@ -122,11 +126,11 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
   } else if (feld.formatArt == "prozent") {
     const std::string wert =
         "(" + std::to_string(feld.nachkomma.value_or(0)) + ", " + std::to_string(feld.trenner) + ");";
-    skripte = {{"/F", "AFPercent_Format" + wert}, {"/K", "AFPercent_Keystroke" + wert}};
+    skripte = {{"/F", "AFPercent_Format" + wert}, {"/K", getippt("AFPercent_Keystroke" + wert)}};
   } else if (feld.formatArt == "euro" || feld.nachkomma) {
     const int stellen = feld.nachkomma.value_or(2);
     skripte = {{"/F", zahlenFormat("AFNumber_Format", stellen, feld)},
-               {"/K", zahlenFormat("AFNumber_Keystroke", stellen, feld)}};
+               {"/K", getippt(zahlenFormat("AFNumber_Keystroke", stellen, feld))}};
   } else if (feld.kommazahl) {
     skripte = {{"/F", std::string(MIT_KOMMA)}, {"/K", std::string(MIT_PUNKT)}};
   }

@@ -250,6 +250,34 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
     EXPECT_EQ(alsSummand(f, summe("SUM")), f);
 }
 
+// They know no commas.
+TEST(Rechnen, ChoicesStandForNumbersThatOthersCount) {
+  Sprache::einstellen("de");
+  for (const auto& [option, code] : {std::pair{"4,90", "4.90"},
+                                     {"1.250,00 €", "1250.00"},
+                                     {"1.000 €", "1000"},
+                                     {"19 %", "0.19"},
+                                     {"12", "12"},
+                                     {"04103", "04103"},
+                                     {"Express 9,90 €", "Express 9,90 €"},
+                                     {"1,2,3", "1,2,3"}})
+    EXPECT_EQ(optionscode(option), code);
+  const FormFeld summe({.name = "Summe", .nachkomma = 2, .berechnung = Berechnung{"SUM", {"Liefern"}}});
+  const FormFeldPtr an =
+      neuesFeld({.name = "Liefern", .typ = FeldTyp::kontrollkaestchen, .wert = "3,50", .exportwert = "3,50"});
+  EXPECT_EQ(alsSummand(an, summe)->exportwert, "3.50");
+  EXPECT_TRUE(alsSummand(an, summe)->an());
+  const auto menues = [&](const char* art, std::vector<std::string> optionen) {
+    return zaehlmenues({neuesFeld({.name = "Versand", .typ = FeldTyp::menue, .optionen = std::move(optionen)}),
+                        neuesFeld({.name = "Summe", .berechnung = Berechnung{art, {"Versand"}}})})
+        .size();
+  };
+  EXPECT_EQ(menues("SUM", {"0", "4,90"}), 1u);
+  EXPECT_EQ(menues("SUM", {"40 %", "60 %"}), 0u);
+  EXPECT_EQ(menues("PRD", {"7 %", "19 %"}), 1u);
+  EXPECT_EQ(menues("SUM", {"1", "2"}), 0u);
+}
+
 // Other programs would add up 1.045 where "1.045,20" is typed into a field without a format.
 TEST(Rechnen, CountedNumbersGoWithoutTheirGroups) {
   const auto blatt = [](const char* miete, const char* name) {
@@ -450,6 +478,11 @@ TEST(Rechnen, FeldWertPruefen) {
     EXPECT_EQ(p.wert, f.wert) << f.text;
   }
   EXPECT_EQ(feldWertPruefen(*neuesFeld({.minimum = 0.5}), "0").werte[0], "0,50");
+  Sprache::einstellen("en");
+  const FormFeldPtr stueck = neuesFeld({.nachkomma = 0, .trenner = 0});
+  for (const char* text : {"1.200", "1,200", "1200"}) EXPECT_EQ(feldWertPruefen(*stueck, text).wert, "1200") << text;
+  EXPECT_EQ(feldWertPruefen(*stueck, "12.000").wert, "12") << "a quantity out of a list";
+  Sprache::einstellen("de");
   const std::string bald = std::to_string(int(datumVon(jetzt()).tag.year()) + 5).substr(2);
   for (const auto& [name, geburtstag] : {std::pair{"Geburtsdatum", true},
                                          {"P1.geboren", true},
@@ -855,8 +888,11 @@ TEST(Xfdf, FremdeDateien) {
 
 TEST(Skripte, Schreiben) {
   const auto skripte = [](FeldDaten f) { return formatSkripte(*neuesFeld(std::move(f))); };
-  EXPECT_EQ(skripte({.formatArt = "euro"}), (FeldSkripte{{"/F", "AFNumber_Format(2, 3, 0, 0, \" €\", false);"},
-                                                         {"/K", "AFNumber_Keystroke(2, 3, 0, 0, \" €\", false);"}}));
+  const std::string PUNKT = skripte({.kommazahl = true})[1].second;  // others would count no "12,5"
+  EXPECT_EQ(skripte({.formatArt = "euro"}),
+            (FeldSkripte{{"/F", "AFNumber_Format(2, 3, 0, 0, \" €\", false);"},
+                         {"/K", "AFNumber_Keystroke(2, 3, 0, 0, \" €\", false); " + PUNKT}}));
+  EXPECT_EQ(skripte({.nachkomma = 2, .trenner = 0})[1].second, "AFNumber_Keystroke(2, 0, 0, 0, \"\", false);");
   EXPECT_EQ(skripte({.formatArt = "uhrzeit", .nachkomma = 2})[0].second, "AFTime_FormatEx(\"HH:MM\");");
   EXPECT_EQ(skripte({.maximum = 99.5}), (FeldSkripte{{"/V", "AFRange_Validate(false, 0, true, 99.5);"}}));
   EXPECT_TRUE(skripte({}).empty());

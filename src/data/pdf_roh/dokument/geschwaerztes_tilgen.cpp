@@ -55,6 +55,7 @@ constexpr std::string_view TAGS =
     "/NonStruct /Private /Title /Sub /P /H /H1 /H2 /H3 /H4 /H5 /H6 /L /LI /Lbl /LBody /Table /TR /TH /TD "
     "/THead /TBody /TFoot /Span /Em /Strong /Quote /Note /FENote /Reference /BibEntry /Code /Link /Annot "
     "/Ruby /RB /RT /RP /Warichu /WT /WP /Figure /Formula /Form /Artifact /OC /Tx /Clip /ReversedChars ";
+constexpr std::string_view ZUSTAENDE = " /Off ";  // without it every box would be ticked
 constexpr std::string_view DRUCKFARBEN = " /All /None /Cyan /Magenta /Yellow /Black ";
 
 // Names that people or their programs chose: the same one becomes the same everywhere.
@@ -100,12 +101,12 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
   mitNamen("/Colorants", DRUCKFARBEN);
   if (w.istStrom()) setzen("/Name", nameOhne(w["/Name"], text));
   if (!w.hat("/FT") && !w["/Subtype"].istName("/Widget")) return aus;
-  for (const char* wert : {"/AS", "/V", "/DV"}) setzen(wert, nameOhne(w[wert], text));
+  for (const char* wert : {"/AS", "/V", "/DV"}) setzen(wert, nameOhne(w[wert], text, ZUSTAENDE));
   if (text.stehtIn(w["/TM"].text())) setzen("/TM", PdfWert::text(text.getilgterName(w["/TM"].text())));
   if (text.stehtIn(w["/RV"].text()) && !text.stehtIn(w["/V"].text())) setzen("/RV", PdfWert());
   if (PdfWert bilder = w["/AP"]; bilder.istDict()) {
     for (const char* art : {"/N", "/R", "/D"})
-      if (bilder[art].istDict()) bilder.setzen(art, schluesselOhne(bilder[art], text, {}));
+      if (bilder[art].istDict()) bilder.setzen(art, schluesselOhne(bilder[art], text, ZUSTAENDE));
     setzen("/AP", std::move(bilder));
   }
   if (PdfWert merkmale = w["/MK"]; merkmale.istDict()) {

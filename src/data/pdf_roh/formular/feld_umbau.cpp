@@ -8,6 +8,9 @@
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/feldschrift.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
+#include "grund/muster.h"
+#include "grund/text.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
@@ -316,6 +319,18 @@ PdfWert knopfAktion(const std::string& art) {
   if (art.starts_with("url:"))
     return PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::bytes(art.substr(4))}});
   return {};
+}
+
+std::string knopfartLesen(const PdfObjekte& roh, const PdfWert& widget) {
+  static const Muster drucken("^(?:this\\.)?print\\([^;]*\\);?$"), leeren("^(?:this\\.)?resetForm\\(\\);?$");
+  PdfWert aktion = roh.dict(widget["/A"]);
+  if (aktion.istNull()) aktion = roh.dict(roh.dict(widget["/AA"])["/U"]);
+  const PdfWert art = roh.wert(aktion, "/S");
+  const std::string skript = getrimmt(skriptText(roh, aktion).value_or(""));
+  if ((art.istName("/Named") && roh.wert(aktion, "/N").istName("/Print")) || !drucken.teile(skript).empty())
+    return "drucken";
+  if ((art.istName("/ResetForm") && !aktion.hat("/Fields")) || !leeren.teile(skript).empty()) return "zuruecksetzen";
+  return art.istName("/URI") ? "url:" + roh.wert(aktion, "/URI").text() : "";
 }
 
 void druckknopfAendern(PdfRoh& roh, int widget, const FormFeld& neu) {

@@ -33,5 +33,7 @@ int viertel(const PdfWert& grad);                              // 0 to 3
 PdfWert drehmatrix(int viertel, double breite, double hoehe);  // of a picture of that size; null for none
 
 PdfWert knopfAktion(const std::string& art);  // "zuruecksetzen", "drucken", "url:…"; null for anything else
+// The same of a button that another program made; empty when it does anything else.
+std::string knopfartLesen(const PdfObjekte& roh, const PdfWert& widget);
 
 }  // namespace ostrel

@@ -193,6 +193,19 @@ TEST(AcroForm, KnoepfeDerDatei) {
   EXPECT_EQ(knopf["/AA"]["/E"].verweis(), 31);
 }
 
+TEST(AcroForm, ButtonsOfOtherPrograms) {
+  const PdfRoh roh = mit({});
+  for (const auto& [eintrag, art] : {std::pair{"/A << /S /Named /N /Print >>", "drucken"},
+                                     {"/AA << /U << /S /JavaScript /JS (this.print\\(true\\);) >> >>", "drucken"},
+                                     {"/A << /S /ResetForm >>", "zuruecksetzen"},
+                                     {"/A << /S /ResetForm /Fields [(Name)] >>", ""},
+                                     {"/A << /S /JavaScript /JS (x = 1; print\\(\\);) >>", ""},
+                                     {"/A << /S /URI /URI (https://amt.example/) >>", "url:https://amt.example/"},
+                                     {"/A << /S /SubmitForm /F (https://amt.example/) >>", ""},
+                                     {"", ""}})
+    EXPECT_EQ(knopfartLesen(roh, PdfWert::aus("<< " + std::string(eintrag) + " >>")), art) << eintrag;
+}
+
 // States named by the places of their export values follow these; other names stay.
 TEST(AcroForm, ExportwerteOhneEinenKnopf) {
   const auto ohneErsten = [](const std::string& a, const std::string& b, const std::string& c, const std::string& v) {
