@@ -7,6 +7,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "data/modell/text/text_aenderung.h"
@@ -141,12 +142,42 @@ class Blatt {
     return r;
   }
 
+  // Who adds an entry to a table types a line below each cell of its last row: side by side these are a new one.
+  // Answers their rows, which nobody has counted, by paragraph.
+  std::map<int, int> neueReihen() const {
+    std::map<int, const Lesemarke*> marken;  // by paragraph
+    int letzte = 0;
+    for (const Blatttext& t : _texte)
+      if (t.gemerkt && t.gemerkt->reihe > 0) {
+        marken[t.gemerkt->absatz] = &*t.gemerkt;
+        letzte = std::max(letzte, t.gemerkt->reihe);
+      }
+    std::map<std::pair<int, int>, std::vector<int>> eintraege;  // by row, and how many lines below its cells
+    for (const auto& [absatz, marke] : marken) {
+      int tiefe = 0;
+      for (auto oben = marken.find(marke->unter);
+           oben != marken.end() && oben->first < absatz && tiefe <= int(marken.size());
+           oben = marken.find(oben->second->unter))
+        ++tiefe;
+      if (tiefe > 0) eintraege[{marke->reihe, tiefe}].push_back(absatz);
+    }
+    std::map<int, int> aus;
+    for (const auto& [_, absaetze] : eintraege) {
+      if (absaetze.size() < 2) continue;  // one cell has got a second line
+      ++letzte;
+      for (const int a : absaetze) aus[a] = letzte;
+    }
+    return aus;
+  }
+
   // A changed text is written otherwise and may reach over its column, but all of them tell which cell they were.
   std::vector<Blattzelle> gemerkte() {
     using Nummer = std::pair<int, int>;  // row and paragraph
+    const std::map<int, int> neue = neueReihen();
     const auto nummer = [&](const Zeile& z) {
       const Lesemarke& m = *_texte[z.von].gemerkt;
-      return Nummer(m.reihe, m.absatz);
+      const auto reihe = neue.find(m.absatz);
+      return Nummer(reihe == neue.end() ? m.reihe : reihe->second, m.absatz);
     };
     const auto andere = std::ranges::stable_partition(
         _zeilen, [&](const Zeile& z) { return _texte[z.von].gemerkt && nummer(z).first != 0; });
@@ -500,9 +531,8 @@ class Blatt {
     PdfRechteck beide = reihe[0].kasten;
     for (const Reihe* r : {&davor.back(), &reihe})
       for (const Zelle& z : *r) beide = beide.vereint(z.kasten);
-    return std::ranges::any_of(andere, [&](const PdfRechteck& r) {
-      return r.oben < von && r.unten > bis && untereinander(r, beide);
-    });
+    return std::ranges::any_of(
+        andere, [&](const PdfRechteck& r) { return r.oben < von && r.unten > bis && untereinander(r, beide); });
   }
 
   // From the narrowest cells on: what reaches over several columns makes none, and stands where it begins.
@@ -587,16 +617,20 @@ class Blatt {
     return SELTEN * schiefe < alle || tabelle.size() == 1;
   }
 
-  // Columns of an index are written one after another: what stands side by side there is no row.
+  // Columns of a newsletter or an index are written one after another: what stands side by side there is no row, though
+  // one of them may hold a list.
   static bool reihenweise(const std::vector<Reihe>& tabelle) {
-    constexpr size_t SELTEN = 4;                   // one in so many
     std::vector<std::pair<size_t, size_t>> folge;  // in the file: the cells and their rows
-    for (size_t i = 0; i < tabelle.size(); ++i)
+    size_t mehrere = 0;
+    for (size_t i = 0; i < tabelle.size(); ++i) {
+      mehrere += tabelle[i].size() > 1;
       for (const Zelle& z : tabelle[i]) folge.emplace_back(z.von, i);
+    }
     std::ranges::sort(folge);
-    size_t daneben = 0;
-    for (size_t i = 1; i < folge.size(); ++i) daneben += folge[i].second == folge[i - 1].second;
-    return SELTEN * daneben > tabelle.size();
+    std::set<size_t> zusammen;  // rows of which two cells follow one another
+    for (size_t i = 1; i < folge.size(); ++i)
+      if (folge[i].second == folge[i - 1].second) zusammen.insert(folge[i].second);
+    return 2 * zusammen.size() >= mehrere;
   }
 
   void eintragen(std::vector<Reihe> tabelle, size_t offene) {

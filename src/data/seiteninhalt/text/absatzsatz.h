@@ -30,7 +30,7 @@ class Absatzsatz {
     int* neuerText = nullptr;          // the next free number of a text: see Lesemarke
     std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
     std::optional<double> reihe{};     // the baseline of the other cells beside it …
-    double gesenkt = 0;                // … to which an earlier change has brought it down
+    double darueber = 0;               // … and how much higher it can begin
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,

@@ -677,8 +677,8 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
-      for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a number and a weight below the same name
-        if (z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
+      for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a price stands below none of its words
+        if (zeilenweise && z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
         if (zeilen[size_t(k)].ware == z.ware) dazu(k);
       }
       // Of a table around the text's own one, what stands beside that stays.

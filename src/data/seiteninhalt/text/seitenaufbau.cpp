@@ -319,6 +319,7 @@ class Seitenaufbau::Leser {
   void faecherMessen();
   Fachort fachort(int zeile) const;
   double ersteswort(const Zeile& z) const;
+  std::optional<double> nachEinzug(int nummer, const Spalte& spalte) const;
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
@@ -1691,10 +1692,13 @@ void Seitenaufbau::Leser::unterBild(int bild, const std::vector<int>& bilder) {
   constexpr size_t WENIGSTE = 2, MEISTE = 8;
   const PdfRechteck& b = _a._grafiken[size_t(bild)].box;
   double steg = 1e9;  // half of the white between it and the pictures in its row, over which its texts may reach
+  std::vector<PdfRechteck> daneben;
   for (const int i : bilder)
     if (const PdfRechteck& r = _a._grafiken[size_t(i)].box;
-        std::fabs(r.oben - b.oben) < DUENN && std::fabs(r.unten - b.unten) < DUENN && untereinander(r, b) < 0)
+        std::fabs(r.oben - b.oben) < DUENN && std::fabs(r.unten - b.unten) < DUENN && untereinander(r, b) < 0) {
       steg = std::min(steg, -untereinander(r, b) / 2);
+      daneben.push_back(r);
+    }
   const bool inReihe = steg < b.breite();
   if (!inReihe) steg = 0;
   const PdfRechteck platz{b.links - steg, b.unten, b.rechts + steg, b.oben};
@@ -1705,7 +1709,10 @@ void Seitenaufbau::Leser::unterBild(int bild, const std::vector<int>& bilder) {
     if (z.box.mitte().y > b.unten || untereinander(z.box, platz) <= 0) continue;
     if (unten - z.box.oben > ABSTAND * em) break;
     if (z.kasten >= 0 || z.box.links < platz.links - em || z.box.rechts > platz.rechts + em) {
-      if (inReihe) break;
+      const bool unterAnderem =
+          std::ranges::any_of(daneben, [&](const PdfRechteck& r) { return untereinander(r, z.box) > 0; });
+      if (unterAnderem && untereinander(b, z.box) <= 0) continue;
+      if (inReihe && (z.kasten >= 0 || unterAnderem)) break;  // what follows the row
       return;
     }
     gruppe.push_back(&z);
@@ -1751,7 +1758,8 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::namensreihen() const {
   std::vector<std::vector<int>> aus;
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Zeile& z = zeilen[i];
-    if (z.traeger >= 0 || z.kasten >= 0 || !istName(i)) continue;
+    const bool imRahmen = z.kasten >= 0 && _a._grafiken[size_t(z.kasten)].box.enthaelt(z.box.mitte());
+    if (z.traeger >= 0 || imRahmen || !istName(i)) continue;
     if (aus.empty() || zeilen[size_t(aus.back()[0])].grundlinie - z.grundlinie > REIHE * z.groesse) aus.emplace_back();
     aus.back().push_back(int(i));
   }
@@ -2640,9 +2648,10 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend =
       haengtEin(einzug, em) && (oben.listenzeichen || _haengende.contains(int(&b - _a._zeilen.data())));
-  return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
-         (d < MITTIG * em &&
-          (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
+  const double versatz = std::fabs(a.box.mitte().x - b.box.mitte().x);
+  const bool mittig = versatz < 1 && std::fabs(einzug) > kantenspiel(a);  // on posters their left ends are close, too
+  return (!mittig && (std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend)) ||
+         (d < MITTIG * em && (std::fabs(a.box.rechts - b.box.rechts) < leer || versatz < leer));
 }
 
 // Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
@@ -3197,14 +3206,30 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.rechts = std::max(box.rechts, mitte + halb);
   }
   // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
-  const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
+  const bool fest = a.ausrichtung == TextAusrichtung::block && (nummern.size() > 1 || rand);
   const double tinte = fest ? 0 : TINTE * groesse;
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
+  if (nummern.size() == 1 && rand) a.folge = nachEinzug(nummern[0], spalte);
   absatzDazu(std::move(a), std::move(nummern), box);
+}
+
+// In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.
+std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& spalte) const {
+  const Zeile& z = _a._zeilen[size_t(nummer)];
+  const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
+  if (_mitZeichen[size_t(nummer)]) return {};
+  for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
+    const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
+    const double einzug = anfang(erste) - anfang(zweite);
+    if (&erste != &z && erste.rand && zweite.rand && std::fabs(anfang(erste) - anfang(z)) < 1 &&
+        einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])])
+      return anfang(zweite);
+  }
+  return {};
 }
 
 // ---------------------------------------------------------------- the page

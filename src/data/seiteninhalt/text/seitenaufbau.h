@@ -55,7 +55,8 @@ class Seitenaufbau {
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting
     std::vector<int> zeilen{};
     TextAusrichtung ausrichtung = TextAusrichtung::links;
-    double links = 0, rechts = 0;  // between which it is set
+    double links = 0, rechts = 0;   // between which it is set
+    std::optional<double> folge{};  // where its next line would begin, if the one that it has is indented
   };
   // `alle` are the texts of the page; those of another direction only stand in the way. `versteckt`: on hidden layers.
   // Where `struktur` tells what belongs together, that counts; where it does not, the places tell.

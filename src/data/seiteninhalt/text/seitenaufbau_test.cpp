@@ -141,6 +141,49 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
 }
 
+// Office programs write a blank and a jump between the words of such a line.
+TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
+  const auto zeile = [](int y, int sprung, const std::vector<std::string>& worte) {
+    std::string aus;
+    for (const std::string& wort : worte)
+      aus += (aus.empty() ? "(" : "( ) " + std::to_string(-sprung) + " (") + wort + ") ";
+    return " BT /F1 10 Tf 50 " + std::to_string(y) + " Td [" + aus + "] TJ ET";
+  };
+  EXPECT_EQ(alle(seite({}, zeile(300, 653, {"Die", "erste", "Mannschaft", "hat", "3", "Tore"}) +
+                               zeile(288, 572, {"erzielt.", "Der", "Trainer", "lobte", "die", "17"}) +
+                               zeile(276, 611, {"Spieler", "und", "dankte", "allen", "Helfern"}) +
+                               " BT /F1 10 Tf 50 264 Td (am Platz.) Tj ET")),
+            "Die erste Mannschaft hat 3 Tore erzielt. Der Trainer lobte die 17 Spieler und dankte allen Helfern am "
+            "Platz.");
+}
+
+// In novels a paragraph of one line is indented like the others: what it gets more begins at the margin.
+TEST(Seitenaufbau, EineZeileMitEinzugGehtAmRandWeiter) {
+  const Bytes pdf = seite(
+      {},
+      " BT /F1 10 Tf 50 228 Td (bald nach.) Tj ET BT /F1 10 Tf 62 216 Td (Erz\344hlen Sie mir alles.) Tj ET" +
+          gestreckt(62, 300, 238, {"Sie", "antwortete", "nicht.", "Auf", "dem", "Tisch", "lag", "ein", "Brief"}) +
+          gestreckt(50, 288, 250, {"von", "gestern,", "und", "darunter", "stand", "klein", "der", "Name", "einer"}) +
+          gestreckt(50, 276, 250, {"Frau,", "die", "sie", "nicht", "kannte.", "Es", "war", "still", "im", "Haus."}) +
+          gestreckt(62, 264, 238, {"Der", "Bruder", "stand", "auf", "und", "ging", "zum", "Ofen,", "obwohl"}) +
+          gestreckt(50, 252, 250, {"es", "warm", "genug", "war.", "Ein", "Wagen", "fuhr", "vorbei,", "und", "man"}) +
+          gestreckt(50, 240, 250, {"sah", "ihm", "durch", "das", "Fenster", "nach.", "Dann", "kam", "noch", "einer"}));
+  const Bytes neu = mit(pdf, "mir alles.", "mir alles, was Sie von ihm wissen, auch das, was niemand glaubt.").pdf;
+  EXPECT_NEAR(ort(neu, "Erzählen").links, 62, 1.5);
+  EXPECT_NEAR(ort(neu, "glaubt.").links, 50, 1.5);
+  EXPECT_LT(ort(neu, "Erzählen").rechts, 301);
+}
+
+// On a poster the date is no part of the line below it, however close their left ends are.
+TEST(Seitenaufbau, GrosseZeilenInDerMitteSindEinzelne) {
+  std::string inhalt;
+  for (const auto& [y, text] : std::vector<std::pair<int, std::string>>{
+           {300, "Samstag, 13. Juni"}, {257, "ab 14 Uhr am Turm"}, {214, "Eintritt frei"}})
+    inhalt += " BT /F1 24 Tf " + std::to_string(200 - 12 * standardTextBreite(text, false, "helvetica")) + " " +
+              std::to_string(y) + " Td (" + text + ") Tj ET";
+  EXPECT_EQ(alle(seite({}, inhalt)), "Samstag, 13. Juni|ab 14 Uhr am Turm|Eintritt frei");
+}
+
 // The first line of an entry reaches out to the left, and its mark stands beside the last one.
 TEST(Seitenaufbau, BuecherlistenHabenHaengendeEintraege) {
   const std::vector<Satz> liste{{50, 300, "Feld, Karl: G\\344rten am Hang. Planen, bauen und pflegen, mit"},
@@ -2452,6 +2495,49 @@ TEST(Seitenaufbau, GrossePreiseBleibenInDerMitte) {
   EXPECT_NEAR(neu.mitte().x, 105, 3);
   const Bild b = gemalt(mit(pdf, "Ziege", "Ziege aus\ndem Tal").pdf).at(0);  // both frames get longer
   for (const int x : {40, 230}) EXPECT_LT(b.pixel(x, b.hoehe - 200 + 10)[2], 230) << x;
+}
+
+// A price list of a spreadsheet gets one more article, cell by cell: both rows stay rows.
+TEST(Seitenaufbau, EinNeuerEintragIstEineReihe) {
+  const Bytes pdf = tabellenblatt();
+  const Bytes neu = nacheinander(pdf, {{"Astschere", "Astschere\nBaumsäge"},
+                                       {"1014", "1014\n1015"},
+                                       {"35,90", "35,90\n24,50"},
+                                       {"bis 3 cm", "bis 3 cm\nmit Griff"}});
+  const double alte = ort(neu, "1014").unten, neue = ort(neu, "1015").unten;
+  EXPECT_NEAR(alte, ort(pdf, "1014").unten, 1);
+  EXPECT_LT(neue, alte - 9);
+  EXPECT_LT(ort(neu, "1021").oben, neue);
+  for (const char* text : {"Astschere", "35,90", "bis 3 cm"}) EXPECT_NEAR(ort(neu, text).unten, alte, 2.5) << text;
+  for (const char* text : {"Baumsäge", "24,50", "mit Griff"}) EXPECT_NEAR(ort(neu, text).unten, neue, 2.5) << text;
+}
+
+// Each price stands on the right below its product, wherever the words of that end: it goes where they go.
+TEST(Seitenaufbau, PreiseGehenMitIhrerWare) {
+  std::string inhalt;
+  const auto wort = [&](int groesse, double x, int y, const std::string& text) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  int nummer = 100;
+  for (const int y : {330, 210})
+    for (const int x : {20, 145, 270}) {
+      const std::string preis = std::to_string(++nummer) + ",50";
+      inhalt += " .5 g " + std::to_string(x) + " " + std::to_string(y + 12) + " 70 50 re f 0 g";
+      wort(11, x, y, "Ware " + std::to_string(nummer));
+      wort(8, x, y - 11, x == 270 ? "kurz und gut" : "aus Holz, sehr fest und gut");
+      wort(8, x, y - 20, "Art. " + std::to_string(2000 + nummer));
+      wort(11, x + 108 - 11 * standardTextBreite(preis, false, "helvetica"), y - 34, preis);
+    }
+  const Bytes pdf = seite({}, inhalt);
+  const Bytes neu = mit(pdf, "kurz und gut",
+                        "kurz und gut, auch in Blau und Gelb, mit Griff und Deckel, f\u00fcr "
+                        "drinnen und drau\u00dfen, mit Haken")
+                        .pdf;
+  const double tiefer = ort(pdf, "Ware 106").unten - ort(neu, "Ware 106").unten;
+  EXPECT_GT(tiefer, 5);
+  for (const char* preis : {"104,50", "105,50", "106,50"})
+    EXPECT_NEAR(ort(pdf, preis).unten - ort(neu, preis).unten, tiefer, .1) << preis;
 }
 
 TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
