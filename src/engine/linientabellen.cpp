@@ -173,14 +173,16 @@ class Zeichnung {
     };
     Striche waagerecht = _waagerecht, senkrecht = _senkrecht;
     for (const PdfRechteck& f : _flaechen) {
-      if (istBalken(f)) {
+      const bool spalten =
+                     liegtAuf(_senkrecht, f.links, f.unten, f.oben) && liegtAuf(_senkrecht, f.rechts, f.unten, f.oben),
+                 reihen = liegtAuf(_waagerecht, f.unten, f.links, f.rechts) &&
+                          liegtAuf(_waagerecht, f.oben, f.links, f.rechts);
+      if (!spalten && !reihen && istBalken(f))
         for (const Strich& s : _waagerecht)
           if (fehltAn(s, f)) waagerecht.push_back({s.ort, f.links, f.rechts});
-        continue;
-      }
-      if (liegtAuf(_senkrecht, f.links, f.unten, f.oben) && liegtAuf(_senkrecht, f.rechts, f.unten, f.oben))
+      if (spalten)
         for (const double y : {f.unten, f.oben}) waagerecht.push_back({y, f.links, f.rechts});
-      if (liegtAuf(_waagerecht, f.unten, f.links, f.rechts) && liegtAuf(_waagerecht, f.oben, f.links, f.rechts))
+      if (reihen)
         for (const double x : {f.links, f.rechts}) senkrecht.push_back({x, f.unten, f.oben});
     }
     if (waagerecht.size() > _waagerecht.size()) _waagerecht = verbunden(std::move(waagerecht));

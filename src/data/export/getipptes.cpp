@@ -481,6 +481,12 @@ PdfRechteck feldVon(const Getippt& g, const std::vector<PdfRechteck>& felder) {
   return aus ? aus->vereint(g.ort()) : g.ort();
 }
 
+PdfRechteck umriss(const Getippt& g) {
+  PdfRechteck aus = g.ort();
+  for (const TextZeile& z : g.zeilen) aus = aus.vereint(z.rechteck);
+  return aus;
+}
+
 constexpr char32_t ANGEKREUZT = U'☒';
 std::string mitKaestchen(std::string text) {
   return text == ANGEKREUZTES ? "☒" : text == FREIES || text == "[]" ? "☐" : std::move(text);
@@ -521,6 +527,77 @@ const FreieStelle* unterWort(const std::vector<FreieStelle>& stellen, const PdfP
   }
   return nullptr;
 }
+
+// What was typed hangs from where somebody has tapped. Who taps on a printed line writes half a line lower, and means
+// this line all the same; unless its words, or those typed there, stand above the text or above others beside it.
+class AngetippteZeilen {
+ public:
+  AngetippteZeilen(const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen)
+      : _seite(seite), _zeilen(zeilen) {}
+
+  void zuordnen(const std::vector<Getippt*>& getippt) const {
+    std::vector<std::pair<Getippt*, double>> wege;
+    for (Getippt* g : getippt)
+      if (const auto weg = wegZurZeile(*g)) wege.emplace_back(g, *weg);
+    const auto frei = [&](const Getippt& g, double weg) {
+      const PdfRechteck dort = g.ort().verschoben(0, weg);
+      return !bedruckt(dort, g.viertel) && std::ranges::none_of(getippt, [&](const Getippt* a) {
+        return a != &g && a->viertel == g.viertel && stehtAuf(a->ort(), dort);
+      });
+    };
+    const std::vector<std::pair<Getippt*, double>> alle = wege;
+    std::erase_if(wege, [&](const auto& w) {
+      return std::ranges::any_of(alle, [&](const auto& a) {
+        return a.first->viertel == w.first->viertel && inEinerReihe(a.first->ort(), w.first->ort()) &&
+               !frei(*a.first, a.second);
+      });
+    });
+    for (const auto& [g, weg] : wege)
+      for (TextZeile& z : g->zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
+  }
+
+ private:
+  // Nothing when none was tapped, or another one is clearly nearer.
+  std::optional<double> wegZurZeile(const Getippt& g) const {
+    constexpr double UEBER = 0.1, NAEHER = 0.25;  // of the size: from the letters up to the tap
+    constexpr double BERUEHRT = 1;                // points
+    const PdfRechteck& hier = g.ort();
+    const double tipp = hier.oben + UEBER * hier.hoehe();
+    const auto hoch = [&](const Textstelle& z) { return z.ort.mitte().y - hier.mitte().y; };
+    const auto weit = [&](const Textstelle& z) {
+      return std::max({0.0, z.ort.links - hier.rechts, hier.links - z.ort.rechts});
+    };
+    const Textstelle* aus = nullptr;
+    double naechste = 1e9;  // row in which it stands
+    for (const Textstelle& z : _zeilen) {
+      if (z.viertel != g.viertel) continue;
+      if (inEinerReihe(z.ort, hier)) naechste = std::min(naechste, std::fabs(hoch(z)));
+      if (z.ort.unten - BERUEHRT < tipp && tipp < z.ort.oben && (!aus || weit(z) < weit(*aus))) aus = &z;
+    }
+    return aus && hoch(*aus) < naechste + NAEHER * hier.hoehe() ? std::optional(hoch(*aus)) : std::nullopt;
+  }
+
+  static bool stehtAuf(const PdfRechteck& a, const PdfRechteck& b) {
+    constexpr double BERUEHRT = 1;  // points
+    return inEinerReihe(a, b) && gemeinsam(a.links, a.rechts, b.links, b.rechts) > BERUEHRT;
+  }
+
+  bool bedruckt(const PdfRechteck& ort, int viertel) const {
+    for (const Textstelle& z : _zeilen)
+      for (size_t i = z.von; z.viertel == viertel && i < z.bis; ++i)
+        if (const char16_t c = _seite.fullText[i]; !_seite.charRects[i].leer() && !zumBeschreiben(c) &&
+                                                   stehtAuf(aufrecht(viertel).rahmen(_seite.charRects[i]), ort))
+          return true;
+    return false;
+  }
+
+  static bool zumBeschreiben(char16_t c) {
+    return std::u16string_view(u" _.…").find(c) != std::u16string_view::npos || istKaestchen(c);
+  }
+
+  const PdfPageRawText& _seite;
+  const std::vector<Textstelle>& _zeilen;
+};
 
 }  // namespace
 
@@ -592,8 +669,8 @@ GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
 }
 
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder) {
-  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand behind a column of labels
-  constexpr double BERUEHRT = 1, BUENDIG = 5;         // points
+  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;    // line heights; large fields stand behind a column of labels
+  constexpr double BERUEHRT = 1, BUENDIG = 5, ENG = 3;  // points; nothing but its text fills a frame
   const std::vector<Textstelle> zeilen = zeilenVon(seite);
   const auto beginntUeber = [&](const Textstelle& z, const PdfRechteck& feld, double hoehe) {
     if (z.ort.unten < feld.oben - BERUEHRT || z.ort.unten > feld.oben + hoehe) return false;
@@ -603,6 +680,10 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const
         return true;
     return false;
   };
+  std::vector<Getippt*> aufDerSeite;
+  for (Getippt& g : getippt)
+    if (feldVon(g, felder).ungefaehr(umriss(g), ENG)) aufDerSeite.push_back(&g);
+  AngetippteZeilen(seite, zeilen).zuordnen(aufDerSeite);
   for (Getippt& g : getippt) {
     const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
     if (feld != hier) g.feld = feld;
