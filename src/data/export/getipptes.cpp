@@ -471,16 +471,6 @@ class Zellenplan {
   size_t _breite = 0;
 };
 
-// The smallest one around it; where there is none, its own place.
-PdfRechteck feldVon(const Getippt& g, const std::vector<PdfRechteck>& felder) {
-  std::optional<PdfRechteck> aus;
-  for (const PdfRechteck& f : felder)
-    if (const PdfRechteck r = aufrecht(g.viertel).rahmen(f);
-        r.enthaelt(g.ort().mitte()) && (!aus || r.hoehe() < aus->hoehe()))
-      aus = r;
-  return aus ? aus->vereint(g.ort()) : g.ort();
-}
-
 PdfRechteck umriss(const Getippt& g) {
   PdfRechteck aus = g.ort();
   for (const TextZeile& z : g.zeilen) aus = aus.vereint(z.rechteck);
@@ -654,23 +644,28 @@ PdfMatrix aufrecht(int viertel) {
 
 std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
 
-GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte) {
+  constexpr double ENG = 3;  // points: nothing but its text fills a frame
   GetippteTexte aus;
-  for (const PdfPageRawText& gemaltes : gemalte) {
-    const PdfPageRawText t = ausKaestchen(gemaltes);
+  for (const GemalterText& gemaltes : gemalte) {
+    const PdfPageRawText t = ausKaestchen(gemaltes.text);
     Getippt g{.text = mitKaestchen(getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n")))};
     for (const Textstelle& z : zeilenVon(t)) {
       if (g.zeilen.empty()) g.viertel = z.viertel;
       g.zeilen.push_back({z.ort, mitKaestchen(ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von))))});
     }
-    if (!g.zeilen.empty() && !g.text.empty()) aus.push_back(std::move(g));
+    if (g.zeilen.empty() || g.text.empty()) continue;
+    const PdfRechteck rahmen = aufrecht(g.viertel).rahmen(gemaltes.rahmen);
+    if (!rahmen.leer() && !rahmen.ungefaehr(umriss(g), ENG)) g.feld = rahmen.vereint(g.ort());
+    aus.push_back(std::move(g));
   }
   return aus;
 }
 
-void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder) {
-  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;    // line heights; large fields stand behind a column of labels
-  constexpr double BERUEHRT = 1, BUENDIG = 5, ENG = 3;  // points; nothing but its text fills a frame
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
+  if (getippt.empty()) return;
+  constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand behind a column of labels
+  constexpr double BERUEHRT = 1, BUENDIG = 5;         // points
   const std::vector<Textstelle> zeilen = zeilenVon(seite);
   const auto beginntUeber = [&](const Textstelle& z, const PdfRechteck& feld, double hoehe) {
     if (z.ort.unten < feld.oben - BERUEHRT || z.ort.unten > feld.oben + hoehe) return false;
@@ -682,11 +677,10 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const
   };
   std::vector<Getippt*> aufDerSeite;
   for (Getippt& g : getippt)
-    if (feldVon(g, felder).ungefaehr(umriss(g), ENG)) aufDerSeite.push_back(&g);
+    if (g.feld.leer()) aufDerSeite.push_back(&g);
   AngetippteZeilen(seite, zeilen).zuordnen(aufDerSeite);
   for (Getippt& g : getippt) {
-    const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
-    if (feld != hier) g.feld = feld;
+    const PdfRechteck hier = g.ort(), feld = g.feld.leer() ? hier : g.feld;
     if (g.zeilen.size() > 1 && feld == hier) continue;
     const Textstelle* label = nullptr;
     const bool gross = feld.hoehe() > HOCH * hier.hoehe();

@@ -26,10 +26,10 @@ struct Getippt {  // one field, or one text
 using GetippteTexte = std::vector<Getippt>;
 // How check boxes and options stand in the copy, in signs that every font has: they are read as "☒" and "☐".
 constexpr std::string_view ANGEKREUZTES = "[x]", FREIES = "[ ]";
-GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
-// stands in them comes to the height of its label, and remembers its field. `felder`: where these clip their texts.
-void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder);
+// stands in them comes to the height of its label, as does what was typed where somebody has tapped a printed line.
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
 // Forms that other programs have flattened have the answers behind all other text, as lines of their own: takes those

@@ -1733,7 +1733,7 @@ TEST(TextExport, AFieldWithBoxesHoldsOneWord) {
       t.fullText += c;
       t.charRects.push_back(c == u' ' ? PdfRechteck{x, 0, x, 0} : PdfRechteck{x, 0, x + 6, 10});
     }
-    return getippteTexte({t}).at(0).text;
+    return getippteTexte({{t}}).at(0).text;
   };
   EXPECT_EQ(gelesen(u"3 6 0 4 1", 50), "36041");
   EXPECT_EQ(gelesen(u"1 2 3", 9), "1 2 3") << "typed so";

@@ -1064,6 +1064,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte inZellen;
   PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  zuBeschriftungen(getippt, alles);
   const std::vector<PdfRechteck> kreuze = ankreuzen(alles, getippt);
   const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;

@@ -1,6 +1,5 @@
 #include "data/export/textkopie.h"
 
-#include <map>
 #include <ranges>
 
 #include "data/export/word_export.h"
@@ -10,7 +9,6 @@
 #include "engine/dateitabellen.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
-#include "engine/textlesung.h"
 #include "engine/zellenfolge.h"
 
 namespace ostrel {
@@ -18,16 +16,6 @@ namespace {
 
 PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
-}
-
-std::vector<PdfRechteck> felderLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  const auto leser = Buchstabenleser::von(*nutzung.native);
-  const TextseitenGriff text(FPDFText_LoadPage(seite));
-  std::map<int, PdfRechteck> aus;
-  for (const Buchstabe& b : leser->lesen(seite, text.get(), index).value_or(std::vector<Buchstabe>()))
-    if (b.gemalt > 0 && b.rahmen) aus.emplace(b.gemalt, *b.rahmen);
-  const auto felder = aus | std::views::values;
-  return {felder.begin(), felder.end()};
 }
 
 // What is painted into a page comes last, as a form.
@@ -60,13 +48,12 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
     return gemalteTexteLesen(s, *nutzung.native, index, ungesehene(s, nutzung, index));
   });
   const PdfPagePtr gedruckt = _gedruckt->pages().at(seite);
-  const PdfPageRawText text = co_await aufSeiteMitDokument(gedruckt, lesen);
+  const auto text = [](PdfPagePtr s) -> Aufgabe<std::u16string> {
+    co_return (co_await aufSeiteMitDokument(std::move(s), lesen)).fullText;
+  };
   // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
-  if (gemalte.empty() && (co_await aufSeiteMitDokument(ganz, lesen)).fullText != text.fullText)
-    co_return Schichten{ganz};
-  GetippteTexte getippt = getippteTexte(gemalte);
-  if (!getippt.empty()) zuBeschriftungen(getippt, text, co_await aufSeiteMitDokument(ganz, felderLesen));
-  co_return Schichten{gedruckt, std::move(getippt)};
+  if (gemalte.empty() && co_await text(ganz) != co_await text(gedruckt)) co_return Schichten{ganz};
+  co_return Schichten{gedruckt, getippteTexte(gemalte)};
 }
 
 Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
@@ -85,6 +72,7 @@ Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   Schichten s = co_await schichten(seite);
   PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
+    zuBeschriftungen(s.getippt, roh);
     std::ranges::move(ausgefuelltes(roh), std::back_inserter(s.getippt));
     ankreuzen(roh, s.getippt);
     return mitGetipptem(roh.zellen.empty() ? reihenOrdnen(roh).value_or(roh) : reihenInEinerZeile(roh), s.getippt);
