@@ -589,6 +589,29 @@ class AngetippteZeilen {
   const std::vector<Textstelle>& _zeilen;
 };
 
+// What was typed into an empty cell of a drawn table stands in the first line of its row, however high the cell is.
+void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
+  std::map<std::pair<double, double>, std::vector<Getippt*>> zellen;
+  for (Getippt& g : getippt)
+    if (!g.reihe.leer()) zellen[{g.feld.links, g.feld.unten}].push_back(&g);
+  for (const auto& [_, texte] : zellen) {
+    const auto hoehe = [](const Getippt* g) { return g->ort().mitte().y; };
+    const Getippt& oberster = **std::ranges::max_element(texte, {}, hoehe);
+    const Textstelle* erste = nullptr;
+    bool leer = true;
+    for (const Textstelle& z : zeilen) {
+      if (z.viertel != oberster.viertel || !oberster.reihe.enthaelt(z.ort.mitte())) continue;
+      for (size_t i = z.von; i < z.bis; ++i)  // a line may go through several cells
+        leer = leer && !oberster.feld.enthaelt(aufrecht(z.viertel).rahmen(seite.charRects[i]).mitte());
+      if (!erste || z.ort.mitte().y > erste->ort.mitte().y) erste = &z;
+    }
+    if (!erste || !leer) continue;
+    const double weg = erste->ort.mitte().y - hoehe(&oberster);
+    for (Getippt* g : texte)
+      for (TextZeile& z : g->zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
+  }
+}
+
 }  // namespace
 
 GetippteTexte ausgefuelltes(PdfPageRawText& seite) {
@@ -677,11 +700,12 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
   };
   std::vector<Getippt*> aufDerSeite;
   for (Getippt& g : getippt)
-    if (g.feld.leer()) aufDerSeite.push_back(&g);
+    if (g.feld.leer() || !g.reihe.leer()) aufDerSeite.push_back(&g);
   AngetippteZeilen(seite, zeilen).zuordnen(aufDerSeite);
+  zurReiheDerZelle(getippt, seite, zeilen);
   for (Getippt& g : getippt) {
     const PdfRechteck hier = g.ort(), feld = g.feld.leer() ? hier : g.feld;
-    if (g.zeilen.size() > 1 && feld == hier) continue;
+    if (!g.reihe.leer() || (g.zeilen.size() > 1 && feld == hier)) continue;
     const Textstelle* label = nullptr;
     const bool gross = feld.hoehe() > HOCH * hier.hoehe();
     double naechstes = (gross ? SPALTE : NAH) * hier.hoehe();
@@ -708,6 +732,14 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
     if (!label || hatReihe || (darueber && naechstes > NAH * hier.hoehe())) continue;
     for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, label->ort.mitte().y - hier.mitte().y);
   }
+}
+
+void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
+  for (Getippt& g : getippt)
+    for (const Linienfeld& f : felder)
+      if (const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
+          g.feld.leer() && zelle.enthaelt(g.ort().mitte()))
+        g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {

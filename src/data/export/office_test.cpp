@@ -1780,6 +1780,32 @@ TEST(TextExport, TypedBesideTheRowThatWasTapped) {
   }
 }
 
+// High cells have room below the words of their row; in the last row, what was typed there stood behind the table.
+TEST(TextExport, TypedIntoDrawnCells) {
+  std::string page;
+  for (const int x : {50, 150, 250})
+    for (const int y : {680, 620, 560})
+      page += std::to_string(x) + " " + std::to_string(y) + " 100 " + (y == 680 ? "20" : "60") + " re S ";
+  const auto text = [&](int x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  text(54, 686, "Ort"), text(154, 686, "Pause"), text(254, 686, "Bus");
+  text(54, 668, "Schulhof"), text(254, 668, "frei"), text(54, 608, "Mensa");
+  const auto document = geoeffnet(testPdf({{page}}));
+  const auto typed = [&](double x, double y, const char* words) {
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = words, .schriftgroesse = 12}));
+  };
+  typed(156, 645, "Reimers"), typed(154, 585, "Otto"), typed(256, 600, "Celik"), typed(256, 655, "ab Mai");
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const auto& [cell, words] : {std::pair("B2", "Reimers"), {"C3", "ab Mai"}, {"B4", "Otto"}, {"C4", "Celik"}}) {
+    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+    EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
+  }
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
+}
+
 // Two lines to write on behind one label: the second one stood above the first, below what is printed over it.
 TEST(TextExport, TheNextLineOfAnAnswerFollowsIt) {
   const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {

@@ -993,9 +993,9 @@ PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt
   double unten = tabelle.unten;
   for (auto von = darunter.begin(), bis = von; von != darunter.end(); von = bis) {
     bis = std::find_if(von, darunter.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
-    if (unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
     // One cell alone is one when its field begins right below the words above.
     const bool feld = !von->feld.leer() && von->feld.oben > unten - von->ort().hoehe();
+    if (!feld && unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
     unten = von->ort().unten;
     if (bis - von > 1 || feld) tabelle.unten = unten;
   }

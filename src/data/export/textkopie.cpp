@@ -9,6 +9,7 @@
 #include "engine/dateitabellen.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/textlesung.h"
 #include "engine/zellenfolge.h"
 
 namespace ostrel {
@@ -16,6 +17,14 @@ namespace {
 
 PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
+}
+
+std::vector<Linienfeld> felderLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  const auto leser = Buchstabenleser::von(*nutzung.native);
+  if (!leser || leser->zuVielText(index)) return {};
+  const TextseitenGriff text(FPDFText_LoadPage(seite));
+  const auto buchstaben = leser->lesen(seite, text.get(), index);
+  return buchstaben ? linienfelder(*leser->inhalt(index), *buchstaben) : std::vector<Linienfeld>();
 }
 
 // What is painted into a page comes last, as a form.
@@ -53,7 +62,9 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
   };
   // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
   if (gemalte.empty() && co_await text(ganz) != co_await text(gedruckt)) co_return Schichten{ganz};
-  co_return Schichten{gedruckt, getippteTexte(gemalte)};
+  GetippteTexte getippt = getippteTexte(gemalte);
+  if (!getippt.empty()) zellenMerken(getippt, co_await aufSeiteMitDokument(gedruckt, felderLesen));
+  co_return Schichten{gedruckt, std::move(getippt)};
 }
 
 Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
