@@ -13,4 +13,10 @@ struct Inhaltsstrom;
 void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buchstaben,
                           std::vector<Dateizelle>& zellen);
 
+// Where the cells of these tables are, each with the row in which it stands, whether something is written there or not.
+struct Linienfeld {
+  PdfRechteck zelle, reihe;
+};
+std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben);
+
 }  // namespace ostrel

@@ -122,6 +122,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
   std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
   std::set<std::pair<size_t, size_t>> texte = kennungsZellen(gedruckt);
   texte.merge(bewerteteZahlen(gedruckt));
+  texte.merge(verweisZellen(tabelle));
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";

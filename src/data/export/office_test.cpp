@@ -1275,6 +1275,19 @@ TEST(ExcelExport, ZuNiedrigeWerteSindNichtNegativ) {
   EXPECT_NE(blatt.find("<v>3.9</v>"), std::string::npos);
 }
 
+// "(34,2)" is a psalm, or a place in a poem; among values, it is less than nothing.
+TEST(ExcelExport, VerweiseSindNichtNegativ) {
+  const std::set<std::pair<size_t, size_t>> keine;
+  EXPECT_EQ(verweisZellen({{"Psalm", "(34,2)"}, {"Lied", "(12)"}, {"Kosten", "(1.234,50)"}}),
+            (std::set<std::pair<size_t, size_t>>{{0, 1}, {1, 1}}));
+  EXPECT_EQ(verweisZellen({{"Januar", "3,5"}, {"Februar", "(1,2)"}, {"März", "(4,0)"}}), keine);
+  EXPECT_EQ(verweisZellen({{"Sales", "120"}, {"Loss", "(87)"}}), keine);
+  const std::string blatt = teil(xlsxErzeugen({{"A", {{"Psalm", "(34,2)"}, {"Anzahl", "(3)"}, {"Porto", "12,50"}}}}),
+                                 "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">(34,2)</t>"), std::string::npos);
+  EXPECT_NE(blatt.find(">(3)</t>"), std::string::npos);
+}
+
 // Each as the page shows it, and as a number that can be added up.
 TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   const Zahlschrift deutsch{.dezimal = ','}, englisch{.dezimal = '.'}, franzoesisch{.dezimal = ',', .luecken = true};
@@ -1791,7 +1804,7 @@ TEST(TextExport, AFieldWithBoxesHoldsOneWord) {
       t.fullText += c;
       t.charRects.push_back(c == u' ' ? PdfRechteck{x, 0, x, 0} : PdfRechteck{x, 0, x + 6, 10});
     }
-    return getippteTexte({t}).at(0).text;
+    return getippteTexte({{t}}).at(0).text;
   };
   EXPECT_EQ(gelesen(u"3 6 0 4 1", 50), "36041");
   EXPECT_EQ(gelesen(u"1 2 3", 9), "1 2 3") << "typed so";
@@ -1811,6 +1824,57 @@ TEST(ExcelExport, GetipptesAufLinien) {
       EXPECT_NE(ort, text.npos) << wort << "\n" << text;
       EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
     }
+}
+
+// Who fills in a list taps on its rows: what is typed then hangs half a line lower, between two of them.
+TEST(TextExport, TypedBesideTheRowThatWasTapped) {
+  for (const double tapped : {3.5, 5.0, 8.0, 11.0, 12.5}) {  // above the baseline
+    std::string page = "BT /F1 10 Tf 14 TL 60 700 Td ";
+    for (const char* row : {"Albers, Mia", "Brandt, Jonas", "Celik, Ayla", "Dorn, Lena"})
+      page += "(" + std::string(row) + ") Tj 0 0 Td T* ";
+    const auto document = geoeffnet(testPdf({{page + "ET"}}));
+    const auto typed = [&](double x, double row, const char* text) {
+      document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                       .punkte = {{x, 700 - 14 * row + tapped}},
+                                                       .text = text,
+                                                       .schriftgroesse = 12}));
+    };
+    typed(250, 1, "12,50"), typed(330, 1, "bar"), typed(250, 2, "7,00"), typed(250, 3, "9,20");
+    typed(60, 5, "Summe"), typed(250, 5, "28,70");
+    const Bytes pdf = abwarten(fuerTextExport(document));
+    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0),
+              "Albers, Mia\nBrandt, Jonas 12,50 bar\nCelik, Ayla 7,00\nDorn, Lena 9,20\nSumme 28,70")
+        << tapped;
+    const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+    const size_t row = sheet.find("<row r=\"2\">");
+    EXPECT_LT(sheet.find("<v>12.5</v>", row), sheet.find("</row>", row)) << tapped << sheet;
+  }
+}
+
+// High cells have room below the words of their row; in the last row, what was typed there stood behind the table.
+TEST(TextExport, TypedIntoDrawnCells) {
+  std::string page;
+  for (const int x : {50, 150, 250})
+    for (const int y : {680, 620, 560})
+      page += std::to_string(x) + " " + std::to_string(y) + " 100 " + (y == 680 ? "20" : "60") + " re S ";
+  const auto text = [&](int x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  text(54, 686, "Ort"), text(154, 686, "Pause"), text(254, 686, "Bus");
+  text(54, 668, "Schulhof"), text(254, 668, "frei"), text(54, 608, "Mensa");
+  const auto document = geoeffnet(testPdf({{page}}));
+  const auto typed = [&](double x, double y, const char* words) {
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = words, .schriftgroesse = 12}));
+  };
+  typed(156, 645, "Reimers"), typed(154, 585, "Otto"), typed(256, 600, "Celik"), typed(256, 655, "ab Mai");
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const auto& [cell, words] : {std::pair("B2", "Reimers"), {"C3", "ab Mai"}, {"B4", "Otto"}, {"C4", "Celik"}}) {
+    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+    EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
+  }
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
 }
 
 // Two lines to write on behind one label: the second one stood above the first, below what is printed over it.

@@ -993,9 +993,9 @@ PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt
   double unten = tabelle.unten;
   for (auto von = darunter.begin(), bis = von; von != darunter.end(); von = bis) {
     bis = std::find_if(von, darunter.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
-    if (unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
     // One cell alone is one when its field begins right below the words above.
     const bool feld = !von->feld.leer() && von->feld.oben > unten - von->ort().hoehe();
+    if (!feld && unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
     unten = von->ort().unten;
     if (bis - von > 1 || feld) tabelle.unten = unten;
   }
@@ -1111,6 +1111,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte inZellen;
   PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  zuBeschriftungen(getippt, alles);
   const std::vector<PdfRechteck> kreuze = ankreuzen(alles, getippt);
   const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -187,17 +188,18 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
   std::vector<Betrag> sichere, oderZeiten;  // "16.30"
   bool zeiten = false;
   size_t punktGruppen = 0, kommaGruppen = 0;
-  for (const std::vector<std::string>& reihe : tabelle) {
+  const std::set<std::pair<size_t, size_t>> verweise = verweisZellen(tabelle);
+  for (size_t r = 0; r < tabelle.size(); ++r) {
     bool erste = true;
-    for (const std::string& roh : reihe) {
-      const std::string text = ohneMarke(getrimmt(roh));
+    for (size_t c = 0; c < tabelle[r].size(); ++c) {
+      const std::string text = ohneMarke(getrimmt(tabelle[r][c]));
       if (text.empty()) continue;
       const bool kopf = std::exchange(erste, false);
       const auto b = betragLesen(ohneMasseinheit(text).first);
       if (!b || b->dezimal == 0) continue;
       aus.luecken |= b->stellen > 0 && mitLuecke(text);
       aus.soll |= b->seite == "DR";
-      aus.klammern |= text[0] == '(';
+      aus.klammern |= text[0] == '(' && !verweise.contains({r, c});
       if (kopf) continue;
       zeiten |= !uhrzeit.teile(text).empty();
       if (b->gruppiert)
@@ -280,6 +282,26 @@ std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle)
       }
     }
   }
+  return aus;
+}
+
+std::set<std::pair<size_t, size_t>> verweisZellen(const ZellenTabelle& tabelle) {
+  constexpr int CENT = 2;
+  std::set<std::pair<size_t, int>> spalten;  // and decimals of numbers that stand there without brackets
+  std::map<std::pair<size_t, size_t>, int> geklammerte;
+  for (size_t r = 0; r < tabelle.size(); ++r)
+    for (size_t c = 0; c < tabelle[r].size(); ++c) {
+      const std::string text = getrimmt(tabelle[r][c]);
+      const auto b = betragLesen(text);
+      if (!b || !b->einheit.empty() || b->gruppiert || b->stellen == CENT) continue;
+      if (text[0] == '(')
+        geklammerte[{r, c}] = b->stellen;
+      else
+        spalten.emplace(c, b->stellen);
+    }
+  std::set<std::pair<size_t, size_t>> aus;
+  for (const auto& [ort, stellen] : geklammerte)
+    if (!spalten.contains({ort.second, stellen})) aus.insert(ort);
   return aus;
 }
 
