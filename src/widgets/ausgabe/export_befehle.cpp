@@ -44,6 +44,14 @@ Aufgabe<std::string> geschwaerztesNochDa(std::shared_ptr<SpeicherBefehle> speich
   co_return co_await speicher->geschwaerztesHinweis();
 }
 
+// No page shows them, and a file passes for its pages. What is attached to an invoice for machines says the same as it.
+std::string anhaengeHinweis(const PdfBearbeitung& b) {
+  std::vector<std::string> namen;
+  for (const AnhangPtr& a : b.anhaenge())
+    if (!a->seite && !kleinAscii(a->name).ends_with(".xml")) namen.push_back(a->name);
+  return namen.empty() ? "" : tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(namen))});
+}
+
 // Of all open documents: what goes out together is looked at one by one.
 std::vector<std::weak_ptr<ExportBefehle>>& aller() {
   static std::vector<std::weak_ptr<ExportBefehle>> liste;
@@ -348,10 +356,7 @@ Aufgabe<> ExportBefehle::abflachen() {
         for (std::string& satz :
              std::vector{co_await abgeschnittenesHinweis(e->bearbeitung), co_await geschwaerztesNochDa(_speicher)})
           if (!satz.empty()) hinweise.push_back(std::move(satz));
-        std::vector<std::string> anhaenge;  // no page shows them, and such a copy passes for paper
-        for (const AnhangPtr& a : e->bearbeitung->anhaenge()) anhaenge.push_back(a->name);
-        if (!anhaenge.empty())
-          hinweise.push_back(tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(anhaenge))}));
+        if (std::string satz = anhaengeHinweis(*e->bearbeitung); !satz.empty()) hinweise.push_back(std::move(satz));
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (ziel) co_await flacheKopieMelden(e, *ziel, *sicht, wahl.seiten, std::move(hinweise));
@@ -369,6 +374,7 @@ Aufgabe<bool> ExportBefehle::darfSenden() {
 
 Aufgabe<std::vector<std::string>> ExportBefehle::sendehinweise() {
   std::vector<std::string> saetze = co_await nochZuLesen(e->bearbeitung);
+  saetze.push_back(anhaengeHinweis(*e->bearbeitung));
   saetze.push_back(co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()));
   saetze.push_back(co_await geschwaerztesNochDa(_speicher));
   std::erase(saetze, "");

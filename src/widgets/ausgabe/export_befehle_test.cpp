@@ -97,7 +97,7 @@ TEST_F(Exporte, CommentsBecomePartOfACopy) {
   EXPECT_EQ(e->eintrag(0)->kommentare(), 1) << "the document itself stays as it is";
 }
 
-TEST_F(Exporte, FlatCopiesNameTheFilesInThem) {
+TEST_F(Exporte, CopiesForOthersNameTheFilesInThem) {
   e->aendern([&] {
     e->bearbeitung->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{"loesung.txt", Bytes("42")}));
   });
@@ -107,6 +107,14 @@ TEST_F(Exporte, FlatCopiesNameTheFilesInThem) {
   t->tippe("abflachen_ok");
   fertig();
   EXPECT_TRUE(t->da("~Dateianhänge sind dabei: loesung.txt"));
+  std::string gesendet;
+  mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
+    gesendet = pfade.at(0);
+    co_return MailErgebnis::geoeffnet;
+  };
+  e->befehlen("mail");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("~Mailprogramm\nDateianhänge sind dabei: loesung.txt"); }));
+  std::filesystem::remove_all(std::filesystem::path(gesendet).parent_path());
 }
 
 TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {
