@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "app/arbeitsbereich.h"
 #include "betrachter/textsuche.h"
 #include "data/bilder/barcode_bild.h"
 #include "data/dokument/schwaerz_umfeld.h"
@@ -448,6 +449,21 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   fertig();
   EXPECT_EQ(marken(), 1u);
   EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+}
+
+// Asked of its tab, the file would be the very same document.
+TEST_F(Schutz, ADocumentIsComparedWithItsOwnFileAsItWasSaved) {
+  speichern();
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  a.dokumente = {std::make_shared<const OffenesDokument>(OffenesDokument{1, e->bearbeitung, {}})};
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        1, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "Nachtrag"}));
+  });
+  t->dateiAntwort({datei});
+  befehl("vergleichen");
+  EXPECT_NE(t->text("meldung_text").find("Seite 2"), std::string::npos) << t->text("meldung_text");
+  a.dokumente.clear();
 }
 
 TEST_F(Schutz, CleanedLinksAreToldNoMore) {
