@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/verborgene_feldtexte.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
@@ -181,11 +182,13 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
           }))
         aus.insert(i);
   const std::map<int, bool> lesbar =
-      co_await jeSeite(std::move(b), std::move(gemeint), auchBalken, [auchBalken](FPDF_PAGE s, const Decke& d) {
+      co_await jeSeite(std::move(b), gemeint, auchBalken, [auchBalken](FPDF_PAGE s, const Decke& d) {
         return !worteDarunter(s, d).empty() || schriftDarunter(s, d) || (auchBalken && !worteUnterBalken(s).empty());
       });
   for (const auto& [seite, ja] : lesbar)
     if (ja) aus.insert(seite);
+  for (const auto& [seite, marken] : fremdeVormerkungen(*stand))  // they look as if they had been applied
+    if (!gemeint || gemeint(seite, nullptr)) aus.insert(seite);
   co_return aus;
 }
 
@@ -265,8 +268,10 @@ std::string ebenenHinweis(const Ebenen& ebenen) {
 }
 
 Aufgabe<std::vector<std::string>> nochZuLesen(std::shared_ptr<const PdfBearbeitung> b) {
+  // Black on black from an office program passes for a redaction, too.
   std::vector<std::string> aus{vorgabenHinweis(b->eintraege()), ebenenHinweis(b->ebenen()),
-                               co_await ungesehenesHinweis(b)};
+                               verdecktesHinweis(co_await verdeckteSeiten(b, {}, true)),
+                               co_await abgeschnittenesHinweis(b)};
   std::erase(aus, "");
   co_return aus;
 }

@@ -94,14 +94,15 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
   co_return wahl == "reste_trotzdem";
 }
 
-// Files keep the marks of other programs, copies in another form do not: what lies below them is open there.
-Aufgabe<bool> alleMarkenKlaeren(EditorPtr e, int anzahl) {
+// Other programs' marks look like redactions, and whoever gets the file can read what lies below them. Copies in
+// another form lack them, and not every printer draws them.
+Aufgabe<bool> alleMarkenKlaeren(EditorPtr e, int anzahl, std::string ohne) {
   const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Schwärzungen vorgemerkt"),
        .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
                   "darunter wird dabei entfernt.",
                   {std::to_string(anzahl)}),
-       .antworten = {{"ohne_schwaerzen", tr("Ohne Schwärzen exportieren")},
+       .antworten = {{"ohne_schwaerzen", std::move(ohne)},
                      {"marken_anwenden", tr("Schwärzungen anwenden"), KnopfStil::gefuellt}}});
   if (wahl == "marken_anwenden" && e->gezeigt()) e->befehlen("schwaerzen");
   co_return wahl == "ohne_schwaerzen";
@@ -122,7 +123,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   size_t fremde = 0;
   for (const auto& [seite, hier] : fremdeVormerkungen(e->bearbeitung->eintraege())) fremde += hier.size();
-  if (art == Ausgabeart::exportieren && fremde) co_return co_await alleMarkenKlaeren(e, anzahl + int(fremde));
+  if (art != Ausgabeart::speichern && fremde) co_return co_await alleMarkenKlaeren(e, anzahl + int(fremde), tr(w.ohne));
   if (!anzahl) co_return true;
   const std::string mit = mitgehendesHinweis(*e);
   const std::string wahl = co_await e->entscheiden(
