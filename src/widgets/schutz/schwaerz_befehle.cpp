@@ -455,7 +455,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares(geschwaerzt);
         reste = co_await wiederholungen(e, geschwaerzt);
-        verdecktes = verdecktesHinweis(co_await verdeckteSeiten(e->bearbeitung, {}, true));
+        verdecktes = co_await verdecktesHinweis(e->bearbeitung);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
