@@ -185,7 +185,7 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
         aus.insert(i);
   const std::map<int, bool> lesbar =
       co_await jeSeite(std::move(b), gemeint, [](FPDF_PAGE s, const Decke& d, bool ganz) {
-        return !worteDarunter(s, d).empty() || schriftDarunter(s, d) || (ganz && !worteUnterBalken(s).empty());
+        return !worteDarunter(s, d).empty() || schriftDarunter(s, d) || (ganz && !uebermalteWorte(s).empty());
       });
   for (const auto& [seite, ja] : lesbar)
     if (ja) aus.insert(seite);
@@ -197,7 +197,7 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b) {
   auto aus = co_await jeSeite(std::move(b), {}, [](FPDF_PAGE s, const Decke& d, bool) {
     std::vector<PdfRechteck> worte = worteDarunter(s, d);
-    std::ranges::move(worteUnterBalken(s), std::back_inserter(worte));
+    std::ranges::move(uebermalteWorte(s), std::back_inserter(worte));
     return worte;
   });
   std::erase_if(aus, [](const auto& s) { return s.second.empty(); });

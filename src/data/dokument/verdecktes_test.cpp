@@ -123,6 +123,12 @@ TEST(Verdecktes, BarsInPagesAreTold) {
   EXPECT_EQ(seiten(balken + "1 g " + name), 0) << "the head of a table";
   EXPECT_EQ(seiten("40 690 120 30 re f 1 g " + balken + "0 g " + name), 0) << "a frame made of two areas";
   EXPECT_EQ(seiten(name + "300 695 110 20 re f"), 0);
+  EXPECT_EQ(seiten(name + "1 g " + balken), 1) << "whited out";
+  EXPECT_EQ(seiten(name + "0.7 0.8 1 rg " + balken), 1);
+  EXPECT_EQ(seiten("1 g " + name), 1) << "white on white";
+  EXPECT_EQ(seiten("0.7 0.8 1 rg " + balken + "0 g " + name), 0) << "a shaded cell";
+  EXPECT_EQ(seiten("1 g 0 0 612 792 re f 0.6 g " + name), 0) << "pale words on a white ground";
+  EXPECT_EQ(seiten("0.2 0.3 0.6 rg " + balken + "1 g " + name), 0);
 }
 
 // What people cut off goes out with copies, and that is told; the margins that print shops cut are no secret.

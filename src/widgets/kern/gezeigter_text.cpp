@@ -14,7 +14,7 @@ Aufgabe<std::shared_ptr<const PdfPageText>> gezeigterText(PdfPagePtr seite) {
       std::move(seite), [nummer](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
         const auto ohne = ungesehene(s, nutzung, index);
         PdfPageRawText text = seitentextLesen(s, seitenUrsprung(s), nutzung.native.get(), index, ohne);
-        for (const PdfRechteck& r : worteUnterBalken(s))
+        for (const PdfRechteck& r : uebermalteWorte(s))
           for (size_t i = 0; i < text.charRects.size(); ++i)
             if (!text.charRects[i].leer() && r.enthaelt(text.charRects[i].mitte())) text.fullText[i] = u' ';
         return seitentextAufbauen(std::move(text), nummer);
