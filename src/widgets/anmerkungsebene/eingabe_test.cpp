@@ -1098,9 +1098,11 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   EXPECT_EQ(wert("ort"), "Wien");
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
   const std::string anrede = wert("anrede");
-  t->schreibe("Wien 12\n");
+  for (const char* worte : {"Wien 12", "\n"}) {  // one by one: pressed twice it would be as before
+    t->schreibe(worte);
+    EXPECT_EQ(wert("anrede"), anrede) << "blanks and Enter press nothing there";
+  }
   EXPECT_TRUE(t->da("=Hier wird nichts geschrieben: anrede"));
-  EXPECT_EQ(wert("anrede"), anrede) << "blanks and Enter press nothing there";
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
   tippe({57, 307});  // ticked with the mouse

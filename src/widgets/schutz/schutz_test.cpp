@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "app/arbeitsbereich.h"
 #include "betrachter/textsuche.h"
 #include "data/bilder/barcode_bild.h"
 #include "data/dokument/schwaerz_umfeld.h"
@@ -462,6 +463,50 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   fertig();
   EXPECT_EQ(marken(), 1u);
   EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+}
+
+// Asked of its tab, the file would be the very same document.
+TEST_F(Schutz, ADocumentIsComparedWithItsOwnFileAsItWasSaved) {
+  speichern();
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  a.dokumente = {std::make_shared<const OffenesDokument>(OffenesDokument{1, e->bearbeitung, {}})};
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        1, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "Nachtrag"}));
+  });
+  t->dateiAntwort({datei});
+  befehl("vergleichen");
+  EXPECT_NE(t->text("meldung_text").find("Seite 2"), std::string::npos) << t->text("meldung_text");
+  a.dokumente.clear();
+}
+
+TEST_F(Schutz, CleanedLinksAreToldNoMore) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Quastenberg) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Link /Rect [72 600 200 620] /A << /S /URI /URI "
+                   "(https://example.org/quastenberg) >> >>"}));
+  const std::vector<std::string> texte{"Quastenberg"};
+  EXPECT_EQ(abwarten(wiederholungen(e, texte)).orte, std::vector<std::string>{"Linkadressen (Seite 1)"});
+  ASSERT_TRUE(abwarten(e->aendernMit(
+      [&]() -> Aufgabe<> { co_await e->bearbeitung->bereinigen({.geschwaerzt = texte, .ausNamen = true}); })));
+  EXPECT_TRUE(abwarten(wiederholungen(e, texte)).orte.empty());
+  EXPECT_FALSE(abwarten(wiederholungen(e, {"example"})).orte.empty()) << "what was redacted later";
+}
+
+TEST_F(Schutz, AttachedFilesAreRead) {
+  const std::pair<const char*, Bytes> dateien[] = {
+      {"notiz.txt", Bytes("Frau M\xFCller ruft an")},  // as old Windows programs write it
+      {"rechnung.xml", Bytes("<?xml version=\"1.0\"?><r><Name>M&#252;ller</Name></r>")},
+      {"anlage.pdf", testPdf({{"BT /F1 12 Tf 72 700 Td (Familie M\\374ller) Tj ET"}})},
+      {"liste.csv", Bytes("Stuhl;4")},
+      {"kaputt.pdf", Bytes("%PDF-1.7 nichts")},
+      {"foto.jpg", Bytes("\xFF\xD8")}};
+  e->aendern([&] {
+    for (const auto& [name, daten] : dateien)
+      e->bearbeitung->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{name, daten}));
+  });
+  const Wiederholungen w = abwarten(wiederholungen(e, {"Müller"}));
+  EXPECT_EQ(w.orte, (std::vector<std::string>{"Anhang „notiz.txt“", "Anhang „rechnung.xml“", "Anhang „anlage.pdf“"}));
+  EXPECT_EQ(w.ungelesen, (std::vector<std::string>{"kaputt.pdf", "foto.jpg"}));
 }
 
 TEST_F(Schutz, TheTimeOfAFileIsNoRedactedNumber) {

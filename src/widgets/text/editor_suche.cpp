@@ -177,7 +177,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
                   .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
                   .tasten =
                       [suche](const Taste& t) {
-                        const bool neue = t.unten && (t.ist("Strg+F") || t.ist("Strg+H"));
+                        const bool neue = t.unten && (t.ist("Strg+F") || t.ist("Strg+H") || t.ist("Umschalt+Tab"));
                         if (neue) suche->zeigen();
                         if (t.unten && t.wert == taste::escape) suche->schliessen();
                         return neue || (t.unten && t.wert == taste::escape);
