@@ -172,6 +172,15 @@ struct Wortlaut {
     const bool adresse =
         erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
         std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
+    const auto istNetzadresse = [](const std::string& wort) {
+      return wort.find('@') != wort.npos || wort.starts_with("www.");
+    };
+    const auto istRufnummer = [](const std::string& wort) {  // or what parts it from the address
+      return wort.find_first_not_of("0123456789+-/()|·") == wort.npos;
+    };
+    netzadresse = !letztes.ends_with('.') && !komma && std::ranges::any_of(alle, istNetzadresse) &&
+                  std::ranges::all_of(alle, [&](const std::string& w) { return istNetzadresse(w) || istRufnummer(w); });
+    teilwort = alle.size() == 1 && std::string_view(".-_@").find(letztes.back()) != std::string_view::npos;
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     const bool benannt = erstes.ends_with(U':');         // "oder: Forelle" is an entry of its own
     const bool preis = alle.size() > 1 && istPreis(std::string_view(getrimmt(z.text)).substr(alle[0].size()));
@@ -189,6 +198,8 @@ struct Wortlaut {
   bool text = false;           // not a number, a date, a word alone
   bool kleinerAnfang = false;  // with a letter that has a capital
   bool mitten = false;         // sentences go on like this from line to line; entries, names and numbers seldom do
+  bool netzadresse = false;    // of mail or a web site, and nothing else but numbers …
+  bool teilwort = false;       // … or its beginning
   bool gezaehlt = false;       // begins with "b)"
   bool strasse = false;        // "Gartenweg 3 b", above …
   bool ort = false;            // … "04277 Leipzig"
@@ -320,6 +331,7 @@ class Seitenaufbau::Leser {
   Fachort fachort(int zeile) const;
   double ersteswort(const Zeile& z) const;
   std::optional<double> nachEinzug(int nummer, const Spalte& spalte) const;
+  bool eigeneNetzadresse(const Zeile& a, const Zeile& b) const;
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
@@ -394,6 +406,7 @@ class Seitenaufbau::Leser {
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool imSatz(int oben, int unten, const Spalte& spalte) const;
+  double absatzabstand(const std::vector<int>& zeilen) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
@@ -650,6 +663,14 @@ bool Seitenaufbau::Leser::anschrift(const std::vector<int>& nummern, size_t k) c
          wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
 }
 
+// Whether a mail address has a line of its own, as among a person's data, and did not come there in a sentence.
+bool Seitenaufbau::Leser::eigeneNetzadresse(const Zeile& a, const Zeile& b) const {
+  const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
+  if (oben.netzadresse) return oben.satz || !unten.mitten;
+  const bool laeuft = oben.offen || oben.weiter || oben.teilwort || (!oben.satz && oben.mitten);
+  return unten.netzadresse && !laeuft;
+}
+
 // Whether the writer ended this line of a paragraph, as in an address, and not its width: the next word had room.
 bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const {
   constexpr double KNAPP = 1.05;  // of a word that just fits
@@ -669,6 +690,7 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (inSpalten(a) && inSpalten(b)) return true;
   const std::string text = getrimmt(a.text);
   if (oben.vonRechts || (text.ends_with('-') && !istSchnittlinie(text))) return false;
+  if (eigeneNetzadresse(a, b)) return true;
   if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
@@ -2628,6 +2650,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   if (a.verbund != b.verbund) return false;
   if (a.verbund != 0) return d > NAECHSTE * em && d < FERNSTE * em;
   if (_folge.einText(size_t(&a - _a._zeilen.data()), size_t(&b - _a._zeilen.data())) == false) return false;
+  if (eigeneNetzadresse(a, b)) return false;
   const double leer = std::max(BUENDIG, LEERE * em);  // people leave a blank behind the last word
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
     return false;
@@ -2661,6 +2684,31 @@ bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) cons
   const auto rechts = [&](int i) { return _a._zeilen[size_t(i)].box.rechts; };
   return rechts(oben) + b.wort > rechts(*std::ranges::max_element(spalte.zeilen, {}, rechts)) && reihe(oben).empty() &&
          reihe(unten).empty();
+}
+
+// How far apart the paragraphs of a column stand where they have a little room between them, as the entries of a slide:
+// that is always the same, and nothing goes on behind it, as it does behind lines that stand closer. 1e9: unknown.
+double Seitenaufbau::Leser::absatzabstand(const std::vector<int>& zeilen) const {
+  constexpr double GENAU = 0.02;
+  std::vector<std::pair<double, bool>> schritte;  // and whether a sentence goes on there
+  for (size_t i = 1; i < zeilen.size(); ++i) {
+    const Zeile &a = _a._zeilen[size_t(zeilen[i - 1])], &b = _a._zeilen[size_t(zeilen[i])];
+    const double d = a.grundlinie - b.grundlinie;
+    if (std::fabs(a.groesse - b.groesse) < GLEICH * a.groesse && d > ENGSTE * a.groesse && d < FERNSTE * a.groesse)
+      schritte.emplace_back(d, wortlaut(b).mitten);
+  }
+  std::ranges::sort(schritte);
+  double laufend = 1e9;  // the closest lines of one sentence
+  for (size_t von = 0, bis = 0; von < schritte.size(); von = bis) {
+    const double d = schritte[von].first;
+    bool mitten = false;
+    for (; bis < schritte.size() && schritte[bis].first < (1 + GENAU) * d; ++bis) mitten |= schritte[bis].second;
+    if (mitten)
+      laufend = std::min(laufend, d);
+    else if (bis - von > 1 && d > (1 + GLEICH) * laufend)
+      return d;
+  }
+  return 1e9;
 }
 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
@@ -2717,6 +2765,7 @@ void Seitenaufbau::Leser::absaetze() {
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
                          [&](int i) { return _a._zeilen[size_t(i)].verbund == 0 && _a._zeilen[size_t(i)].absatz < 0; });
+    const double absatzweit = absatzabstand(offene) - BUENDIG / 2;
     std::vector<Lauf> laeufe;
     std::vector<int> zeilen;
     double abstand = 0;
@@ -2724,8 +2773,9 @@ void Seitenaufbau::Leser::absaetze() {
       const auto schritt = [&](size_t k) {  // down to the next line, if it can go on there
         if (k + 1 >= offene.size()) return 1e9;
         const Zeile &a = _a._zeilen[size_t(offene[k])], &b = _a._zeilen[size_t(offene[k + 1])];
-        return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
-                                                                                      : 1e9;
+        const double d = a.grundlinie - b.grundlinie;
+        if (d > absatzweit && !wortlaut(b).mitten) return 1e9;
+        return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? d : 1e9;
       };
       // A word in italics or in another script can move its line down, or the next one, in the middle of a sentence.
       const double gleich = i + 1 < offene.size() && imSatz(offene[i], offene[i + 1], s) ? ABSATZ : 1 + GLEICH;
@@ -2985,7 +3035,8 @@ const PdfRechteck& Seitenaufbau::Leser::rahmenUm(const Zeile& z) const {
 
 bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
   const PdfRechteck& rahmen = rahmenUm(z);
-  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > z.groesse;
+  const double polster = &rahmen == &_a._seite ? z.groesse : std::min(z.groesse, POLSTER);
+  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > polster;
 }
 
 // Whether lines above and below, some longer than others, have their middle where this one has. The letters of a large
@@ -3478,6 +3529,20 @@ const Seitenaufbau::Absatz* Seitenaufbau::absatzVon(int objekt) const {
   if (!z) return nullptr;
   const int absatz = z->traeger >= 0 ? _zeilen[size_t(z->traeger)].absatz : z->absatz;
   return absatz < 0 ? nullptr : &_absaetze[size_t(absatz)];
+}
+
+double Seitenaufbau::zeilenabstand(const Zeile& zeile) const {
+  double naechster = HUGE_VAL, aus = 0;
+  for (const Absatz& a : _absaetze) {
+    if (a.zeilen.size() < 2) continue;
+    const Zeile &erste = _zeilen[size_t(a.zeilen[0])], &zweite = _zeilen[size_t(a.zeilen[1])];
+    const double weg = std::fabs(erste.grundlinie - zeile.grundlinie), hoch = erste.grundlinie - zweite.grundlinie;
+    if (erste.spalte != zeile.spalte || std::fabs(erste.groesse - zeile.groesse) > GLEICH * zeile.groesse ||
+        weg >= naechster || hoch < ENGSTE * zeile.groesse)
+      continue;
+    naechster = weg, aus = hoch;
+  }
+  return aus;
 }
 
 }  // namespace ostrel

@@ -75,6 +75,7 @@ class Seitenaufbau {
   bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
+  double zeilenabstand(const Zeile& zeile) const;  // of the nearest text like it in its column; 0: none has two lines
 
   struct Umzug {
     struct Gruppe {  // what touches moves together: a whole row, a frame with all in it

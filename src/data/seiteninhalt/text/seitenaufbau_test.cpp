@@ -1792,6 +1792,77 @@ TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   EXPECT_NEAR(ort(laenger, "Suppe").mitte().x, ort(pdf, "Suppe").mitte().x, 1);
 }
 
+// On a slide, also when it needs two lines.
+TEST(Seitenaufbau, MittigesImKastenBleibtMittig) {
+  constexpr double WEISS = 17;
+  for (const auto& [text, alt, neu] : {std::tuple("Plus 12 %", "12", "12,5"),
+                                       std::tuple("Bestes Quartal seit 2019", "Bestes", "Das mit Abstand beste")}) {
+    const auto folie = [&](double links, double breite) {
+      return testPdf({{"0 0.5 0.8 rg " + std::to_string(links) + " 300 " + std::to_string(breite) +
+                           " 113 re f 1 g BT /F1 26 Tf 80 348 Td (" + text + ") Tj ET",
+                       "/MediaBox [0 0 960 540]"}});
+    };
+    const PdfRechteck r = ort(folie(10, 600), text);
+    const std::vector<TextObjektInfo> danach = texte(mit(folie(r.links - WEISS, r.breite() + 2 * WEISS), alt, neu).pdf);
+    ASSERT_EQ(danach.size(), 1u);
+    const std::vector<Grundlinie>& g = danach[0].grundlinien;
+    ASSERT_EQ(g.size(), 2u) << text;
+    constexpr double LEERZEICHEN = 8;  // at the end of the first line
+    EXPECT_NEAR(g[0].anfang.x + g[0].ende.x, g[1].anfang.x + g[1].ende.x, 2 * LEERZEICHEN) << text;
+    EXPECT_GT(std::fabs(g[0].anfang.x - g[1].anfang.x), LEERZEICHEN) << text;
+  }
+}
+
+// Entries of a slide without signs: a little more room than between the lines of one tells them apart.
+TEST(Seitenaufbau, EintraegeMitWenigAbstand) {
+  std::string inhalt = "0 0.5 0.8 rg 581 300 156 113 re f 0 g BT /F1 24 Tf 42.5 437.3 Td";
+  for (const auto& [tiefer, text] : {std::pair("33.3", "Umsatz gestiegen auf 4,2 Millionen Euro"),
+                                     {"33.3", "Neue Filiale in Graz seit Februar"},
+                                     {"33.3", "Onlinehandel steigt um 18 Prozent"},
+                                     {"27.6", "verglichen mit dem Vorjahr"},
+                                     {"33.3", "Weniger Retouren dank besserer neuer"},
+                                     {"27.6", "Fotos"}})
+    inhalt += std::string(" 0 -") + tiefer + " Td (" + text + ") Tj";
+  EXPECT_EQ(
+      alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 960 540]"}})),
+      "Umsatz gestiegen auf 4,2 Millionen Euro|Neue Filiale in Graz seit Februar|Onlinehandel steigt um 18 Prozent "
+      "verglichen mit dem Vorjahr|Weniger Retouren dank besserer neuer Fotos");
+}
+
+// Who writes another telephone number beside a photo does not write over the mail address below it.
+TEST(Seitenaufbau, NetzadressenSindEigeneZeilen) {
+  const std::string rahmen = "0.2 g 0 0 130 400 re f ";
+  const struct {
+    std::vector<Satz> zeilen;
+    const char* texte;
+  } faelle[] = {
+      {{{10, 300, "0711 5550177"}, {10, 288, "elif.yildirim@post.example"}}, "0711 5550177|elif.yildirim@post.example"},
+      {{{10, 300, "Marktplatz 7, 99084 Erfurt"}, {10, 288, "www.boehme-steuern.example"}},
+       "Marktplatz 7, 99084 Erfurt|www.boehme-steuern.example"},
+      {{{10, 300, "555014 / hartwig@post.example"}, {10, 288, "geboren am 2. Juni 1988"}},
+       "555014 / hartwig@post.example|geboren am 2. Juni 1988"},
+      {{{10, 300, "elif.yildirim-schneider@"}, {10, 288, "handwerkskammer.example"}},
+       "elif.yildirim-schneider@ handwerkskammer.example"},
+      {{{10, 300, "Schreiben Sie bitte an"}, {10, 288, "elif.yildirim@post.example"}},
+       "Schreiben Sie bitte an elif.yildirim@post.example"}};
+  for (const auto& f : faelle) EXPECT_EQ(alle(seite(f.zeilen, rahmen)), f.texte);
+}
+
+// A clause of one line that gets a second one stands like the clauses around it.
+TEST(Seitenaufbau, ZweiteZeileImAbstandDerAnderen) {
+  const Bytes pdf = seite({{50, 350, "Der Mieter zahlt die Miete am ersten Tag des Monats und hat"},
+                           {50, 330, "dabei den Namen anzugeben."},
+                           {50, 296, "Das Halten von Hunden ist erlaubt."},
+                           {50, 262, "Der Hof ist sauber zu halten."}});
+  const InhaltErgebnis neu =
+      mit(pdf, "Hunden ist", "Hunden, Katzen, Hamstern und anderen kleinen Tieren ist in der Wohnung");
+  for (const TextObjektInfo& t : texte(neu.pdf))
+    if (t.bearbeitungsText().starts_with("Das Halten")) {
+      ASSERT_EQ(t.grundlinien.size(), 2u);
+      EXPECT_NEAR(t.grundlinien[0].anfang.y - t.grundlinien[1].anfang.y, 20, 0.1);
+    }
+}
+
 // Whatever moved for a longer text comes back with the old words, in any order, also when the file was saved and opened
 // in between; what a shorter text left free is its own.
 TEST(Seitenaufbau, MitDenAltenWortenIstAllesWieZuerst) {

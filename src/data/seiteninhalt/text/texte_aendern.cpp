@@ -626,7 +626,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
-                             &_neuerText, zeichen, reihe, darueber},
+                             &_neuerText, zeichen, reihe, darueber, erste ? seite.zeilenabstand(*erste) : 0},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
