@@ -209,6 +209,45 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
   return aus;
 }
 
+std::string ohneKlammern(std::string_view text) { return ersetzt(ersetzt(text, "(", ""), ")", ""); }
+
+std::set<std::pair<size_t, size_t>> eingeklammerteZahlen(const std::vector<std::vector<std::string>>& tabelle) {
+  constexpr size_t WENIGSTE = 2;  // of a column that has nothing else
+  static const Muster KLAMMERN("^-? ?\\(.+\\)$"),
+      VORJAHR("^\\(|vorjahr|(?<!\\p{L})vj\\.?(?!\\p{L})|prior|previous|last year", {.ohneGrossKlein = true});
+  std::set<std::pair<size_t, size_t>> aus;
+  size_t spalten = 0;
+  for (const auto& reihe : tabelle) spalten = std::max(spalten, reihe.size());
+  for (size_t c = 0; c < spalten; ++c) {
+    std::vector<std::pair<size_t, size_t>> hier;  // below the last heading
+    bool vorjahr = false, minus = false, andere = false, komma = true;
+    const auto fertig = [&] {
+      if (vorjahr || minus || (!andere && komma && hier.size() >= WENIGSTE)) aus.insert(hier.begin(), hier.end());
+      hier.clear();
+      minus = andere = false;
+      komma = true;
+    };
+    for (size_t r = 0; r < tabelle.size(); ++r) {
+      const std::string text = c < tabelle[r].size() ? vereinheitlicht(tabelle[r][c]) : "";
+      if (text.empty()) continue;
+      const bool geklammert = !KLAMMERN.teile(text).empty();
+      const auto betrag = betragLesen(geklammert ? ohneKlammern(text) : text);
+      if (!betrag) {
+        fertig();
+        vorjahr = !VORJAHR.teile(text).empty();
+      } else if (geklammert) {
+        hier.emplace_back(r, c);
+        minus = minus || text[0] == '-';
+        komma = komma && betrag->dezimal != '.';
+      } else {
+        andere = true;
+      }
+    }
+    fertig();
+  }
+  return aus;
+}
+
 std::optional<Betrag> gemischteZahlLesen(std::string_view text) {
   std::u32string t = zuUtf32(vereinheitlicht(text));
   const double bruch = t.empty() ? 0 : u_getNumericValue(UChar32(t.back()));

@@ -122,6 +122,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
   std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
   std::set<std::pair<size_t, size_t>> texte = kennungsZellen(gedruckt);
   texte.merge(bewerteteZahlen(gedruckt));
+  const std::set<std::pair<size_t, size_t>> eingeklammerte = eingeklammerteZahlen(gedruckt);
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -131,7 +132,10 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
       static const Muster zweiZahlen("\\d\\s*\\n\\s*\\d");  // "3" above "150,00" is not 3150
       const bool nurText = texte.contains({r, c}) || !zweiZahlen.teile(text).empty();
-      if (const auto wert = nurText ? std::nullopt : werte(ersetzt(text, "\n", " "))) {
+      const bool klammern = eingeklammerte.contains({r, c});
+      const std::string zahl = ersetzt(klammern ? ohneKlammern(text) : text, "\n", " ");
+      if (auto wert = nurText ? std::nullopt : werte(zahl)) {
+        if (klammern && wert->format.empty()) wert->format = "\"(\"General\")\";\"-(\"General\")\"";
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
