@@ -14,6 +14,7 @@
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "grund/betrag.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -115,6 +116,11 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
   return aus.empty() ? aus : "<cols>" + aus + "</cols>";
 }
 
+std::string inKlammern(int stellen) {
+  const std::string zahl = "#,##0" + (stellen > 0 ? "." + std::string(size_t(stellen), '0') : "");
+  return "\\(" + zahl + "\\);\\-\\(" + zahl + "\\)";
+}
+
 std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate) {
   ZellenTabelle gedruckt = tabelle;
   marken(gedruckt, true);
@@ -135,7 +141,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       const bool klammern = eingeklammerte.contains({r, c});
       const std::string zahl = ersetzt(klammern ? ohneKlammern(text) : text, "\n", " ");
       if (auto wert = nurText ? std::nullopt : werte(zahl)) {
-        if (klammern && wert->format.empty()) wert->format = "\"(\"General\")\";\"-(\"General\")\"";
+        if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
