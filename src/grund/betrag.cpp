@@ -175,16 +175,16 @@ std::optional<Betrag> betragLesen(std::string_view text) { return Schale(vereinh
 std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vector<std::string>>& tabelle) {
   constexpr const char* ZIFFERN = "0123456789";
   const auto hatZiffern = [](const std::string& text) { return text.find_first_of(ZIFFERN) != std::string::npos; };
-  // What is normal stands beside the value: "3,4-   3,6 - 5,0".
+  // What is normal stands beside the value: "3,4-   3,6 - 5,0", "(14,2)   <14".
   const auto nenntBereich = [](const std::vector<std::string>& reihe) {
-    static const Muster BEREICH("(?<![\\d.,\\-])\\d+[.,]\\d+ ?[\\-–—] ?\\d+(?:[.,]\\d+)?$");
+    static const Muster BEREICH("(?<![\\d.,\\-])\\d+[.,]\\d+ ?[\\-–—] ?\\d+(?:[.,]\\d+)?$|^[<>≤≥] ?\\d");
     return std::ranges::any_of(reihe, [](const std::string& t) { return !BEREICH.teile(t).empty(); });
   };
   std::set<std::pair<size_t, size_t>> aus;
   size_t spalten = 0;
   for (const auto& reihe : tabelle) spalten = std::max(spalten, reihe.size());
   for (size_t c = 0; c < spalten; ++c) {
-    std::vector<std::pair<size_t, size_t>> mitZeichen, eng;  // since the last heading; without a blank
+    std::vector<std::pair<size_t, size_t>> mitZeichen, eng;  // since the last heading; those with a blank tell more
     bool geld = true;
     for (size_t r = 0; r <= tabelle.size(); ++r) {
       if (r == tabelle.size() || std::ranges::none_of(tabelle[r], hatZiffern)) {
@@ -202,7 +202,8 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
       const size_t ende = text.find_last_of(ZIFFERN) + 1;
       const bool zeichen = !b->seite.empty() || (ende < text.size() && text[ende] == ' ');
       if (zeichen) mitZeichen.emplace_back(r, c);
-      else if (const std::string z = vereinheitlicht(text.substr(ende)); z == "-" || z == "+") eng.emplace_back(r, c);
+      else if (const std::string z = vereinheitlicht(text.substr(ende)); z == "-" || z == "+" || text[0] == '(')
+        eng.emplace_back(r, c);
       if (!b->gruppiert && (b->stellen == 1 || b->stellen > 2 || (zeichen && b->dezimal == 0))) geld = false;
     }
   }
