@@ -184,7 +184,8 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
   size_t spalten = 0;
   for (const auto& reihe : tabelle) spalten = std::max(spalten, reihe.size());
   for (size_t c = 0; c < spalten; ++c) {
-    std::vector<std::pair<size_t, size_t>> mitZeichen, eng;  // since the last heading; those with a blank tell more
+    std::vector<std::pair<size_t, size_t>> mitZeichen,
+        eng;  // since the last heading; the latter have no blank, or brackets
     bool geld = true;
     for (size_t r = 0; r <= tabelle.size(); ++r) {
       if (r == tabelle.size() || std::ranges::none_of(tabelle[r], hatZiffern)) {
@@ -201,7 +202,8 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
       if (!b || !b->einheit.empty()) continue;
       const size_t ende = text.find_last_of(ZIFFERN) + 1;
       const bool zeichen = !b->seite.empty() || (ende < text.size() && text[ende] == ' ');
-      if (zeichen) mitZeichen.emplace_back(r, c);
+      if (zeichen)
+        mitZeichen.emplace_back(r, c);
       else if (const std::string z = vereinheitlicht(text.substr(ende)); z == "-" || z == "+" || text[0] == '(')
         eng.emplace_back(r, c);
       if (!b->gruppiert && (b->stellen == 1 || b->stellen > 2 || (zeichen && b->dezimal == 0))) geld = false;

@@ -168,11 +168,9 @@ Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
   co_await kopie.schliessen();
   std::vector<std::string> saetze;
   if (!ohneText.empty())
-    saetze.push_back(
-        tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(ohneText)}));
+    saetze.push_back(tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(ohneText)}));
   if (!erkannt.empty())  // "8,2" becomes 82
-    saetze.push_back(
-        tr("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}", {seitenNummern(erkannt)}));
+    saetze.push_back(tr("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}", {seitenNummern(erkannt)}));
   co_return verbunden(saetze, ". ");
 }
 
