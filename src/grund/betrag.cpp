@@ -184,16 +184,15 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
   size_t spalten = 0;
   for (const auto& reihe : tabelle) spalten = std::max(spalten, reihe.size());
   for (size_t c = 0; c < spalten; ++c) {
-    std::vector<std::pair<size_t, size_t>> mitZeichen,
-        eng;  // since the last heading; the latter have no blank, or brackets
+    std::vector<std::pair<size_t, size_t>> mitZeichen, unklare;  // since the last heading; the latter: "3,4-", "(14,2)"
     bool geld = true;
     for (size_t r = 0; r <= tabelle.size(); ++r) {
       if (r == tabelle.size() || std::ranges::none_of(tabelle[r], hatZiffern)) {
-        std::erase_if(eng, [&](const auto& zelle) { return !nenntBereich(tabelle[zelle.first]); });
+        std::erase_if(unklare, [&](const auto& zelle) { return !nenntBereich(tabelle[zelle.first]); });
         if (!geld) aus.insert(mitZeichen.begin(), mitZeichen.end());
-        if (!geld) aus.insert(eng.begin(), eng.end());
+        if (!geld) aus.insert(unklare.begin(), unklare.end());
         mitZeichen.clear();
-        eng.clear();
+        unklare.clear();
         geld = true;
         continue;
       }
@@ -205,7 +204,7 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
       if (zeichen)
         mitZeichen.emplace_back(r, c);
       else if (const std::string z = vereinheitlicht(text.substr(ende)); z == "-" || z == "+" || text[0] == '(')
-        eng.emplace_back(r, c);
+        unklare.emplace_back(r, c);
       if (!b->gruppiert && (b->stellen == 1 || b->stellen > 2 || (zeichen && b->dezimal == 0))) geld = false;
     }
   }
