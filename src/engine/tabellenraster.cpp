@@ -1320,11 +1320,13 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
       spalten[i].komma |= betrag->dezimal == ',' && !betrag->gruppiert;
     }
   }
-  const std::set<std::pair<size_t, size_t>> bewertete = bewerteteZahlen(reihen);
+  const std::set<std::pair<size_t, size_t>> bewertete = bewerteteZahlen(reihen),
+                                            eingeklammerte = eingeklammerteZahlen(reihen);
   std::vector<std::string> zeilen;
   for (size_t r = 0; r < reihen.size(); ++r) {
     std::vector<std::string>& reihe = reihen[r];
     for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
+      if (eingeklammerte.contains({r, i})) reihe[i] = ohneKlammern(reihe[i]);  // spreadsheets take them for a minus
       const auto betrag = spalten[i].fremd() ? betragLesen(reihe[i]) : std::nullopt;
       if (betrag) reihe[i] = getrimmt(ersetzt(reihe[i], betrag->einheit, ""));
       if (!bewertete.contains({r, i})) reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));

@@ -244,8 +244,11 @@ bool mitUnbekannten(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   constexpr auto WENIGE = 20;  // letters; bullets are no text
   const TextseitenGriff text(Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDFText_LoadPage(seite));
   int unbekannt = 0;
+  const auto unsichtbar = [&](int i) {  // recognised text, of which PDFium says so of every "ı"
+    return FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text.get(), i)) == FPDF_TEXTRENDERMODE_INVISIBLE;
+  };
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n && unbekannt <= WENIGE; ++i)
-    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1;
+    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1 && !unsichtbar(i);
   return unbekannt > WENIGE;
 }
 

@@ -14,6 +14,7 @@
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "grund/betrag.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -115,6 +116,11 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
   return aus.empty() ? aus : "<cols>" + aus + "</cols>";
 }
 
+std::string inKlammern(int stellen) {
+  const std::string zahl = "#,##0" + (stellen > 0 ? "." + std::string(size_t(stellen), '0') : "");
+  return "\\(" + zahl + "\\);\\-\\(" + zahl + "\\)";
+}
+
 std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate) {
   ZellenTabelle gedruckt = tabelle;
   marken(gedruckt, true);
@@ -122,7 +128,9 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
   std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
   std::set<std::pair<size_t, size_t>> texte = kennungsZellen(gedruckt);
   texte.merge(bewerteteZahlen(gedruckt));
-  texte.merge(verweisZellen(tabelle));
+  const std::set<std::pair<size_t, size_t>> eingeklammerte = eingeklammerteZahlen(gedruckt);
+  for (const auto& ort : verweisZellen(tabelle))
+    if (!eingeklammerte.contains(ort)) texte.insert(ort);
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -132,7 +140,10 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
       static const Muster zweiZahlen("\\d\\s*\\n\\s*\\d");  // "3" above "150,00" is not 3150
       const bool nurText = texte.contains({r, c}) || !zweiZahlen.teile(text).empty();
-      if (const auto wert = nurText ? std::nullopt : werte(ersetzt(text, "\n", " "))) {
+      const bool klammern = eingeklammerte.contains({r, c});
+      const std::string zahl = ersetzt(klammern ? ohneKlammern(text) : text, "\n", " ");
+      if (auto wert = nurText ? std::nullopt : werte(zahl)) {
+        if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {

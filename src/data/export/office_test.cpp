@@ -796,6 +796,21 @@ TEST(ExcelExport, ScansAreTold) {
   EXPECT_EQ(abwarten(gescanntesHinweis(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}))), "");
 }
 
+// "Summe" stood there without its amount.
+TEST(ExcelExport, FontsThatDoNotTellTheirLettersAreTold) {
+  std::string zahlen;
+  for (int i = 0; i < 30; ++i) zahlen += "0017";
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Summe) Tj /F2 10 Tf 90 0 Td <" + zahlen + "> Tj ET",
+        "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Werk /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
+       "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
+       "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"}));
+  std::string hinweis;
+  abwarten(fuerTextExport(dokument, &hinweis));
+  EXPECT_NE(hinweis.find("Seite 1"), std::string::npos) << hinweis;
+}
+
 // The words no longer hold, and the copy would say them all the same.
 TEST(TextExport, StruckOutWordsAreTold) {
   const auto dokument = geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}));
@@ -1354,6 +1369,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"Vis", "1 056", "12 936,08"}}, ','},
       {{{"2.10", "Ziele"}, {"01.12.26", "936,08"}}, ','},
       {{{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}, 0},
+      {{{"Montag", "8.45", "1.200,00"}, {"Dienstag", "10.15", "98,50"}, {"Mittwoch", "9.00", "11.30"}}, ','},
       {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
       {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
       {{{"Ablesung der Uhren"}, {"Bad", "628,520 m³", "44,279 m³"}}, ','},

@@ -157,6 +157,11 @@ std::optional<Zellwert> prozent(const std::string& text, const Zahlschrift& schr
   return Zellwert{zahlText(std::round(b->wert * stellen) / (100 * stellen)), format(text, *b, schrift)};
 }
 
+bool istUhrzeit(const Betrag& b) {
+  constexpr double MITTERNACHT = 24, MINUTEN = 0.595;
+  return b.wert >= 0 && b.wert <= MITTERNACHT && b.wert - std::floor(b.wert) < MINUTEN;
+}
+
 // "0815", "A-4711", "5512-B", "4711-20"; but "1000-1500" says from where to where.
 bool istKennung(const std::string& text) {
   static const Muster kennung("^(?:0\\d+|\\d{16,}|\\p{Lu}+[-./]?\\d[-./\\d\\p{Lu}]+|\\d{3,}-[\\d\\p{Lu}]+)$"),
@@ -210,6 +215,9 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
         sichere.push_back(*b);
     }
   }
+  // "8.45" and "10.30" beside "1.200,00"
+  zeiten |= std::ranges::all_of(oderZeiten, istUhrzeit) &&
+            std::ranges::any_of(sichere, [](const Betrag& b) { return b.dezimal == ',' && b.stellen == 2; });
   if (!zeiten) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
   aus.dezimal = dezimalzeichenAus(sichere, 0);
   if (aus.dezimal == 0 && std::max(punktGruppen, kommaGruppen) > 1 && punktGruppen != kommaGruppen)

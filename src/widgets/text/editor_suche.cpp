@@ -287,8 +287,8 @@ Aufgabe<> EditorSuche::bilderFinden() {
     const std::set<int> textarme = e->suche->textarme();
     for (size_t i = 0; i < alle.size(); ++i) {
       if (!_offen || !e->gezeigt() || _angeseheneSeiten != alle) break;
-      const bool ohneText = textarme.contains(int(i)) ? !(co_await nichtDurchsucht({alle[i]})).empty()
-                                                      : co_await unlesbar(alle[i]);
+      const bool ohneText =
+          textarme.contains(int(i)) ? !(co_await nichtDurchsucht({alle[i]})).empty() : co_await unlesbar(alle[i]);
       if (ohneText) bilder.insert(int(i));
     }
   } catch (const ZustandFehler&) {  // closed meanwhile
