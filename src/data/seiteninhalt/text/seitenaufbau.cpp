@@ -535,11 +535,19 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
   for (const auto& [_, o] : _orte) letzter = std::max(letzter, o.absatz);
   std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
   const std::vector<Blattzelle> zellen = blattzellen(blatt);
+  std::vector<bool> fette;  // lines: a bold name or amount in a sentence is none
+  for (size_t von = 0, bis = 0; von < zellen.size(); von = bis) {
+    bool fett = true;
+    for (; bis < zellen.size() && zellen[bis].absatz == zellen[von].absatz &&
+           std::fabs(blatt[bis].grundlinie - blatt[von].grundlinie) < REIHE * blatt[von].groesse;
+         ++bis)
+      fett = fett && schriftStil(FPDFTextObj_GetFont(stuecke[bis]->objekt)).fett;
+    fette.resize(bis, fett);
+  }
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].tabelle == 0) continue;
-    const bool fett = schriftStil(FPDFTextObj_GetFont(stuecke[i]->objekt)).fett;
     Angabe& o = _orte[stuecke[i]->index];
-    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, letzter + int(absaetze.size()) + 1).first->second;
+    o.absatz = absaetze.try_emplace({zellen[i].absatz, fette[i]}, letzter + int(absaetze.size()) + 1).first->second;
     o.tabelle = zellen[i].tabelle;
     o.reihe = zellen[i].reihe;
     o.spalte = zellen[i].spalte;

@@ -1848,6 +1848,28 @@ TEST(Seitenaufbau, NetzadressenSindEigeneZeilen) {
   for (const auto& f : faelle) EXPECT_EQ(alle(seite(f.zeilen, rahmen)), f.texte);
 }
 
+// A lease with numbered clauses reads like a spreadsheet; its bold amounts stay in their sentences.
+TEST(Seitenaufbau, FetterBetragImSatz) {
+  const std::string inhalt =
+      "BT /F1 9.5 Tf 108.4 Tz 79.5 333.5 Td (\\(2\\)) Tj ET "
+      "BT /F1 9.5 Tf 107.8 Tz 102.2 333.5 Td (Die Gesamtmiete ist monatlich im Voraus, sp\\344testens am dritten "
+      "Werktag eines Monats, auf das Konto der ) Tj ET "
+      "BT /F1 9.5 Tf 108.4 Tz 79.5 308.9 Td (\\(3\\)) Tj ET "
+      "BT /F1 9.5 Tf 105.3 Tz 102.2 308.9 Td (F\\374r die Rechtzeitigkeit der Zahlung kommt es auf den Eingang des "
+      "Geldes an. Aus mehrfach versp\\344teter ) Tj ET "
+      "BT /F1 9.5 Tf 92.1 Tz 102.2 297.3 Td (Mietzahlung kann die Vermieterin das Recht zur K\\374ndigung herleiten.) "
+      "Tj ET "
+      "BT /F1 9.5 Tf 92.2 Tz 79.5 253.2 Td (Der Mieter leistet eine Kaution in H\\366he von ) Tj ET "
+      "BT /F2 9.5 Tf 88.6 Tz 248.5 253.2 Td (2.235,00 \\200) Tj ET "
+      "BT /F1 9.5 Tf 90.0 Tz 289.4 253.2 Td (. Sie kann in drei gleichen Raten gezahlt werden; die erste ) Tj ET "
+      "BT /F1 9.5 Tf 108.4 Tz 79.5 196.1 Td (\\(1\\)) Tj ET "
+      "BT /F1 9.5 Tf 101.0 Tz 102.2 196.1 Td (Der Mieter tr\\344gt die Kosten kleiner Instandhaltungen an "
+      "Gegenst\\344nden, die seinem h\\344ufigen Zugriff ) Tj ET ";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 595 842] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  EXPECT_NE(alle(pdf).find("eine Kaution in H\u00f6he von 2.235,00 \u20ac"), std::string::npos) << alle(pdf);
+}
+
 // A clause of one line that gets a second one stands like the clauses around it.
 TEST(Seitenaufbau, ZweiteZeileImAbstandDerAnderen) {
   const Bytes pdf = seite({{50, 350, "Der Mieter zahlt die Miete am ersten Tag des Monats und hat"},
