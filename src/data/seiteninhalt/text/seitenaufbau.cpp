@@ -2104,7 +2104,7 @@ void Seitenaufbau::Leser::seitenspaltenFinden() {
     return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
   };
   for (const Zeile& z : _a._zeilen)
-    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z)});
+    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z), z.stuecke[0].index});
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
