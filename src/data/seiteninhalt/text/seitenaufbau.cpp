@@ -444,6 +444,7 @@ class Seitenaufbau::Leser {
   };
   std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
   std::vector<double> _kleineAnfaenge{};   // where entries begin with small letters, as remarks do
+  bool _gebrochen = false;                 // some line of the page goes on below for want of room
   std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
@@ -2141,7 +2142,7 @@ void Seitenaufbau::Leser::seitenspaltenFinden() {
     return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
   };
   for (const Zeile& z : _a._zeilen)
-    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z)});
+    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z), z.stuecke[0].index});
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
@@ -2722,16 +2723,25 @@ double Seitenaufbau::Leser::absatzabstand(const std::vector<int>& zeilen) const 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
-// Entries that begin with a small letter: there is nothing above that could go on in them.
+// Entries that begin with a small letter: there is nothing above that could go on in them. And whether any line of the
+// page surely goes on below: else short ones do not either.
 void Seitenaufbau::Leser::kleineAnfaengeFinden() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
+  const auto darueber = [&](size_t i) -> std::optional<size_t> {  // the line that could go on in this one
+    const Zeile& z = zeilen[i];
+    for (size_t k = i; k-- > 0 && zeilen[k].grundlinie - z.grundlinie < FERNSTE * z.groesse;)
+      if (zeilen[k].traeger < 0 && untereinander(zeilen[k].box, z.box) > 0 && anschluss(zeilen[k], z)) return k;
+    return {};
+  };
+  for (size_t i = 0; i < zeilen.size(); ++i)
+    if (const std::optional<size_t> k = zeilen[i].traeger < 0 ? darueber(i) : std::nullopt) {
+      const Wortlaut& oben = _wortlaute[*k];
+      _gebrochen = _gebrochen || oben.komma || oben.getrennt || oben.offen || zeilen[i].rand;
+    }
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Zeile& z = zeilen[i];
     if (!_wortlaute[i].kleinerAnfang || z.traeger >= 0 || z.rand) continue;
-    bool weiter = false;
-    for (size_t k = i; k-- > 0 && !weiter && zeilen[k].grundlinie - z.grundlinie < FERNSTE * z.groesse;)
-      weiter = zeilen[k].traeger < 0 && untereinander(zeilen[k].box, z.box) > 0 && anschluss(zeilen[k], z);
-    if (!weiter) _kleineAnfaenge.push_back(z.box.links);
+    if (!darueber(i)) _kleineAnfaenge.push_back(z.box.links);
   }
 }
 
@@ -2857,6 +2867,8 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::eintraege(std::vector<std::ve
   const auto einzeln = [&](int oben, int unten) {
     const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
     if (!a.kurz || a.komma || a.offen || b.mitten) return false;
+    const std::vector<std::string> worte = woerter(_a._zeilen[size_t(oben)].text);
+    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;  // "Neue Lampen, alte"
     int getrennte = 0, verbundene = 0;
     const auto zaehlen = [&](int i, int k, int& anzahl) {
       anzahl += std::fabs(abstand(i, k) - abstand(oben, unten)) < GENAU * abstand(oben, unten);
@@ -2865,7 +2877,7 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::eintraege(std::vector<std::ve
       for (size_t i = 1; i < texte[t].size(); ++i) zaehlen(texte[t][i - 1], texte[t][i], verbundene);
       if (t > 0) zaehlen(texte[t - 1].back(), texte[t][0], getrennte);
     }
-    return getrennte >= MEHRERE && getrennte > MEHRERE * verbundene;
+    return _gebrochen ? getrennte >= MEHRERE && getrennte > MEHRERE * verbundene : getrennte > 0;
   };
   std::vector<std::vector<int>> aus;
   for (const std::vector<int>& text : texte)

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
@@ -1617,6 +1618,37 @@ TEST(Seitenaufbau, EintraegeUntereinanderSindKeinText) {
         {130, 280, "Lesung"}},
        "Samstag, 3. Juli|9.00 Uhr|Flohmarkt|Sonntag, 4. Juli|11.00 Uhr|Konzert|Montag, 5. Juli|20.00 Uhr|Lesung"}};
   for (const auto& [saetze, soll] : faelle) EXPECT_EQ(alle(seite(saetze)), soll);
+}
+
+// The panels of a leaflet: what grows in one moves nothing in the others, though many lines stand side by side.
+TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
+  std::string inhalt;
+  int tag = 0, y = 0;
+  const auto zeile = [&](int groesse, int x, const std::string& text) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+    y -= 10;
+  };
+  for (const int x : {30, 160, 290}) {
+    y = 370;
+    for (const char* was : {"Markt", "Lesung", "Konzert"}) {
+      zeile(6, x, std::to_string(++tag) + ". Juli, 17 Uhr");
+      zeile(9, x, was + (" " + std::to_string(tag)));
+      zeile(6, x, "Eintritt frei, Kinder in Begleitung.");
+      if (tag % 4 == 1) zeile(6, x, "Mit Anmeldung.");
+      y -= 2;
+    }
+  }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const auto orte = [](const Bytes& b) {
+    std::map<std::string, double> aus;
+    for (const TextObjektInfo& t : texte(b))
+      if (t.rahmen.links > 150) aus[t.bearbeitungsText() + std::to_string(int(t.rahmen.links / 100))] += t.rahmen.unten;
+    return aus;
+  };
+  const auto davor = orte(pdf), danach = orte(mit(pdf, "Markt 1", "Markt mit Trachtenkapelle und Wein").pdf);
+  ASSERT_EQ(davor.size(), danach.size());
+  for (const auto& [text, hoehe] : davor) EXPECT_NEAR(danach.at(text), hoehe, .1) << text;
 }
 
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {

@@ -20,8 +20,10 @@ struct Spanne {
 struct Reihe {  // what stands on one baseline in a column
   double y = 0;
   double links = 0, rechts = 0;
-  bool mitten = false;  // goes on with the sentence above
-  bool worte = true;    // no dates or numbers alone
+  bool mitten = false;   // goes on with the sentence above
+  bool worte = true;     // no dates or numbers alone
+  int von = 0, bis = 0;  // in the order of the file
+  double groesse = 0;
   bool anfang = false;  // stands below white, or below a short last line
 };
 using Reihen = std::vector<Reihe>;
@@ -39,7 +41,8 @@ struct Abschnitt {  // of the page: white, or what lies across all columns, part
 
 constexpr int WENIGSTE_ZEUGEN = 3;
 
-// All columns are as wide, and the white between them goes from top to bottom, but for a few lines.
+// All columns are as wide, or begin as far from each other, and the white between them goes from top to bottom, but for
+// a few lines.
 std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double em) {
   constexpr int AUSNAHMEN = 20;  // one line in so many
   constexpr double GLEICHBREIT = 0.85;
@@ -60,21 +63,27 @@ std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double e
   for (const Spanne& s : aus) breiteste = std::max(breiteste, s.bis - s.von);
   const bool gleich =
       std::ranges::all_of(aus, [&](const Spanne& s) { return s.bis - s.von > GLEICHBREIT * breiteste; });
-  return gleich ? aus : std::vector<Spanne>{};
+  bool gleichWeit = aus.size() > 2;  // where the texts of one are short
+  for (size_t i = 2; i < aus.size(); ++i)
+    gleichWeit = gleichWeit && std::fabs(aus[i].von - 2 * aus[i - 1].von + aus[i - 2].von) < 2 * BUENDIG;
+  return gleich || gleichWeit ? aus : std::vector<Spanne>{};
 }
 
 Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double naechste, double em) {
   Reihen aus;
   for (const Satzzeile& z : zeilen) {
     if (z.box.links < spalte.von || z.box.links >= naechste) continue;
-    const Reihe r{z.grundlinie, z.box.links, z.box.rechts, z.mitten, z.worte};
+    const Reihe r{z.grundlinie, z.box.links, z.box.rechts, z.mitten, z.worte, z.ort, z.ort, z.groesse};
     if (aus.empty() || aus.back().y - r.y > NAECHSTE * em) {
       aus.push_back(r);
       continue;
     }
     const double rechts = std::max(aus.back().rechts, r.rechts);  // justified lines can be several texts
     const bool worte = aus.back().worte || r.worte;
+    const auto [von, bis] = std::minmax({aus.back().von, aus.back().bis, r.von});
     if (r.links < aus.back().links) aus.back() = r;
+    aus.back().von = von;
+    aus.back().bis = bis;
     aus.back().rechts = rechts;
     aus.back().worte = worte;
   }
@@ -83,9 +92,25 @@ Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double na
   return aus;
 }
 
+// Whether each column has headings of its own, and the file has all of one before the other: in a leaflet whose entries
+// are short, many stand side by side by chance. Tables are written row by row, or have one kind of thing in a column.
+bool eigeneTexte(const Reihen& a, const Reihen& b) {
+  constexpr int MEHRERE = 2;  // headings
+  const auto gegliedert = [](const Reihen& r) {
+    int koepfe = 0;
+    for (size_t i = 1; i < r.size(); ++i) koepfe += r[i - 1].groesse > (1 + GLEICH) * r[i].groesse;
+    return koepfe >= MEHRERE;
+  };
+  const auto davor = [](const Reihen& eine, const Reihen& andere) {
+    return std::ranges::max(eine, {}, &Reihe::bis).bis < std::ranges::min(andere, {}, &Reihe::von).von;
+  };
+  return gegliedert(a) && gegliedert(b) && (davor(a, b) || davor(b, a));
+}
+
 // What begins in one column stands beside the middle of a text in the other. The rows of a table begin together.
 Zeugen vergleichen(const Reihen& a, const Reihen& b, double abstand, double em) {
   Zeugen aus;
+  if (eigeneTexte(a, b)) return {.dafuer = WENIGSTE_ZEUGEN, .laufend = true};
   aus.laufend = std::ranges::count_if(a, &Reihe::mitten) >= WENIGSTE_ZEUGEN &&
                 std::ranges::count_if(b, &Reihe::mitten) >= WENIGSTE_ZEUGEN;
   if (!aus.laufend) return aus;
