@@ -184,6 +184,14 @@ std::optional<size_t> betragAmEnde(const std::string& text, bool luecken) {
   return aus;
 }
 
+// Dots lead from its label to it: "Grundbetrag ......... 350,00 €".
+std::optional<size_t> betragHinterPunkten(const std::string& text) {
+  const size_t punkte = text.find("...."), ort = text.find_first_not_of(". ", punkte);
+  if (text.find_first_not_of(". ") >= punkte || ort >= text.size()) return {};
+  const auto b = menge(text.substr(ort));
+  return b && (b->dezimal != 0 || !b->einheit.empty()) ? std::optional(ort) : std::nullopt;
+}
+
 // Whether amounts stand alone that are written "1 513,56".
 bool mitLuecken(const Reihen& reihen) {
   static const Muster gruppen("^-?\\d{1,3}(?:[ \u00a0\u202f\u2009]\\d{3})+,\\d");
@@ -207,10 +215,11 @@ void summenAbtrennen(Reihen& reihen) {
     for (size_t i = 0; i < reihe.size(); ++i) {
       TextZeile& z = reihe[i];
       const std::string text = getrimmt(z.text);
-      const auto ort = betragAmEnde(text, luecken);
+      const auto geleitet = betragHinterPunkten(text);
+      const auto ort = geleitet ? geleitet : betragAmEnde(text, luecken);
       if (!ort) continue;
       const std::string betrag = text.substr(*ort);
-      if (std::ranges::none_of(kanten, [&, hier = stellen(*menge(betrag))](const auto& k) {
+      if (!geleitet && std::ranges::none_of(kanten, [&, hier = stellen(*menge(betrag))](const auto& k) {
             return std::abs(k.first - z.rechteck.rechts) < gleich && k.second == hier;
           }))
         continue;

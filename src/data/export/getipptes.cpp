@@ -785,8 +785,12 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
   zeile = zuUtf8(text);
 }
 
+// Where a line or dots to write on begin.
+static size_t linieAb(const std::string& text, size_t von) {
+  return std::min({text.find("___", von), text.find("....", von), text.size()});
+}
+
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
-  constexpr std::string_view LINIE = "___";
   const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
   std::vector<TextZeile> aus;
   for (const TextZeile& z : zeilen) {
@@ -794,19 +798,20 @@ std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, cons
       const double x = g.ort().mitte().x;
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
-    if (z.text.find(LINIE) == std::string::npos || std::ranges::none_of(getippt, darauf)) {
+    const std::string zeile = z.text.find("……") == std::string::npos ? z.text : ersetzt(z.text, "…", "...");
+    if (linieAb(zeile, 0) == zeile.size() || std::ranges::none_of(getippt, darauf)) {
       aus.push_back(z);
       continue;
     }
-    const double mass = z.rechteck.breite() / std::max(breite(z.text), 1e-6);
-    for (size_t von = 0, bis = 0; von < z.text.size();
-         von = std::min(z.text.find_first_not_of('_', bis), z.text.size())) {
-      bis = std::min(z.text.find(LINIE, von), z.text.size());
-      const std::string text = getrimmt(z.text.substr(von, bis - von));
+    const double mass = z.rechteck.breite() / std::max(breite(zeile), 1e-6);
+    for (size_t von = 0, bis = 0; von < zeile.size();
+         von = bis < zeile.size() ? std::min(zeile.find_first_not_of(zeile[bis], bis), zeile.size()) : bis) {
+      bis = linieAb(zeile, von);
+      const std::string text = getrimmt(zeile.substr(von, bis - von));
       if (text.empty()) continue;
-      const double links = z.rechteck.links + mass * breite(z.text.substr(0, von));
+      const double links = z.rechteck.links + mass * breite(zeile.substr(0, von));
       aus.push_back(
-          {{links, z.rechteck.unten, links + mass * breite(z.text.substr(von, bis - von)), z.rechteck.oben}, text});
+          {{links, z.rechteck.unten, links + mass * breite(zeile.substr(von, bis - von)), z.rechteck.oben}, text});
     }
   }
   return aus;

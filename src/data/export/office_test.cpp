@@ -1161,6 +1161,23 @@ TEST(ExcelExport, NumbersStayApartFromTheNamesBehindThem) {
     EXPECT_NE(excel.find(zelle), excel.npos) << zelle << excel;
 }
 
+// Word processors set dots to write on: "07.05.2007 | Geburtsdatum: | 0341 555 16 40" told another birthday.
+TEST(ExcelExport, AnswersOnDotsStandBehindTheirLabels) {
+  const std::string punkte(44, '.');
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (Geboren:" + punkte + ") Tj 240 0 Td (Telefon:" + punkte +
+                              ") Tj -240 -30 Td (Grundbetrag" + punkte + "350,00 EUR) Tj ET",
+                          "/MediaBox [0 0 600 800]"}}));
+  tippen(dokument, 110, 702, "07.05.2007");
+  tippen(dokument, 350, 702, "0341 555 16 40");
+  const std::string excel = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
+  const size_t geboren = excel.find("Geboren:"), telefon = excel.find("Telefon:"), nummer = excel.find("0341 555");
+  EXPECT_LT(geboren, telefon);
+  EXPECT_LT(telefon, nummer) << excel;
+  EXPECT_NE(nummer, excel.npos);
+  EXPECT_NE(excel.find(">Grundbetrag<"), excel.npos) << excel;
+}
+
 // The heading stands at the foot of its cell and the first row at its top: Excel had "Lager A 70", and no sum counted
 // it.
 TEST(ExcelExport, TheFirstRowIsNoPartOfItsHeading) {
