@@ -23,7 +23,7 @@ FormFeldPtr mitCodes(const FormFeld& menue) {
 }  // namespace
 
 void formularErgaenzen(SeitenListe& seiten, const PdfDatei& datei, const std::vector<std::string>& rechenfolge) {
-  const std::vector<FormFeldPtr> alle = felderVon(seiten), menues = zaehlmenues(alle);
+  const std::vector<FormFeldPtr> alle = felderVon(seiten), menues = anteilsmenues(alle);
   const FeldWerte summen = leereSummen(alle, rechenfolge);
   if ((menues.empty() && summen.empty()) || !signaturNamen(datei).empty()) return;
   for (SeitenEintragPtr& e : seiten) {

@@ -111,11 +111,12 @@ void FelderTeil::druck(const SeitenZeiger& z) {
 }
 
 // Totals keep nothing that is typed: what was meant for the next field would be lost, and all that follows in the wrong
-// one.
+// one. A blank and Enter typed blindly on "Leeren" would empty the form.
 std::vector<FormFeldPtr> FelderTeil::tabFelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
   std::erase_if(aus, [](const FormFeldPtr& f) {
-    return f->nurLesen || f->berechnung || !ausfuellbar(*f) || f->typ == FeldTyp::barcode;
+    return f->nurLesen || f->berechnung || !ausfuellbar(*f) || f->typ == FeldTyp::barcode ||
+           f->aktion == "zuruecksetzen";
   });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));

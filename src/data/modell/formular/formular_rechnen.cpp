@@ -391,22 +391,18 @@ FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<
   return aus;
 }
 
-std::vector<FormFeldPtr> zaehlmenues(const std::vector<FormFeldPtr>& felder) {
+std::vector<FormFeldPtr> anteilsmenues(const std::vector<FormFeldPtr>& felder) {
   std::vector<FormFeldPtr> aus;
   if (std::ranges::none_of(felder, &rechnet)) return aus;
   const Rechenblatt blatt(felder);
-  std::set<std::string> gezaehlte, faktoren;
-  for (const FormFeldPtr& f : felder) {
-    if (!f->berechnung) continue;
-    const std::vector<std::string>& quellen = blatt.quellen(f->name);
-    gezaehlte.insert(quellen.begin(), quellen.end());
-    if (f->berechnung->art == "PRD") faktoren.insert(quellen.begin(), quellen.end());
-  }
-  const auto istAnteil = [](const std::string& o) { return o.ends_with('%'); };
+  std::set<std::string> faktoren;
+  for (const FormFeldPtr& f : felder)
+    if (f->berechnung && f->berechnung->art == "PRD")
+      faktoren.insert(blatt.quellen(f->name).begin(), blatt.quellen(f->name).end());
   std::ranges::copy_if(felder, std::back_inserter(aus), [&](const FormFeldPtr& f) {
-    return f->typ == FeldTyp::menue && f->codes.empty() &&
-           (std::ranges::any_of(f->optionen, istAnteil) ? faktoren : gezaehlte).contains(f->name) &&
-           std::ranges::any_of(f->optionen, [](const std::string& o) { return optionscode(o) != o; });
+    return f->typ == FeldTyp::menue && f->codes.empty() && faktoren.contains(f->name) &&
+           std::ranges::any_of(f->optionen,
+                               [](const std::string& o) { return o.ends_with('%') && optionscode(o) != o; });
   });
   return aus;
 }

@@ -25,9 +25,8 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
 FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge);
 // Totals that another program has left empty in a form that somebody has filled in.
 FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
-// Menus that totals count, with entries such as "19 %" and "4,90 €" for which their file has no code: others multiply by
-// 19, and add up nothing.
-std::vector<FormFeldPtr> zaehlmenues(const std::vector<FormFeldPtr>& felder);
+// Menus that a product counts, with shares such as "19 %" for which their file has no code: others multiply by 19.
+std::vector<FormFeldPtr> anteilsmenues(const std::vector<FormFeldPtr>& felder);
 // The totals that contradict their fields, as they should be: many programs fill in forms and work out none. An empty
 // one says nothing false.
 FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);

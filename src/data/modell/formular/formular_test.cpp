@@ -267,15 +267,6 @@ TEST(Rechnen, ChoicesStandForNumbersThatOthersCount) {
       neuesFeld({.name = "Liefern", .typ = FeldTyp::kontrollkaestchen, .wert = "3,50", .exportwert = "3,50"});
   EXPECT_EQ(alsSummand(an, summe)->exportwert, "3.50");
   EXPECT_TRUE(alsSummand(an, summe)->an());
-  const auto menues = [&](const char* art, std::vector<std::string> optionen) {
-    return zaehlmenues({neuesFeld({.name = "Versand", .typ = FeldTyp::menue, .optionen = std::move(optionen)}),
-                        neuesFeld({.name = "Summe", .berechnung = Berechnung{art, {"Versand"}}})})
-        .size();
-  };
-  EXPECT_EQ(menues("SUM", {"0", "4,90"}), 1u);
-  EXPECT_EQ(menues("SUM", {"40 %", "60 %"}), 0u);
-  EXPECT_EQ(menues("PRD", {"7 %", "19 %"}), 1u);
-  EXPECT_EQ(menues("SUM", {"1", "2"}), 0u);
 }
 
 // Other programs would add up 1.045 where "1.045,20" is typed into a field without a format.

@@ -871,7 +871,7 @@ class Suche {
 
   // "Place, date" and "Signature" stand below the lines to write them on.
   std::string unterDerLinie(const PdfRechteck& feld, const Rechtecke& felder) const {
-    constexpr double NAH = 14, ANSTOSS = 4, UEBER = 20;
+    constexpr double NAH = 18, ANSTOSS = 4, UEBER = 20;
     constexpr size_t MEISTE = 6;  // words
     const bool zelle = std::ranges::any_of(_senkrechte, [&](const PdfRechteck& s) {
       const double x = s.mitte().x, y = feld.mitte().y;

@@ -153,7 +153,8 @@ TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
 }
 
 TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {
-  for (const std::string abstand : {"11", "9"})  // the closer one stands in the row of the letters
+  // The closest one stands in the row of the letters, the farthest in a cell of its own.
+  for (const std::string abstand : {"11", "9", "18"})
     EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Alle Angaben sind richtig.) Tj 0 -20 Td (________________) Tj 150 0 Td "
                       "(________________) Tj -150 -" +
                       abstand + " Td (Ort, Datum) Tj 155 0 Td (Unterschrift) Tj ET"),
