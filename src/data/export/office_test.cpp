@@ -1270,6 +1270,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"Vis", "1 056", "12 936,08"}}, ','},
       {{{"2.10", "Ziele"}, {"01.12.26", "936,08"}}, ','},
       {{{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}, 0},
+      {{{"Datum", "Uhrzeit", "Was"}, {"So, 17.05.", "15.00", "Derby"}, {"Do, 21.05.", "19.30", "Sitzung"}}, 0},
       {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
       {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
       {{{"Ablesung der Uhren"}, {"Bad", "628,520 m³", "44,279 m³"}}, ','},

@@ -182,10 +182,11 @@ std::optional<Betrag> menge(const std::string& text, bool klammern) {
 
 // Amounts tell, and several numbers in groups of three digits. What heads its row may be the number of a section.
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
-  static const Muster uhrzeit("^0\\d\\.\\d\\d$");
+  static const Muster uhrzeit("^0\\d\\.\\d\\d$"), volleFuenf("^(?:1?\\d|2[0-3])\\.[0-5][05]$"),
+      zeitwort("\\b(?:Uhr|Uhrzeit|Zeit|Beginn)\\b");
   Zahlschrift aus{.monat = monatsort(tabelle)};
   std::vector<Betrag> sichere, oderZeiten;  // "16.30"
-  bool zeiten = false;
+  bool zeiten = false, zeitworte = false, nurVolle = true;
   size_t punktGruppen = 0, kommaGruppen = 0;
   for (const std::vector<std::string>& reihe : tabelle) {
     bool erste = true;
@@ -193,6 +194,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
       const std::string text = ohneMarke(getrimmt(roh));
       if (text.empty()) continue;
       const bool kopf = std::exchange(erste, false);
+      zeitworte |= !zeitwort.teile(text).empty();
       const auto b = betragLesen(ohneMasseinheit(text).first);
       if (!b || b->dezimal == 0) continue;
       aus.luecken |= b->stellen > 0 && mitLuecke(text);
@@ -202,13 +204,15 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
       zeiten |= !uhrzeit.teile(text).empty();
       if (b->gruppiert)
         ++(b->dezimal == '.' ? punktGruppen : kommaGruppen);
-      else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos)
+      else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos) {
         oderZeiten.push_back(*b);
-      else if (b->dezimal == ',' || b->stellen != 1 || std::abs(b->wert) >= 100)  // "2.1" is a section, too
+        nurVolle &= !volleFuenf.teile(text).empty();
+      } else if (b->dezimal == ',' || b->stellen != 1 || std::abs(b->wert) >= 100) {  // "2.1" is a section, too
         sichere.push_back(*b);
+      }
     }
   }
-  if (!zeiten) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
+  if (!zeiten && !(zeitworte && nurVolle)) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
   aus.dezimal = dezimalzeichenAus(sichere, 0);
   if (aus.dezimal == 0 && std::max(punktGruppen, kommaGruppen) > 1 && punktGruppen != kommaGruppen)
     aus.dezimal = kommaGruppen > punktGruppen && !mitDezimalkomma(tabelle) ? '.' : ',';
