@@ -337,7 +337,8 @@ class Blatt {
     for (size_t i = 1; i < _zeilen.size(); ++i) {
       const Zeile &a = _zeilen[i - 1], &b = _zeilen[i];
       const double weg = tiefer(i);
-      if (weg == 0 || weg > _schritt + ABSATZ) continue;
+      const std::optional<Lesemarke>& m = _texte[b.von].gemerkt;
+      if (weg == 0 || weg > _schritt + ABSATZ || (m && m->unter > 0)) continue;  // or it was typed as an entry
       if (a.endetLeer || (a.rahmen && a.rahmen == b.rahmen))
         _fugen[i] = Fuge::sicher;
       else if (weg < _schritt + ENG)
