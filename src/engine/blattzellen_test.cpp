@@ -293,8 +293,11 @@ TEST(Blattzellen, GetippteEintraegeSindReihen) {
     }
   }
   const std::vector<Blattzelle> zellen = blattzellen(texte);
-  for (size_t i = 12; i + 1 < texte.size(); i += 2)
-    EXPECT_TRUE(zellen[i].tabelle == 0 || zellen[i].reihe != zellen[i + 1].reihe) << i;
+  for (size_t i = 12; i + 1 < texte.size(); i += 2) {
+    EXPECT_EQ(zellen[i].reihe, zellen[12].reihe) << i;
+    EXPECT_EQ(zellen[i + 1].reihe, zellen[13].reihe) << i;
+  }
+  EXPECT_LT(zellen[12].reihe, zellen[13].reihe);
 }
 
 }  // namespace ostrel

@@ -31,6 +31,7 @@ class Absatzsatz {
     std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
     std::optional<double> reihe{};     // the baseline of the other cells beside it …
     double darueber = 0;               // … and how much higher it can begin
+    double abstand = 0;                // from line to line of its list; 0: unknown
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,

@@ -206,13 +206,26 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
   // Some blocks begin side by side by chance: where one gap parts two columns, the others do, too.
   const bool laufend =
       std::ranges::any_of(alle, [](const Zeugen& z) { return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen; });
+  // White below pictures that stand side by side parts nothing.
+  constexpr double WEISS = 5;  // font sizes
+  const auto gehtWeiter = [&](const Abschnitt& a, const Abschnitt& b) {
+    const Satzzeile &oben = zeilen[a.bis - 1], &unten = zeilen[b.von];
+    return a.bis - a.von >= 2 * spalten.size() && !quer(oben.box) && !quer(unten.box) &&
+           oben.grundlinie - unten.grundlinie < WEISS * em && std::ranges::none_of(linien, [&](const PdfRechteck& l) {
+             return l.unten < oben.grundlinie && l.unten > unten.grundlinie && quer(l);
+           });
+  };
   int nummer = 0;
-  for (const Abschnitt& a : abschnitte) {
+  for (size_t k = 0; k < abschnitte.size(); ++k) {
+    const Abschnitt& a = abschnitte[k];
     const auto passt = [](const Zeugen& z) { return z.laufend && 2 * z.dafuer >= z.dagegen; };
     if (!a.sicher && !(laufend && std::ranges::any_of(a.zeugen, passt))) continue;
-    for (size_t i = a.von; i < a.bis; ++i) {
-      aus[i] = nummer + int(spalteVon(zeilen[i], spalten));
+    size_t von = a.von;
+    if (k > 0 && aus[von - 1] < 0 && gehtWeiter(abschnitte[k - 1], a)) {
+      von = abschnitte[k - 1].von;
+      while (von > 0 && von < a.von && zeilen[von - 1].grundlinie - zeilen[von].grundlinie < 1) ++von;  // of a heading
     }
+    for (size_t i = von; i < a.bis; ++i) aus[i] = nummer + int(spalteVon(zeilen[i], spalten));
     nummer += int(spalten.size());
   }
   return aus;
