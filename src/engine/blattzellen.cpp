@@ -102,7 +102,8 @@ class Blatt {
   }
 
   std::vector<Blattzelle> lesen() {
-    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.gemerkt && t.gemerkt->reihe > 0; }))
+    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.gemerkt && t.gemerkt->reihe > 0; }) ||
+        !neueReihen().empty())
       return gemerkte();
     getippteLeere();
     schrittMessen();
@@ -142,30 +143,53 @@ class Blatt {
     return r;
   }
 
-  // Who adds an entry to a table types a line below each cell of its last row: side by side these are a new one.
-  // Answers their rows, which nobody has counted, by paragraph.
+  // Who adds an entry to a list types a line below each of its last words: side by side these are a new row, however
+  // the file has them. Answers rows that nobody has counted, by paragraph.
   std::map<int, int> neueReihen() const {
-    std::map<int, const Lesemarke*> marken;  // by paragraph
+    std::map<int, const Zeile*> absaetze;  // their first lines
     int letzte = 0;
-    for (const Blatttext& t : _texte)
-      if (t.gemerkt && t.gemerkt->reihe > 0) {
-        marken[t.gemerkt->absatz] = &*t.gemerkt;
-        letzte = std::max(letzte, t.gemerkt->reihe);
+    for (const Zeile& z : _zeilen)
+      if (const auto& m = _texte[z.von].gemerkt; m && m->absatz > 0) {
+        absaetze.try_emplace(m->absatz, &z);
+        letzte = std::max(letzte, m->reihe);
       }
-    std::map<std::pair<int, int>, std::vector<int>> eintraege;  // by row, and how many lines below its cells
-    for (const auto& [absatz, marke] : marken) {
-      int tiefe = 0;
-      for (auto oben = marken.find(marke->unter);
-           oben != marken.end() && oben->first < absatz && tiefe <= int(marken.size());
-           oben = marken.find(oben->second->unter))
-        ++tiefe;
-      if (tiefe > 0) eintraege[{marke->reihe, tiefe}].push_back(absatz);
+    struct Eintrag {
+      int reihe = 0;  // of the table; 0: it stands in none
+      int tiefe = 0;  // lines below those that were there
+      const Zeile* oben = nullptr;
+      std::vector<int> absaetze{}, darueber{};
+    };
+    std::vector<Eintrag> eintraege;
+    for (const auto& [absatz, zeile] : absaetze) {
+      Eintrag neu{.reihe = _texte[zeile->von].gemerkt->reihe, .oben = zeile, .absaetze = {absatz}};
+      int erster = absatz;
+      for (auto a = absaetze.find(_texte[zeile->von].gemerkt->unter); a != absaetze.end() && a->first < erster;
+           a = absaetze.find(_texte[a->second->von].gemerkt->unter)) {
+        ++neu.tiefe;
+        neu.oben = a->second;
+        erster = a->first;
+      }
+      if (neu.tiefe == 0) continue;
+      neu.darueber = {erster};
+      const auto da = std::ranges::find_if(eintraege, [&](const Eintrag& e) {
+        return e.reihe == neu.reihe && e.tiefe == neu.tiefe &&
+               (neu.reihe > 0 || std::fabs(e.oben->grundlinie - neu.oben->grundlinie) < GLEICH_HOCH * zeile->groesse);
+      });
+      if (da == eintraege.end()) {
+        eintraege.push_back(std::move(neu));
+      } else {
+        da->absaetze.push_back(absatz);
+        da->darueber.push_back(erster);
+      }
     }
     std::map<int, int> aus;
-    for (const auto& [_, absaetze] : eintraege) {
-      if (absaetze.size() < 2) continue;  // one cell has got a second line
+    for (const Eintrag& e : eintraege) {
+      if (e.absaetze.size() < 2) continue;  // one cell has got a second line
       ++letzte;
-      for (const int a : absaetze) aus[a] = letzte;
+      for (const int a : e.absaetze) aus[a] = letzte;
+      if (e.reihe > 0) continue;
+      ++letzte;
+      for (const int a : e.darueber) aus.try_emplace(a, letzte);
     }
     return aus;
   }
@@ -337,7 +361,8 @@ class Blatt {
     for (size_t i = 1; i < _zeilen.size(); ++i) {
       const Zeile &a = _zeilen[i - 1], &b = _zeilen[i];
       const double weg = tiefer(i);
-      if (weg == 0 || weg > _schritt + ABSATZ) continue;
+      const std::optional<Lesemarke>& m = _texte[b.von].gemerkt;
+      if (weg == 0 || weg > _schritt + ABSATZ || (m && m->unter > 0)) continue;  // or it was typed as an entry
       if (a.endetLeer || (a.rahmen && a.rahmen == b.rahmen))
         _fugen[i] = Fuge::sicher;
       else if (weg < _schritt + ENG)

@@ -273,4 +273,31 @@ TEST(Blattzellen, SpaltenMitEinerListeHabenKeine) {
   EXPECT_EQ(gelesen(texte), "no table");
 }
 
+// A list gets one more line, typed below each of its words: these are no cells of two lines.
+TEST(Blattzellen, GetippteEintraegeSindReihen) {
+  std::vector<Blatttext> texte;
+  int absatz = 0;
+  const auto dazu = [&](double x, double y, std::u16string text, int unter = 0) {
+    texte.push_back({.kasten = {x, y, x + 5 * double(text.size()), y + 7},
+                     .grundlinie = y,
+                     .groesse = GROESSE,
+                     .text = text,
+                     .gemerkt = Lesemarke{.absatz = ++absatz, .unter = unter}});
+  };
+  for (int i = 0; i < 4; ++i) {
+    const double y = 700 - 15 * i;
+    for (const auto& [x, text] : std::vector<std::pair<double, std::u16string>>{
+             {50, u"7. Juni"}, {110, u"10 Uhr"}, {160, u"Andacht"}, {300, u"Blum"}}) {
+      dazu(x, y, text);
+      if (i == 3) dazu(x, y - 12, text, absatz);
+    }
+  }
+  const std::vector<Blattzelle> zellen = blattzellen(texte);
+  for (size_t i = 12; i + 1 < texte.size(); i += 2) {
+    EXPECT_EQ(zellen[i].reihe, zellen[12].reihe) << i;
+    EXPECT_EQ(zellen[i + 1].reihe, zellen[13].reihe) << i;
+  }
+  EXPECT_LT(zellen[12].reihe, zellen[13].reihe);
+}
+
 }  // namespace ostrel

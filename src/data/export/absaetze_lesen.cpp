@@ -26,6 +26,7 @@ struct Leseblock {  // a paragraph, or the row of a table
   std::vector<int> zeilen{};
   PdfRechteck box{};
   int spalte = -1;             // none: a table
+  int seitenspalte = -1;       // of the page, where that is set in columns
   bool laufend = false;        // of a column of running text …
   bool amRand = false;         // … above or below all of it: the heading of a page, or of a table that follows
   double oben = 0, unten = 0;  // of the running text
@@ -168,6 +169,11 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     if (block.laufend) lagebestimmen(block, aufbau, inRegistern.contains(block.spalte));
     aus.push_back(std::move(block));
   }
+  for (Leseblock& b : aus) {
+    const auto spalte = [&](int i) { return aufbau.zeilen()[size_t(i)].seitenspalte; };
+    const auto gleich = [&](int i) { return spalte(i) == spalte(b.zeilen[0]); };
+    if (std::ranges::all_of(b.zeilen, gleich)) b.seitenspalte = spalte(b.zeilen[0]);
+  }
   listenErkennen(aus, aufbau);
   std::ranges::stable_sort(aus, std::greater(), [](const Leseblock& b) { return b.box.oben; });
   return aus;
@@ -236,6 +242,8 @@ std::vector<Satzspiegel> satzspiegel(const std::vector<Leseblock>& bloecke) {
 bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& spiegel, const Leseblock& erster,
            const Leseblock& zweiter) {
   const PdfRechteck &a = erster.box, &b = zweiter.box;
+  if (erster.seitenspalte >= 0 && zweiter.seitenspalte >= 0 && erster.seitenspalte != zweiter.seitenspalte)
+    return erster.seitenspalte < zweiter.seitenspalte;
   for (const Satzspiegel& s : spiegel)
     if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;

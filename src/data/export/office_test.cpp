@@ -1387,6 +1387,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"2.10", "Ziele"}, {"01.12.26", "936,08"}}, ','},
       {{{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}, 0},
       {{{"Montag", "8.45", "1.200,00"}, {"Dienstag", "10.15", "98,50"}, {"Mittwoch", "9.00", "11.30"}}, ','},
+      {{{"Datum", "Uhrzeit", "Was"}, {"So, 17.05.", "15.00", "Derby"}, {"Do, 21.05.", "19.30", "Sitzung"}}, 0},
       {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
       {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
       {{{"Ablesung der Uhren"}, {"Bad", "628,520 m³", "44,279 m³"}}, ','},

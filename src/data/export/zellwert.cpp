@@ -188,10 +188,11 @@ std::optional<Betrag> menge(const std::string& text, bool klammern) {
 
 // Amounts tell, and several numbers in groups of three digits. What heads its row may be the number of a section.
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
-  static const Muster uhrzeit("^0\\d\\.\\d\\d$");
+  static const Muster uhrzeit("^0\\d\\.\\d\\d$"), volleFuenf("^(?:1?\\d|2[0-3])\\.[0-5][05]$"),
+      zeitwort("\\b(?:Uhr|Uhrzeit|Zeit|Beginn)\\b");
   Zahlschrift aus{.monat = monatsort(tabelle)};
   std::vector<Betrag> sichere, oderZeiten;  // "16.30"
-  bool zeiten = false;
+  bool zeiten = false, zeitworte = false, nurVolle = true;
   size_t punktGruppen = 0, kommaGruppen = 0;
   const std::set<std::pair<size_t, size_t>> verweise = verweisZellen(tabelle);
   for (size_t r = 0; r < tabelle.size(); ++r) {
@@ -200,6 +201,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
       const std::string text = ohneMarke(getrimmt(tabelle[r][c]));
       if (text.empty()) continue;
       const bool kopf = std::exchange(erste, false);
+      zeitworte |= !zeitwort.teile(text).empty();
       const auto b = betragLesen(ohneMasseinheit(text).first);
       if (!b || b->dezimal == 0) continue;
       aus.luecken |= b->stellen > 0 && mitLuecke(text);
@@ -209,16 +211,18 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
       zeiten |= !uhrzeit.teile(text).empty();
       if (b->gruppiert)
         ++(b->dezimal == '.' ? punktGruppen : kommaGruppen);
-      else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos)
+      else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos) {
         oderZeiten.push_back(*b);
-      else if (b->dezimal == ',' || b->stellen != 1 || std::abs(b->wert) >= 100)  // "2.1" is a section, too
+        nurVolle &= !volleFuenf.teile(text).empty();
+      } else if (b->dezimal == ',' || b->stellen != 1 || std::abs(b->wert) >= 100) {  // "2.1" is a section, too
         sichere.push_back(*b);
+      }
     }
   }
   // "8.45" and "10.30" beside "1.200,00"
   zeiten |= std::ranges::all_of(oderZeiten, istUhrzeit) &&
             std::ranges::any_of(sichere, [](const Betrag& b) { return b.dezimal == ',' && b.stellen == 2; });
-  if (!zeiten) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
+  if (!zeiten && !(zeitworte && nurVolle)) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
   aus.dezimal = dezimalzeichenAus(sichere, 0);
   if (aus.dezimal == 0 && std::max(punktGruppen, kommaGruppen) > 1 && punktGruppen != kommaGruppen)
     aus.dezimal = kommaGruppen > punktGruppen && !mitDezimalkomma(tabelle) ? '.' : ',';

@@ -83,7 +83,7 @@ void Absatzsatz::masse() {
   if (!buendig && _w.raum.rechts < _box.rechts - 1) _rand = _w.raum.rechts;
   if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
   _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
-  if (z.size() == 1) _abstand = fruehererAbstand();
+  if (z.size() == 1) _abstand = _w.listenabstand > 0 ? _w.listenabstand : fruehererAbstand();
   if (!(_abstand > 0)) _abstand = _w.abstand;
   if (!(_abstand > 0)) _abstand = 1.2 * erstes.groesse;
   const bool eigener = _a.zeilenabstand.value_or(0) > 0 && erstes.groesse > 0;

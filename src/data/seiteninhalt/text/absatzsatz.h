@@ -31,6 +31,7 @@ class Absatzsatz {
     std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
     std::optional<double> reihe{};     // the baseline of the other cells beside it …
     double darueber = 0;               // … and how much higher it can begin
+    double listenabstand = 0;          // from entry to entry of its list; 0: unknown
     double abstand = 0;                // of the lines of texts like it; 0: unknown
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.

@@ -322,6 +322,7 @@ class Seitenaufbau::Leser {
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool rechteSpalte(const Textstueck& davor, const Textstueck& s) const;
   void angabenLesen();
   void blattLesen(FPDF_PAGE seite);
   bool glaubhaft(const std::vector<int>& nummern) const;
@@ -484,15 +485,39 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
     if (selbst && !eins) return true;
     if (eins && _orte.at(naechster->index).gemerkt) return false;
     // A paragraph can hold columns, behind tabs, and the sign of its entry.
-    if (selbst && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse &&
+    if (selbst && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse && !rechteSpalte(davor, s) &&
         !istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), hier})))))
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (rechteSpalte(davor, s)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || korridor(zeile, von, bis) ||
          zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) || weisserStreifen(zeile, bis) ||
          ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
+// there, too, far behind what stands before them.
+bool Seitenaufbau::Leser::rechteSpalte(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.1, UMKREIS = 10, FREI = 2;  // font sizes
+  constexpr size_t ZEUGEN = 2;
+  const double em = s.groesse;
+  if (s.leer() || s.kasten.links - davor.kasten.rechts < LEERE * em) return false;
+  std::set<long> hoehen;
+  for (const Textstueck& t : _eigene) {
+    const double weg = std::fabs(t.lage.f - s.lage.f);
+    if (t.leer() || std::fabs(t.kasten.rechts - s.kasten.rechts) > GENAU * em || weg > UMKREIS * em ||
+        weg < NAECHSTE * em)
+      continue;
+    double ende = -1e9;  // of what stands before it
+    for (const Textstueck& u : _eigene)
+      if (!u.leer() && std::fabs(u.lage.f - t.lage.f) < REIHE * em && u.kasten.links < t.kasten.links)
+        ende = std::max(ende, u.kasten.rechts);
+    if (ende > -1e8 && t.kasten.links - ende > std::max(FREI * em, t.kasten.breite()))
+      hoehen.insert(std::lround(t.lage.f));
+  }
+  return hoehen.size() >= ZEUGEN;
 }
 
 // Whether dots lead to this number: the price of an entry, the page of a chapter.
@@ -3229,7 +3254,12 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
-  if (wieGemerkt(a, nummern, box)) return absatzDazu(std::move(a), std::move(nummern), box);
+  const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
+  if (nummern.size() == 1 && rand) a.folge = nachEinzug(nummern[0], spalte);
+  if (wieGemerkt(a, nummern, box)) {
+    if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + *a.folge);
+    return absatzDazu(std::move(a), std::move(nummern), box);
+  }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
@@ -3238,7 +3268,6 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
   const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
-  const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool imBlock =
       _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && reichtBis(_a._zeilen[size_t(nummern[0])], *rand);
   // Of two lines, the first one was stretched.
@@ -3284,7 +3313,6 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
-  if (nummern.size() == 1 && rand) a.folge = nachEinzug(nummern[0], spalte);
   absatzDazu(std::move(a), std::move(nummern), box);
 }
 

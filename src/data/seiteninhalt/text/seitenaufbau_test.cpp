@@ -2294,6 +2294,18 @@ Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze) {
                  "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>");
 }
 
+// Who leads a service stands at the right edge, close behind a long text: it is another one all the same, though the
+// file has the whole row as one paragraph.
+TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
+  constexpr int RECHTS = 260;
+  const std::string langer = "Gottesdienst unter freiem Himmel";
+  const int links = RECHTS - 7 - int(10 * standardTextBreite(langer, false, "helvetica"));
+  const std::string text = alle(getaggt({{{50, 300, "Taufe"}, {RECHTS, 300, "Seeger"}},
+                                         {{links, 285, langer + " "}, {RECHTS, 285, "Seeger"}},
+                                         {{50, 270, "Andacht"}, {RECHTS, 270, "Seeger"}}}));
+  EXPECT_NE(text.find(langer + "|"), text.npos) << text;
+}
+
 TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   const std::vector<Satz> anschrift{{50, 360, "Firma Holz"}, {50, 348, "Ahornweg 12"}, {50, 336, "80331 Berlin"}},
       satz{{50, 300, "Regale aus Eiche oder Buche, mit T\\374ren und ohne"},
@@ -2319,7 +2331,7 @@ TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
                                    {50, 312, "12 Uhr"},
                                    {110, 312, "Mittagessen"},
                                    {250, 360, "Wir freuen uns auf"},
-                                   {250, 348, "viele G\\344ste und bitten"},
+                                   {250, 348, "viele G\344ste und bitten"},
                                    {250, 336, "um Anmeldung bis zum"},
                                    {250, 324, "Ende des Monats."}};
   const Bytes pdf = seite(programm);
@@ -2635,6 +2647,36 @@ TEST(Seitenaufbau, EinNeuerEintragIstEineReihe) {
   EXPECT_LT(ort(neu, "1021").oben, neue);
   for (const char* text : {"Astschere", "35,90", "bis 3 cm"}) EXPECT_NEAR(ort(neu, text).unten, alte, 2.5) << text;
   for (const char* text : {"Baumsäge", "24,50", "mit Griff"}) EXPECT_NEAR(ort(neu, text).unten, neue, 2.5) << text;
+}
+
+// The panels of a leaflet: what grows in one moves nothing in another.
+TEST(Seitenaufbau, FlugblaetterHabenSpalten) {
+  std::string inhalt = " .5 g 20 230 60 60 re f 0 g";
+  const auto wort = [&](int x, double y, const std::string& text) {
+    inhalt += " BT /F1 8 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  const auto absatz = [&](int x, double y, const std::vector<std::string>& zeilen) {
+    for (const std::string& z : zeilen) wort(x, std::exchange(y, y - 10), z);
+  };
+  absatz(20, 330, {"Das Museum zeigt, wie man", "fr\374her gewebt hat. Kinder", "bekommen ein Spiel."});
+  absatz(20, 220, {"Der Webstuhl", "Ein Besuch dauert hier eine", "Stunde. Im Hof gibt es", "Kaffee und Kuchen."});
+  double y = 333;
+  for (const char* text :
+       {"Eintritt", "Erwachsene", "Familien", "Kinder", "Gruppen", "Schulen", "Vereine", "G\344ste"}) {
+    wort(140, y -= 11, text);
+    wort(222, y, std::to_string(int(y) % 7 + 2) + ",00");
+  }
+  absatz(260, 331,
+         {"Sie finden uns zwei Minuten", "vom Bahnhof entfernt in der", "Gasse 7. Parken kann man", "am Anger."});
+  absatz(260, 271, {"Telefon 99887", "Leitung: Hilde Sommer", "Montag ist geschlossen."});
+  const Bytes pdf = seite({}, inhalt);
+  const Bytes neu = mit(pdf, "ein Spiel.",
+                        "ein Spiel. Neu sind die K\u00fcche im Keller und ein Webstuhl, an dem jeder "
+                        "weben darf.")
+                        .pdf;
+  EXPECT_LT(ort(neu, "Der Webstuhl").oben, ort(pdf, "Der Webstuhl").oben - 9);
+  for (const char* text : {"Familien", "Gruppen", "Vereine", "Telefon", "Leitung"})
+    EXPECT_NEAR(ort(neu, text).unten, ort(pdf, text).unten, .1) << text;
 }
 
 // Each price stands on the right below its product, wherever the words of that end: it goes where they go.

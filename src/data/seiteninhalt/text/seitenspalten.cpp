@@ -37,6 +37,7 @@ struct Zeugen {
 struct Abschnitt {  // of the page: white, or what lies across all columns, parts it from the next one
   size_t von = 0, bis = 0;
   std::vector<Zeugen> zeugen{};  // by the gap between two columns
+  bool sicher = false;           // the file tells its columns
 };
 
 constexpr int WENIGSTE_ZEUGEN = 3;
@@ -61,6 +62,13 @@ std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double e
   }
   double breiteste = 0;
   for (const Spanne& s : aus) breiteste = std::max(breiteste, s.bis - s.von);
+  for (size_t i = 0; i + 1 < aus.size();)  // a list of prices has columns of its own
+    if (aus[i].bis - aus[i].von < GLEICHBREIT * breiteste && aus[i + 1].bis - aus[i].von < breiteste + em) {
+      aus[i].bis = aus[i + 1].bis;
+      aus.erase(aus.begin() + long(i) + 1);
+    } else {
+      ++i;
+    }
   const bool gleich =
       std::ranges::all_of(aus, [&](const Spanne& s) { return s.bis - s.von > GLEICHBREIT * breiteste; });
   bool gleichWeit = aus.size() > 2;  // where the texts of one are short
@@ -148,6 +156,41 @@ std::vector<Zeugen> zeugen(std::span<const Satzzeile> zeilen, const std::vector<
   return aus;
 }
 
+size_t spalteVon(const Satzzeile& z, const std::vector<Spanne>& spalten) {
+  const auto danach = std::ranges::upper_bound(spalten, z.box.links, {}, &Spanne::von);
+  return size_t(std::max(danach - spalten.begin(), 1L)) - 1;
+}
+
+// Whether the file has one column after another. Those of a table it has row by row.
+bool nacheinander(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten) {
+  constexpr size_t WENIGSTE = 5, SELTEN = 4;  // lines of each column; one in so many is out of place, as frames are
+  std::vector<std::vector<int>> stellen(spalten.size());
+  for (const Satzzeile& z : zeilen) stellen[spalteVon(z, spalten)].push_back(z.ort);
+  for (std::vector<int>& s : stellen) std::ranges::sort(s);
+  for (size_t i = 0; i < stellen.size(); ++i) {
+    if (stellen[i].size() < WENIGSTE) return false;
+    size_t davor = 0;
+    if (i > 0)
+      for (const int s : stellen[i])
+        davor += size_t(stellen[i - 1].end() - std::ranges::upper_bound(stellen[i - 1], s));
+    if (i > 0 && SELTEN * davor > stellen[i].size() * stellen[i - 1].size()) return false;
+  }
+  return true;
+}
+
+// Whether the lines of the columns stand on baselines of their own: those of a table agree.
+bool versetzt(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten) {
+  constexpr double GENAU = 0.5;  // points
+  return 3 * std::ranges::count_if(zeilen,
+                                   [&](const Satzzeile& z) {
+                                     return std::ranges::any_of(zeilen, [&](const Satzzeile& a) {
+                                       return std::fabs(a.grundlinie - z.grundlinie) < GENAU &&
+                                              spalteVon(a, spalten) != spalteVon(z, spalten);
+                                     });
+                                   }) <
+         std::ssize(zeilen);
+}
+
 }  // namespace
 
 std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::vector<PdfRechteck>& linien) {
@@ -174,23 +217,40 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
   std::vector<Zeugen> alle(spalten.size() - 1);
   for (size_t von = 0, bis = 0; von < zeilen.size(); von = bis) {
     for (bis = von + 1; bis < zeilen.size() && !getrennt(zeilen[bis - 1], zeilen[bis]);) ++bis;
-    abschnitte.push_back({von, bis, zeugen(std::span(zeilen).subspan(von, bis - von), spalten, em)});
+    const std::span hier = std::span(zeilen).subspan(von, bis - von);
+    abschnitte.push_back({von, bis, zeugen(hier, spalten, em)});
+    // A leaflet has prices and addresses beside little running text, and two short articles have few witnesses.
+    const auto dafuer = [](const Zeugen& z) { return z.laufend && z.dafuer > z.dagegen; };
+    abschnitte.back().sicher = nacheinander(hier, spalten) &&
+                               (versetzt(hier, spalten) || std::ranges::all_of(abschnitte.back().zeugen, dafuer));
     for (size_t i = 0; i < alle.size(); ++i) {
       alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
     }
   }
   // Some blocks begin side by side by chance: where one gap parts two columns, the others do, too.
-  if (std::ranges::none_of(alle, [](const Zeugen& z) { return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen; }))
-    return aus;
+  const bool laufend =
+      std::ranges::any_of(alle, [](const Zeugen& z) { return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen; });
+  // White below pictures that stand side by side parts nothing.
+  constexpr double WEISS = 5;  // font sizes
+  const auto gehtWeiter = [&](const Abschnitt& a, const Abschnitt& b) {
+    const Satzzeile &oben = zeilen[a.bis - 1], &unten = zeilen[b.von];
+    return a.bis - a.von >= 2 * spalten.size() && !quer(oben.box) && !quer(unten.box) &&
+           oben.grundlinie - unten.grundlinie < WEISS * em && std::ranges::none_of(linien, [&](const PdfRechteck& l) {
+             return l.unten < oben.grundlinie && l.unten > unten.grundlinie && quer(l);
+           });
+  };
   int nummer = 0;
-  for (const Abschnitt& a : abschnitte) {
-    if (std::ranges::none_of(a.zeugen, [](const Zeugen& z) { return z.laufend && 2 * z.dafuer >= z.dagegen; }))
-      continue;
-    for (size_t i = a.von; i < a.bis; ++i) {
-      const auto danach = std::ranges::upper_bound(spalten, zeilen[i].box.links, {}, &Spanne::von);
-      aus[i] = nummer + int(std::max(danach - spalten.begin(), 1L)) - 1;
+  for (size_t k = 0; k < abschnitte.size(); ++k) {
+    const Abschnitt& a = abschnitte[k];
+    const auto passt = [](const Zeugen& z) { return z.laufend && 2 * z.dafuer >= z.dagegen; };
+    if (!a.sicher && !(laufend && std::ranges::any_of(a.zeugen, passt))) continue;
+    size_t von = a.von;
+    if (k > 0 && aus[von - 1] < 0 && gehtWeiter(abschnitte[k - 1], a)) {
+      von = abschnitte[k - 1].von;
+      while (von > 0 && von < a.von && zeilen[von - 1].grundlinie - zeilen[von].grundlinie < 1) ++von;  // of a heading
     }
+    for (size_t i = von; i < a.bis; ++i) aus[i] = nummer + int(spalteVon(zeilen[i], spalten));
     nummer += int(spalten.size());
   }
   return aus;

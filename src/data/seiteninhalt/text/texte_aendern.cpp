@@ -148,6 +148,7 @@ class Seitentext {
   std::optional<double> reihenhoehe(const std::vector<Absatzzeile>& zeilen);
   double raumDarueber(const std::vector<Absatzzeile>& zeilen);
   double neben(const std::vector<Absatzzeile>& zeilen);
+  double listenabstand(const Textstueck& eintrag);
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
@@ -621,12 +622,14 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
   if (reihe) *reihe += std::max(0.0, -eigenerRaum(auftrag.zeilen));  // the others went down when it grew
   const double darueber = reihe ? raumDarueber(auftrag.zeilen) : 0;
+  const bool neuerEintrag = auftrag.zeilen.size() == 1 && a.neu.find('\n') != a.neu.npos;
+  const double abstand = neuerEintrag ? listenabstand(auftrag.zeilen[0].stuecke[0]) : 0;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
-                             &_neuerText, zeichen, reihe, darueber, erste ? seite.zeilenabstand(*erste) : 0},
+                             &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -988,6 +991,37 @@ double Seitentext::raumDarueber(const std::vector<Absatzzeile>& zeilen) {
   for (const double aus : {neben(zeilen), gesenkt})
     if (aus > spiel && seite.frei({k.links, k.oben + spiel, k.rechts, k.oben + aus - spiel})) return aus;
   return 0;
+}
+
+// From line to line of the list in which an entry stands: what is typed below it is the next one. 0: there is none.
+double Seitentext::listenabstand(const Textstueck& eintrag) {
+  constexpr double GLEICH = 1;  // points
+  const Seitenaufbau& seite = aufbau(eintrag.richtung);
+  const std::vector<Seitenaufbau::Zeile>& zeilen = seite.zeilen();
+  const Seitenaufbau::Zeile* hier = seite.zeileVon(eintrag.index);
+  if (!hier || hier->spalte < 0) return 0;
+  const double em = hier->groesse;
+  const auto moeglich = [&](double weg) { return weg > mass::ENGSTE * em && weg < mass::FERNSTE * em; };
+  const auto daneben = [&](int verbund) {
+    const auto z = std::ranges::find(zeilen, verbund, &Seitenaufbau::Zeile::verbund);
+    return z != zeilen.end() && std::fabs(z->grundlinie - hier->grundlinie) < mass::REIHE * em;
+  };
+  for (const Seitenaufbau::Zeile& z : zeilen)  // another cell of the new row
+    if (const double weg = hier->grundlinie - z.grundlinie; z.unter != 0 && moeglich(weg) && daneben(z.unter))
+      return weg;
+  const std::vector<int>& spalte = seite.spalten()[size_t(hier->spalte)].zeilen;
+  const auto i = size_t(std::ranges::find(spalte, int(hier - zeilen.data())) - spalte.begin());
+  if (i == 0 || i == spalte.size()) return 0;
+  const auto weg = [&](size_t k) {
+    return zeilen[size_t(spalte[k])].grundlinie - zeilen[size_t(spalte[k + 1])].grundlinie;
+  };
+  const double aus = weg(i - 1), spiel = mass::SPIEL * em;
+  const bool gleichmaessig =
+      (i + 1 < spalte.size() && std::fabs(weg(i) - aus) < GLEICH) || (i > 1 && std::fabs(weg(i - 2) - aus) < GLEICH);
+  const PdfRechteck &r = hier->box, &oben = zeilen[size_t(spalte[i - 1])].box;
+  const bool linie =
+      oben.unten - r.oben > 2 * spiel && !seite.frei({r.links, r.oben + spiel, r.rechts, oben.unten - spiel});
+  return gleichmaessig && moeglich(aus) && !linie ? aus : 0;
 }
 
 // How much higher the highest cell of its row begins, if it ends where the text does.
