@@ -3050,7 +3050,8 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     const bool eintrag = (_mitZeichen[size_t(teil[0])] || ausgerueckt) && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
                        std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
-    if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
+    const bool tabelle = wortlaut(a).frage && !fort && !reihe(nummern[i + 1]).empty();  // "… wie folgt:"
+    if ((eintrag || haengend || offen) && !tabelle && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;

@@ -1902,6 +1902,16 @@ TEST(Seitenaufbau, FetterBetragImSatz) {
   EXPECT_NE(alle(pdf).find("eine Kaution in H\u00f6he von 2.235,00 \u20ac"), std::string::npos) << alle(pdf);
 }
 
+// The table that a numbered clause announces is no part of it.
+TEST(Seitenaufbau, TabelleUnterNummerierterKlausel) {
+  EXPECT_EQ(alle(seite({{50, 350, "\\(1\\) Die Miete setzt sich monatlich wie folgt zusammen:"},
+                        {50, 335, "Grundmiete"},
+                        {300, 335, "745,00 Euro"},
+                        {50, 320, "Heizung"},
+                        {300, 320, "95,00 Euro"}})),
+            "(1) Die Miete setzt sich monatlich wie folgt zusammen:|Grundmiete|745,00 Euro|Heizung|95,00 Euro");
+}
+
 // A clause of one line that gets a second one stands like the clauses around it.
 TEST(Seitenaufbau, ZweiteZeileImAbstandDerAnderen) {
   const Bytes pdf = seite({{50, 350, "Der Mieter zahlt die Miete am ersten Tag des Monats und hat"},
