@@ -412,7 +412,7 @@ class Seitenaufbau::Leser {
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
   int gewollteUmbrueche(const std::vector<int>& nummern) const;
-  void kleineAnfaengeFinden();
+  void anfaengeLesen();
   bool beginntKlein(int zeile) const;
   bool beginntWieAndere(int zeile) const;
   std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
@@ -2748,9 +2748,9 @@ double Seitenaufbau::Leser::absatzabstand(const std::vector<int>& zeilen) const 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
-// Entries that begin with a small letter: there is nothing above that could go on in them. And whether any line of the
+// Where entries begin with small letters: there is nothing above that could go on in them. And whether any line of the
 // page surely goes on below: else short ones do not either.
-void Seitenaufbau::Leser::kleineAnfaengeFinden() {
+void Seitenaufbau::Leser::anfaengeLesen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const auto darueber = [&](size_t i) -> std::optional<size_t> {  // the line that could go on in this one
     const Zeile& z = zeilen[i];
@@ -2758,15 +2758,15 @@ void Seitenaufbau::Leser::kleineAnfaengeFinden() {
       if (zeilen[k].traeger < 0 && untereinander(zeilen[k].box, z.box) > 0 && anschluss(zeilen[k], z)) return k;
     return {};
   };
-  for (size_t i = 0; i < zeilen.size(); ++i)
-    if (const std::optional<size_t> k = zeilen[i].traeger < 0 ? darueber(i) : std::nullopt) {
-      const Wortlaut& oben = _wortlaute[*k];
-      _gebrochen = _gebrochen || oben.komma || oben.getrennt || oben.offen || zeilen[i].rand;
-    }
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Zeile& z = zeilen[i];
-    if (!_wortlaute[i].kleinerAnfang || z.traeger >= 0 || z.rand) continue;
-    if (!darueber(i)) _kleineAnfaenge.push_back(z.box.links);
+    if (z.traeger >= 0) continue;
+    if (const std::optional<size_t> k = darueber(i)) {
+      const Wortlaut& oben = _wortlaute[*k];
+      _gebrochen = _gebrochen || oben.komma || oben.getrennt || oben.offen || z.rand;
+    } else if (_wortlaute[i].kleinerAnfang && !z.rand) {
+      _kleineAnfaenge.push_back(z.box.links);
+    }
   }
 }
 
@@ -2782,16 +2782,17 @@ bool Seitenaufbau::Leser::beginntWieAndere(int zeile) const {
   constexpr std::ptrdiff_t MEHRERE = 3;
   constexpr std::ptrdiff_t ANTEIL = 5;  // one line in so many: in running text numbers come there by chance
   const Zeile& z = _a._zeilen[size_t(zeile)];
+  if (wortlaut(z).anfang.empty()) return false;
   const std::vector<int>& alle = _a._spalten[size_t(z.spalte)].zeilen;
   const auto gleiche = std::ranges::count_if(alle, [&](int i) {
     return wortlaut(_a._zeilen[size_t(i)]).anfang == wortlaut(z).anfang &&
            std::fabs(_a._zeilen[size_t(i)].box.links - z.box.links) < z.groesse;
   });
-  return !wortlaut(z).anfang.empty() && gleiche >= MEHRERE && ANTEIL * gleiche >= std::ssize(alle);
+  return gleiche >= MEHRERE && ANTEIL * gleiche >= std::ssize(alle);
 }
 
 void Seitenaufbau::Leser::absaetze() {
-  kleineAnfaengeFinden();
+  anfaengeLesen();
   bekannteAbsaetze();
   geschriebeneAbsaetze();
   struct Lauf {
