@@ -785,28 +785,41 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
   zeile = zuUtf8(text);
 }
 
+std::string mitPunkten(const std::string& text) {
+  return text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
+}
+
+// The next line of strokes or dots to write on, from where to where.
+static std::pair<size_t, size_t> schreiblinie(const std::string& text, size_t ab) {
+  constexpr size_t STRICHE = 3, PUNKTE = 4;
+  for (size_t von = ab, bis = 0; von < text.size(); von = bis) {
+    bis = std::min(text.find_first_not_of(text[von], von), text.size());
+    if ((text[von] == '_' && bis - von >= STRICHE) || (text[von] == '.' && bis - von >= PUNKTE)) return {von, bis};
+  }
+  return {text.size(), text.size()};
+}
+
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
-  constexpr std::string_view LINIE = "___";
   const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
   std::vector<TextZeile> aus;
   for (const TextZeile& z : zeilen) {
+    const std::string ganz = mitPunkten(z.text);
     const auto darauf = [&](const Getippt& g) {
       const double x = g.ort().mitte().x;
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
-    if (z.text.find(LINIE) == std::string::npos || std::ranges::none_of(getippt, darauf)) {
+    if (schreiblinie(ganz, 0).first == ganz.size() || std::ranges::none_of(getippt, darauf)) {
       aus.push_back(z);
       continue;
     }
-    const double mass = z.rechteck.breite() / std::max(breite(z.text), 1e-6);
-    for (size_t von = 0, bis = 0; von < z.text.size();
-         von = std::min(z.text.find_first_not_of('_', bis), z.text.size())) {
-      bis = std::min(z.text.find(LINIE, von), z.text.size());
-      const std::string text = getrimmt(z.text.substr(von, bis - von));
-      if (text.empty()) continue;
-      const double links = z.rechteck.links + mass * breite(z.text.substr(0, von));
-      aus.push_back(
-          {{links, z.rechteck.unten, links + mass * breite(z.text.substr(von, bis - von)), z.rechteck.oben}, text});
+    const double mass = z.rechteck.breite() / std::max(breite(ganz), 1e-6);
+    for (size_t von = 0; von < ganz.size();) {
+      const auto [bis, danach] = schreiblinie(ganz, von);
+      const std::string text = getrimmt(ganz.substr(von, bis - von));
+      const double links = z.rechteck.links + mass * breite(ganz.substr(0, von)),
+                   rechts = links + mass * breite(ganz.substr(von, bis - von));
+      if (!text.empty()) aus.push_back({{links, z.rechteck.unten, rechts, z.rechteck.oben}, text});
+      von = danach;
     }
   }
   return aus;

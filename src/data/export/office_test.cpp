@@ -1806,6 +1806,26 @@ TEST(TextExport, TypedIntoDrawnCells) {
   EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
 }
 
+// On dots, answers stood before their labels, and behind those of the next ones: "Name: | Mia | Vorname:".
+TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
+  const auto document = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 56 700 Td (Name:...............................) Tj 180 0 Td (Vorname:...................."
+        "....) Tj -180 -20 Td (Klasse ...............................) Tj 180 0 Td (Ort:.....................) Tj "
+        "ET"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple(95, 710, "Albers"), {285, 703, "Mia"}, {95, 690, "4b"}, {270, 684, "Husum"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung(
+               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  size_t from = 0;
+  for (const char* words : {"Name:", "Albers", "Vorname:", "Mia", "Klasse", "4b", "Ort:", "Husum"}) {
+    const size_t here = sheet.find(">" + std::string(words) + "<", from);
+    ASSERT_NE(here, sheet.npos) << words << "\n" << sheet;
+    from = here;
+  }
+}
+
 // Two lines to write on behind one label: the second one stood above the first, below what is printed over it.
 TEST(TextExport, TheNextLineOfAnAnswerFollowsIt) {
   const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
