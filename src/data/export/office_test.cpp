@@ -1806,6 +1806,36 @@ TEST(TextExport, TypedIntoDrawnCells) {
   EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
 }
 
+// Crosses below "yes" and "no" say nothing without their columns, and reasons nothing without their rows.
+TEST(WordExport, TypedColumnsStayColumns) {
+  const auto read = [](const std::string& page, const std::vector<std::tuple<double, double, const char*>>& typed) {
+    const auto document = geoeffnet(testPdf({{page}}));
+    for (const auto& [x, y, text] : typed)
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = text, .schriftgroesse = 12}));
+    std::vector<ZellenTabelle> tables;
+    for (const WordAbsatz& a :
+         abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(document)))).zeilen(0)).absaetze)
+      if (!a.tabelle.empty()) tables.push_back(a.tabelle);
+    return tables;
+  };
+  EXPECT_EQ(
+      read("BT /F1 10 Tf 60 700 Td (Das Kind) Tj 200 0 Td (immer) Tj 60 0 Td (oft) Tj 60 0 Td (nie) Tj -320 -20 Td "
+           "(arbeitet gern) Tj 0 -20 Td (hilft anderen) Tj 0 -20 Td (hat alles dabei) Tj ET",
+           {{325, 690, "x"}, {265, 668, "x"}, {386, 651, "x"}}),
+      (std::vector<ZellenTabelle>{{{"Das Kind", "immer", "oft", "nie"},
+                                   {"arbeitet gern", "", "x"},
+                                   {"hilft anderen", "x"},
+                                   {"hat alles dabei", "", "", "x"}}}));
+  EXPECT_EQ(read("BT /F1 10 Tf 60 700 Td (Liebe Eltern, das fehlte im Januar:) Tj ET", {{70, 640, "1.2."},
+                                                                                        {150, 641, "Albers"},
+                                                                                        {260, 639, "krank"},
+                                                                                        {70, 620, "2.2."},
+                                                                                        {150, 620, "Celik"},
+                                                                                        {260, 621, "Arzt"}}),
+            (std::vector<ZellenTabelle>{{{"1.2.", "Albers", "krank"}, {"2.2.", "Celik", "Arzt"}}}));
+}
+
 // On dots, answers stood before their labels, and behind those of the next ones: "Name: | Mia | Vorname:".
 TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
   const auto document = geoeffnet(testPdf(
