@@ -589,7 +589,8 @@ class AngetippteZeilen {
   const std::vector<Textstelle>& _zeilen;
 };
 
-// What was typed into an empty cell of a drawn table stands in the first line of its row, however high the cell is.
+// What was typed into an empty cell of a drawn table stands in the first line of its row, however high the cell is;
+// where nothing is printed in this row, at its top.
 void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
   std::map<std::pair<double, double>, std::vector<Getippt*>> zellen;
   for (Getippt& g : getippt)
@@ -605,8 +606,8 @@ void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const
         leer = leer && !oberster.feld.enthaelt(aufrecht(z.viertel).rahmen(seite.charRects[i]).mitte());
       if (!erste || z.ort.mitte().y > erste->ort.mitte().y) erste = &z;
     }
-    if (!erste || !leer) continue;
-    const double weg = erste->ort.mitte().y - hoehe(&oberster);
+    if (!leer) continue;
+    const double weg = erste ? erste->ort.mitte().y - hoehe(&oberster) : oberster.feld.oben - oberster.ort().oben;
     for (Getippt* g : texte)
       for (TextZeile& z : g->zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
   }
@@ -735,11 +736,16 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
 }
 
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
+  constexpr double BERUEHRT = 2;  // points
   for (Getippt& g : getippt)
-    for (const Linienfeld& f : felder)
-      if (const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
-          g.feld.leer() && zelle.enthaelt(g.ort().mitte()))
-        g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
+    for (const Linienfeld& f : felder) {
+      const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
+      if (!g.feld.leer() || !zelle.enthaelt(g.ort().mitte())) continue;
+      if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
+      g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
+      if (f.inLeerer)  // nothing else tells the columns
+        for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
+    }
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
