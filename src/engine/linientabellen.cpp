@@ -328,6 +328,7 @@ class Linientabelle {
       const Linienzelle* dort = _gitter.bei(w.kasten.mitte());
       if (!w.folgt) davor = nullptr;
       if (!dort && !davor) continue;
+      _leer = false;
       if (_b[w.von].zelle > 0 || (dort && !dort->rechteckig)) return false;
       ++alle;
       ++hier[_b[w.von].objekt];
@@ -347,7 +348,7 @@ class Linientabelle {
     return true;
   }
 
-  bool leer() const { return _worte.empty(); }
+  bool leer() const { return _leer; }
 
   // The letters of each cell, in the order of the table; columns without any text only count where most rows have them.
   template <class F>
@@ -587,6 +588,7 @@ class Linientabelle {
 
   const Gitter& _gitter;
   const std::vector<Buchstabe>& _b;
+  bool _leer = true;  // no word lies there
   std::map<const Linienzelle*, std::vector<const Wort*>, NachOrt> _worte{};
   std::map<const Linienzelle*, std::vector<Zeile>, NachOrt> _zeilen{};
   std::deque<Linienzelle> _summen{};  // below the rules
@@ -681,7 +683,7 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
 
 std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben) {
   std::vector<Linienfeld> aus;
-  const auto richtung = haeufigsteRichtung(buchstaben);
+  const auto richtung = buchstaben.empty() ? PdfTextDirection::ltr : haeufigsteRichtung(buchstaben);
   if (!richtung) return aus;
   const PdfTextDirection zurueck = *richtung == PdfTextDirection::hinauf ? PdfTextDirection::vrtl
                                    : *richtung == PdfTextDirection::vrtl ? PdfTextDirection::hinauf

@@ -1838,30 +1838,33 @@ TEST(WordExport, TypedColumnsStayColumns) {
 
 // Nothing is printed in a seating plan: where the names were typed in their cells tells nothing of rows and columns.
 TEST(ExcelExport, SeatingPlan) {
-  std::string page = "BT /F1 10 Tf 190 520 Td (Tafel) Tj ET ";
-  for (const int x : {50, 150, 250})
-    for (const int y : {660, 600, 540}) page += std::to_string(x) + " " + std::to_string(y) + " 100 60 re S ";
-  const auto document = geoeffnet(testPdf({{page}}));
-  for (const auto& [x, y, text] : {std::tuple(90, 715, "Mia"),
-                                   {155, 690, "Emre"},
-                                   {290, 700, "Paul"},
-                                   {55, 650, "Lena"},
-                                   {200, 625, "Zofia"},
-                                   {52, 565, "Ben"},
-                                   {255, 595, "Finn"}})
-    document->anmerkungHinzufuegen(
-        0, neueAnmerkung(
-               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
-  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
-  for (const auto& [cell, name] : {std::pair("A1", "Mia"),
-                                   {"B1", "Emre"},
-                                   {"C1", "Paul"},
-                                   {"A2", "Lena"},
-                                   {"B2", "Zofia"},
-                                   {"A3", "Ben"},
-                                   {"C3", "Finn"}}) {
-    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
-    EXPECT_LT(sheet.find(name, from), sheet.find("</c>", from)) << cell << " " << name << "\n" << sheet;
+  for (const std::string below : {"BT /F1 10 Tf 190 520 Td (Tafel) Tj ET ", ""}) {
+    std::string page = below;
+    for (const int x : {50, 150, 250})
+      for (const int y : {660, 600, 540}) page += std::to_string(x) + " " + std::to_string(y) + " 100 60 re S ";
+    const auto document = geoeffnet(testPdf({{page}}));
+    for (const auto& [x, y, text] : {std::tuple(90, 715, "Mia"),
+                                     {155, 690, "Emre"},
+                                     {290, 700, "Paul"},
+                                     {55, 650, "Lena"},
+                                     {200, 625, "Zofia"},
+                                     {52, 565, "Ben"},
+                                     {255, 595, "Finn"}})
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung(
+                 {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+    const std::string sheet =
+        teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+    for (const auto& [cell, name] : {std::pair("A1", "Mia"),
+                                     {"B1", "Emre"},
+                                     {"C1", "Paul"},
+                                     {"A2", "Lena"},
+                                     {"B2", "Zofia"},
+                                     {"A3", "Ben"},
+                                     {"C3", "Finn"}}) {
+      const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+      EXPECT_LT(sheet.find(name, from), sheet.find("</c>", from)) << cell << " " << name << "\n" << sheet;
+    }
   }
 }
 
