@@ -328,6 +328,7 @@ class Linientabelle {
       const Linienzelle* dort = _gitter.bei(w.kasten.mitte());
       if (!w.folgt) davor = nullptr;
       if (!dort && !davor) continue;
+      _leer = false;
       if (_b[w.von].zelle > 0 || (dort && !dort->rechteckig)) return false;
       ++alle;
       ++hier[_b[w.von].objekt];
@@ -346,6 +347,8 @@ class Linientabelle {
     summenDazu(worte, worteVon);
     return true;
   }
+
+  bool leer() const { return _leer; }
 
   // The letters of each cell, in the order of the table; columns without any text only count where most rows have them.
   template <class F>
@@ -585,6 +588,7 @@ class Linientabelle {
 
   const Gitter& _gitter;
   const std::vector<Buchstabe>& _b;
+  bool _leer = true;  // no word lies there
   std::map<const Linienzelle*, std::vector<const Wort*>, NachOrt> _worte{};
   std::map<const Linienzelle*, std::vector<Zeile>, NachOrt> _zeilen{};
   std::deque<Linienzelle> _summen{};  // below the rules
@@ -638,7 +642,7 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
   return aus;
 }
 
-// `jede` gets those whose rules are those of a table, with their letters.
+// `jede` gets those whose rules are those of a table, with their letters, and those without any.
 template <class F>
 void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben, PdfTextDirection richtung,
                     F&& jede) {
@@ -653,7 +657,7 @@ void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buc
   // A table in the cell of another one comes first.
   std::ranges::sort(gitter, {}, [](const Gitter& g) { return g.flaeche().flaeche(); });
   for (const Gitter& g : gitter)
-    if (Linientabelle t(g, buchstaben); t.lesen(worte, worteVon)) jede(g, t);
+    if (Linientabelle t(g, buchstaben); t.lesen(worte, worteVon) || t.leer()) jede(g, t);
 }
 
 }  // namespace
@@ -664,6 +668,7 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
   if (!richtung) return;
   int tabelle = zellen.empty() ? 0 : std::ranges::max(zellen, {}, &Dateizelle::tabelle).tabelle + 1;
   tabellenFinden(seite, buchstaben, *richtung, [&](const Gitter&, const Linientabelle& t) {
+    if (t.leer()) return;
     t.zellen([&](const Wort& w, int reihe, int spalte, int absatz) {
       const Dateizelle zelle{tabelle, reihe, spalte, absatz};
       if (zellen.empty() || zellen.back() != zelle) zellen.push_back(zelle);
@@ -678,16 +683,17 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
 
 std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben) {
   std::vector<Linienfeld> aus;
-  const auto richtung = haeufigsteRichtung(buchstaben);
+  const auto richtung = buchstaben.empty() ? PdfTextDirection::ltr : haeufigsteRichtung(buchstaben);
   if (!richtung) return aus;
   const PdfTextDirection zurueck = *richtung == PdfTextDirection::hinauf ? PdfTextDirection::vrtl
                                    : *richtung == PdfTextDirection::vrtl ? PdfTextDirection::hinauf
                                                                          : *richtung;
-  tabellenFinden(seite, buchstaben, *richtung, [&](const Gitter& g, const Linientabelle&) {
-    const PdfRechteck tabelle = g.flaeche();
+  constexpr double WEIT = 1e5;  // the whole page
+  tabellenFinden(seite, buchstaben, *richtung, [&](const Gitter& g, const Linientabelle& t) {
+    const PdfRechteck tabelle = t.leer() ? PdfRechteck{-WEIT, 0, WEIT, 0} : g.flaeche();
     for (const Linienzelle& z : g.zellen())
       aus.push_back({gelesen(z.kasten, zurueck),
-                     gelesen({tabelle.links, z.kasten.unten, tabelle.rechts, z.kasten.oben}, zurueck)});
+                     gelesen({tabelle.links, z.kasten.unten, tabelle.rechts, z.kasten.oben}, zurueck), t.leer()});
   });
   return aus;
 }

@@ -815,7 +815,8 @@ class Spalten {
 };
 
 // Dots and dashes to write on are drawn lines, no text. A field on them leaves some beside its amount.
-std::string ohneLeitpunkte(const std::string& text) {
+std::string ohneLeitpunkte(const std::string& roh) {
+  const std::string text = mitPunkten(roh);
   constexpr size_t WENIGSTE = 4, NEBEN_ZAHL = 2;
   const auto ziffer = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '9'; };
   const bool ausgefuellt = text.find(std::string(WENIGSTE, '_')) != std::string::npos;  // "Summe: _12,50______"

@@ -589,7 +589,8 @@ class AngetippteZeilen {
   const std::vector<Textstelle>& _zeilen;
 };
 
-// What was typed into an empty cell of a drawn table stands in the first line of its row, however high the cell is.
+// What was typed into an empty cell of a drawn table stands in the first line of its row, however high the cell is;
+// where nothing is printed in this row, at its top.
 void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
   std::map<std::pair<double, double>, std::vector<Getippt*>> zellen;
   for (Getippt& g : getippt)
@@ -605,8 +606,8 @@ void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const
         leer = leer && !oberster.feld.enthaelt(aufrecht(z.viertel).rahmen(seite.charRects[i]).mitte());
       if (!erste || z.ort.mitte().y > erste->ort.mitte().y) erste = &z;
     }
-    if (!erste || !leer) continue;
-    const double weg = erste->ort.mitte().y - hoehe(&oberster);
+    if (!leer) continue;
+    const double weg = erste ? erste->ort.mitte().y - hoehe(&oberster) : oberster.feld.oben - oberster.ort().oben;
     for (Getippt* g : texte)
       for (TextZeile& z : g->zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
   }
@@ -735,11 +736,16 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
 }
 
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
+  constexpr double BERUEHRT = 2;  // points
   for (Getippt& g : getippt)
-    for (const Linienfeld& f : felder)
-      if (const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
-          g.feld.leer() && zelle.enthaelt(g.ort().mitte()))
-        g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
+    for (const Linienfeld& f : felder) {
+      const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
+      if (!g.feld.leer() || !zelle.enthaelt(g.ort().mitte())) continue;
+      if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
+      g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
+      if (f.inLeerer)  // nothing else tells the columns
+        for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
+    }
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
@@ -785,33 +791,41 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
   zeile = zuUtf8(text);
 }
 
-// Where a line or dots to write on begin.
-static size_t linieAb(const std::string& text, size_t von) {
-  return std::min({text.find("___", von), text.find("....", von), text.size()});
+std::string mitPunkten(const std::string& text) {
+  return text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
+}
+
+// The next line of strokes or dots to write on, from where to where.
+static std::pair<size_t, size_t> schreiblinie(const std::string& text, size_t ab) {
+  constexpr size_t STRICHE = 3, PUNKTE = 4;
+  for (size_t von = ab, bis = 0; von < text.size(); von = bis) {
+    bis = std::min(text.find_first_not_of(text[von], von), text.size());
+    if ((text[von] == '_' && bis - von >= STRICHE) || (text[von] == '.' && bis - von >= PUNKTE)) return {von, bis};
+  }
+  return {text.size(), text.size()};
 }
 
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
   const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
   std::vector<TextZeile> aus;
   for (const TextZeile& z : zeilen) {
+    const std::string ganz = mitPunkten(z.text);
     const auto darauf = [&](const Getippt& g) {
       const double x = g.ort().mitte().x;
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
-    const std::string zeile = z.text.find("……") == std::string::npos ? z.text : ersetzt(z.text, "…", "...");
-    if (linieAb(zeile, 0) == zeile.size() || std::ranges::none_of(getippt, darauf)) {
+    if (schreiblinie(ganz, 0).first == ganz.size() || std::ranges::none_of(getippt, darauf)) {
       aus.push_back(z);
       continue;
     }
-    const double mass = z.rechteck.breite() / std::max(breite(zeile), 1e-6);
-    for (size_t von = 0, bis = 0; von < zeile.size();
-         von = bis < zeile.size() ? std::min(zeile.find_first_not_of(zeile[bis], bis), zeile.size()) : bis) {
-      bis = linieAb(zeile, von);
-      const std::string text = getrimmt(zeile.substr(von, bis - von));
-      if (text.empty()) continue;
-      const double links = z.rechteck.links + mass * breite(zeile.substr(0, von));
-      aus.push_back(
-          {{links, z.rechteck.unten, links + mass * breite(zeile.substr(von, bis - von)), z.rechteck.oben}, text});
+    const double mass = z.rechteck.breite() / std::max(breite(ganz), 1e-6);
+    for (size_t von = 0; von < ganz.size();) {
+      const auto [bis, danach] = schreiblinie(ganz, von);
+      const std::string text = getrimmt(ganz.substr(von, bis - von));
+      const double links = z.rechteck.links + mass * breite(ganz.substr(0, von)),
+                   rechts = links + mass * breite(ganz.substr(von, bis - von));
+      if (!text.empty()) aus.push_back({{links, z.rechteck.unten, rechts, z.rechteck.oben}, text});
+      von = danach;
     }
   }
   return aus;

@@ -50,7 +50,9 @@ std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt
 void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
                const std::vector<PdfRechteck>& kreuze);
 
-// "Name: ______ Datum: ______" is a label for each blank on which something was typed.
+std::string mitPunkten(const std::string& text);  // word processors make a leader "……" of dots
+
+// "Name: ______ Datum: ......" is a label for each blank on which something was typed.
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt);
 
 // The text of a page with them: behind what is to their left, or on lines of their own.

@@ -1911,6 +1911,88 @@ TEST(TextExport, TypedIntoDrawnCells) {
   EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
 }
 
+// Crosses below "yes" and "no" say nothing without their columns, and reasons nothing without their rows.
+TEST(WordExport, TypedColumnsStayColumns) {
+  const auto read = [](const std::string& page, const std::vector<std::tuple<double, double, const char*>>& typed) {
+    const auto document = geoeffnet(testPdf({{page}}));
+    for (const auto& [x, y, text] : typed)
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = text, .schriftgroesse = 12}));
+    std::vector<ZellenTabelle> tables;
+    for (const WordAbsatz& a :
+         abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(document)))).zeilen(0)).absaetze)
+      if (!a.tabelle.empty()) tables.push_back(a.tabelle);
+    return tables;
+  };
+  EXPECT_EQ(
+      read("BT /F1 10 Tf 60 700 Td (Das Kind) Tj 200 0 Td (immer) Tj 60 0 Td (oft) Tj 60 0 Td (nie) Tj -320 -20 Td "
+           "(arbeitet gern) Tj 0 -20 Td (hilft anderen) Tj 0 -20 Td (hat alles dabei) Tj ET",
+           {{325, 690, "x"}, {265, 668, "x"}, {386, 651, "x"}}),
+      (std::vector<ZellenTabelle>{{{"Das Kind", "immer", "oft", "nie"},
+                                   {"arbeitet gern", "", "x"},
+                                   {"hilft anderen", "x"},
+                                   {"hat alles dabei", "", "", "x"}}}));
+  EXPECT_EQ(read("BT /F1 10 Tf 60 700 Td (Liebe Eltern, das fehlte im Januar:) Tj ET", {{70, 640, "1.2."},
+                                                                                        {150, 641, "Albers"},
+                                                                                        {260, 639, "krank"},
+                                                                                        {70, 620, "2.2."},
+                                                                                        {150, 620, "Celik"},
+                                                                                        {260, 621, "Arzt"}}),
+            (std::vector<ZellenTabelle>{{{"1.2.", "Albers", "krank"}, {"2.2.", "Celik", "Arzt"}}}));
+}
+
+// Nothing is printed in a seating plan: where the names were typed in their cells tells nothing of rows and columns.
+TEST(ExcelExport, SeatingPlan) {
+  for (const std::string below : {"BT /F1 10 Tf 190 520 Td (Tafel) Tj ET ", ""}) {
+    std::string page = below;
+    for (const int x : {50, 150, 250})
+      for (const int y : {660, 600, 540}) page += std::to_string(x) + " " + std::to_string(y) + " 100 60 re S ";
+    const auto document = geoeffnet(testPdf({{page}}));
+    for (const auto& [x, y, text] : {std::tuple(90, 715, "Mia"),
+                                     {155, 690, "Emre"},
+                                     {290, 700, "Paul"},
+                                     {55, 650, "Lena"},
+                                     {200, 625, "Zofia"},
+                                     {52, 565, "Ben"},
+                                     {255, 595, "Finn"}})
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung(
+                 {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+    const std::string sheet =
+        teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+    for (const auto& [cell, name] : {std::pair("A1", "Mia"),
+                                     {"B1", "Emre"},
+                                     {"C1", "Paul"},
+                                     {"A2", "Lena"},
+                                     {"B2", "Zofia"},
+                                     {"A3", "Ben"},
+                                     {"C3", "Finn"}}) {
+      const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+      EXPECT_LT(sheet.find(name, from), sheet.find("</c>", from)) << cell << " " << name << "\n" << sheet;
+    }
+  }
+}
+
+// On dots, answers stood before their labels, and behind those of the next ones: "Name: | Mia | Vorname:".
+TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
+  const auto document = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 56 700 Td (Name:...............................) Tj 180 0 Td (Vorname:...................."
+        "....) Tj -180 -20 Td (Klasse ...............................) Tj 180 0 Td (Ort:.....................) Tj "
+        "ET"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple(95, 710, "Albers"), {285, 703, "Mia"}, {95, 690, "4b"}, {270, 684, "Husum"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung(
+               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  size_t from = 0;
+  for (const char* words : {"Name:", "Albers", "Vorname:", "Mia", "Klasse", "4b", "Ort:", "Husum"}) {
+    const size_t here = sheet.find(">" + std::string(words) + "<", from);
+    ASSERT_NE(here, sheet.npos) << words << "\n" << sheet;
+    from = here;
+  }
+}
+
 // Two lines to write on behind one label: the second one stood above the first, below what is printed over it.
 TEST(TextExport, TheNextLineOfAnAnswerFollowsIt) {
   const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {

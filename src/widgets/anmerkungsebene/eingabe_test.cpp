@@ -249,6 +249,19 @@ TEST_F(Schreiben, NothingCoversWhatWasTyped) {
   EXPECT_TRUE(danach == getippt());
 }
 
+// The bar with the formats lay over the cell beside and above: "4,50" and "0,00" became one amount.
+TEST_F(Schreiben, TheNextCellIsFree) {
+  st->waehlen(Art::text);
+  const std::pair<PdfPunkt, const char*> cells[] = {{{60, 500}, "4,50"}, {{120, 506}, "0,00"}, {{120, 520}, "1,00"}};
+  for (const auto& [cell, text] : cells) {
+    tippe(cell);
+    t->schreibe(text);
+  }
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 3u);
+  for (size_t i = 0; i < 3; ++i) EXPECT_EQ(da()[i]->text, cells[i].second);
+}
+
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   st->waehlen(Art::text);
   tippe({60, 500});
