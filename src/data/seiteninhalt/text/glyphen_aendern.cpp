@@ -306,9 +306,9 @@ class Neusatz {
       if (w.schnitt.fest) weg = w.laenger = 0;
       // An amount grows to the left.
       const bool betrag = weg == 0 && w.schnitt.von < alte.size() && leereVor(w.schnitt.von) > 0 &&
-                          istZiffer(alte[w.schnitt.von]) && !w.neue.empty() && istZiffer(w.neue[0]);
+                          istZiffer(alte[w.schnitt.von]) && (w.neue.empty() || istZiffer(w.neue[0]));
       if (betrag) {
-        ohneLeere(w.neue[0].von - w.laenger);
+        if (!w.neue.empty()) ohneLeere(w.neue[0].von - w.laenger);
         weg = -w.laenger;
         _getippt = true;
       }

@@ -1585,7 +1585,8 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
                            {30, 338, "02.06. Bank" + weit + "1.377,58"},
                            {30, 326, "03.06. Porto und Versand" + weit + "12,90"}});
   const auto ende = [](const Bytes& b) { return texte(b).at(1).rahmen.rechts; };
-  for (const auto& [alt, neu] : {std::pair("Bank", "Bank Volksbank"), {"Bank", "B"}, {"1.377,58", "21.377,58"}})
+  for (const auto& [alt, neu] :
+       {std::pair("Bank", "Bank Volksbank"), {"Bank", "B"}, {"1.377,58", "21.377,58"}, {"1.377,58", "7,58"}})
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
 }
 
