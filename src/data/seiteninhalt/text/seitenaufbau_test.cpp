@@ -1620,6 +1620,19 @@ TEST(Seitenaufbau, EintraegeUntereinanderSindKeinText) {
   for (const auto& [saetze, soll] : faelle) EXPECT_EQ(alle(seite(saetze)), soll);
 }
 
+// Reports in typewriter letters part their columns by blanks: a credit does not become a debit when a word beside it
+// changes.
+TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
+  const std::string weit(30, ' ');
+  const Bytes pdf = seite({{30, 350, "01.06. Kasse" + weit + "6.571,15"},
+                           {30, 338, "02.06. Bank" + weit + "1.377,58"},
+                           {30, 326, "03.06. Porto und Versand" + weit + "12,90"}});
+  const auto ende = [](const Bytes& b) { return texte(b).at(1).rahmen.rechts; };
+  for (const auto& [alt, neu] :
+       {std::pair("Bank", "Bank Volksbank"), {"Bank", "B"}, {"1.377,58", "21.377,58"}, {"1.377,58", "7,58"}})
+    EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
+}
+
 // The panels of a leaflet: what grows in one moves nothing in the others, though many lines stand side by side.
 TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
   std::string inhalt;
