@@ -133,7 +133,7 @@ class Einfuegen {
         const double weg = vonRechts ? r.mitte().x - g.ort().rechts : g.ort().links - r.mitte().x;
         if (weg < 0) continue;
         letzter = i;
-        weit = std::min(weit, weg);
+        weit = std::min(weit, weg + (kaestchen ? g.ort().hoehe() : 0));  // the question often ends right before them
       }
       if (weit >= naechster) continue;
       naechster = weit;

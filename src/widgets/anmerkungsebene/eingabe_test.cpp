@@ -1003,6 +1003,12 @@ TEST_F(Formular, WhatNoPaperShowsIsSaid) {
     t->taste("Escape");
     EXPECT_EQ(t->da("~Sein Ende wird nicht gedruckt"), zuLang);
   }
+  for (const bool gerundet : {false, true}) {
+    tippe({270, 370});
+    t->taste("Strg+A");
+    t->schreibe(gerundet ? "22,128\n" : "22,5\n");
+    EXPECT_EQ(t->da("=zahl: Das Formular rundet auf 22,13"), gerundet);
+  }
 }
 
 TEST_F(Formular, TabReplacesAnEntryButNotAWholeText) {

@@ -270,6 +270,14 @@ void FelderTeil::rechnungNennen(int seite, const FormFeldPtr& feld, const std::s
       return ebene.editor->meldung(tr("Dieses Feld wird aus anderen berechnet"), {.fehler = true});
 }
 
+// Half a day of leave is gone on paper, although the file has it.
+void FelderTeil::rundungNennen(const FormFeldPtr& feld, const std::string& wert) const {
+  const FormFeldPtr neu = feld->kopie([&](FeldDaten& f) { f.wert = wert; });
+  if (wert == feld->wert || !zeigtGerundet(*neu)) return;
+  ebene.editor->meldung(genannt(*feld) + ": " + tr("Das Formular rundet auf {0}", {gezeigterWert(*neu)}),
+                        {.fehler = true});
+}
+
 void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
@@ -279,6 +287,7 @@ void FelderTeil::fertig(int seite, std::string inhalt) {
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
   rechnungNennen(seite, feld, p.wert);
+  rundungNennen(feld, p.wert);
   const bool hatJahr = feld->formatArt.empty() || feld->formatArt.find('y') != std::string::npos;
   if (feld->typ == FeldTyp::datum && hatJahr && p.wert != inhalt && mitDiesemJahr(inhalt) != inhalt)
     ebene.editor->meldung(tr("Jahr ergänzt: {0}", {p.wert}));

@@ -62,6 +62,7 @@ class FelderTeil : public EingabeTeil {
   bool annehmbar(const std::string& inhalt) override;
   void laengeNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const;
   void rechnungNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const;
+  void rundungNennen(const FormFeldPtr& feld, const std::string& wert) const;
   FeldPruefung pruefen(const std::string& inhalt) const;  // for the open field
   void wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p);
   std::optional<size_t> eintrag() const;  // of a menu or list: the one that the field shows

@@ -526,6 +526,13 @@ std::string feldEingabe(const FormFeld& feld) {
   return mitZeichen(festText(betrag->wert, betrag->stellen), dezimalzeichen(feld));
 }
 
+bool zeigtGerundet(const FormFeld& feld) {
+  const auto betrag = istZahlenfeld(feld) ? betragIn(feld, feld.wert) : std::nullopt;
+  if (!betrag) return false;
+  const auto gezeigt = betragIn(feld, zahlFuer(feld, *stellen(feld), betrag->wert));
+  return gezeigt && std::fabs(gezeigt->wert - betrag->wert) > 1e-9;
+}
+
 // The decimal mark of what is typed is that of the field. But "1.250" in an English form is a thousand to a German:
 // where two decimals show, nobody types three. In a field for whole numbers "1.200" is no 1.2 to anybody.
 static char getippteMarke(const FormFeld& feld, const Betrag& betrag, const std::string& text) {

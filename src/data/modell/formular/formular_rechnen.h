@@ -45,6 +45,7 @@ std::string dateiWert(const FormFeld& feld, std::string wert);
 std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt = {});
 std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of a choice, dots for a password
 std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"
+bool zeigtGerundet(const FormFeld& feld);         // "22,5" shows as "23" where the form wants whole numbers
 
 // Other programs count nothing where "412,5" is typed into a field without a format: one that a sum counts gets that of
 // the sum, and one that others count is kept as "412.5". So is what a box or an option stands for. The same field when
