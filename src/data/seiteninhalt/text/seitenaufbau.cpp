@@ -169,12 +169,12 @@ struct Wortlaut {
     constexpr std::array VOR_NAMEN{
         "z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. ",
         "ul. ",   "al. ",  "os. ",   "pl. ", "rue ",   "via ",   "calle "};  // and of streets
-    const bool adresse =
-        erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
-        std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     const auto istNetzadresse = [](const std::string& wort) {
       return wort.find('@') != wort.npos || wort.starts_with("www.");
     };
+    const bool adresse = istNetzadresse(alle[0]) || std::ranges::any_of(VOR_NAMEN, [&](const char* davor) {
+                           return getrimmt(z.text).starts_with(davor);
+                         });
     const auto istRufnummer = [](const std::string& wort) {  // or what parts it from the address
       return wort.find_first_not_of("0123456789+-/()|·") == wort.npos;
     };
