@@ -2415,6 +2415,9 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
 // Where running text is broken: the right edge up to which the next line's first word did not fit, time and again.
 std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& nummern) const {
   const auto z = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  // "mit Kind", "zahlt bar": sentences have longer lines.
+  const auto bemerkung = [&](int i) { return _wortlaute[size_t(i)].kleinerAnfang && !_wortlaute[size_t(i)].satz; };
+  if (2 * std::ranges::count_if(nummern, bemerkung) > std::ssize(nummern)) return {};
   double rand = -1e9;
   size_t laengste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
