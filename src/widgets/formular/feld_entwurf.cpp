@@ -532,10 +532,10 @@ FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
 
 void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
-  Felder neue = FeldAblage::instanz().holen(namen(), bei);
+  const bool fremd = !FeldAblage::instanz().kommtAus(e->bearbeitung);
+  Felder neue = FeldAblage::instanz().holen(namen(), bei, fremd);
   if (neue.empty()) return;
   // In another document their model is another field, if there is one of that name.
-  const bool fremd = !FeldAblage::instanz().kommtAus(e->bearbeitung);
   if (fremd)
     for (FormFeldPtr& f : neue)
       f = f->kopie([](FeldDaten& d) {

@@ -205,25 +205,25 @@ void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten, st
   _eingefuegt = 0;
 }
 
-std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel) {
+std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel, bool fremd) {
   if (leer()) return {};
   PdfPunkt versatz;
   if (ziel) {
     versatz = *ziel - _felder[0]->rechteck.ecken()[0];
   } else {
+    versatz = PdfPunkt{12, -12} * (_eingefuegt + !fremd);
     ++_eingefuegt;
-    versatz = PdfPunkt{12, -12} * _eingefuegt;
   }
   std::vector<FormFeldPtr> aus;
   std::map<std::string, std::string> gruppen;  // radio buttons stay one choice
   Feldnamen zurueck;                           // a field may have been cut in several places
   for (const FormFeldPtr& feld : _felder) {
-    const bool wieder = _ausgeschnitten && (zurueck.contains(feld->name) || !vergeben.contains(feld->name));
+    const bool wieder = (_ausgeschnitten || fremd) && (zurueck.contains(feld->name) || !vergeben.contains(feld->name));
     if (wieder) zurueck.insert(feld->name);
     std::string name = wieder ? feld->name : freierFeldname(feld->name, vergeben);
     if (feld->typ == FeldTyp::optionsfeld) name = gruppen.try_emplace(feld->name, std::move(name)).first->second;
     aus.push_back(feldKopie(*feld, std::move(name), versatz));
-    if (aus.back()->name == feld->name) aus.back() = aus.back()->kopie([&](FeldDaten& f) { f.wert = feld->wert; });
+    if (_ausgeschnitten && wieder) aus.back() = aus.back()->kopie([&](FeldDaten& f) { f.wert = feld->wert; });
     vergeben.insert(aus.back()->name);
   }
   return aus;

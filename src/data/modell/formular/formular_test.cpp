@@ -605,6 +605,13 @@ TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   EXPECT_EQ(ablage.holen({})[0]->rechteck.links, 24);
   EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5})[0]->rechteck, (PdfRechteck{5, -5, 15, 5}));
 
+  ablage.setzen({gelesenesFeld({.name = "Preis", .rechteck = {0, 0, 10, 10}, .wert = "3", .standardwert = "2"})});
+  for (const auto& [name, links] : {std::pair{"Preis", 0}, {"Preis1", 12}}) {
+    neu = ablage.holen(links ? Feldnamen{"Preis"} : Feldnamen{}, {}, true);
+    EXPECT_EQ(neu[0]->name + " " + neu[0]->wert, name + std::string(" 2")) << "in another document";
+    EXPECT_EQ(neu[0]->rechteck.links, links);
+  }
+
   ablage.setzen({gelesenesFeld({.name = "Kunde", .wert = "Meier"})}, true);
   EXPECT_EQ(ablage.holen({})[0]->name, "Kunde");
   EXPECT_EQ(ablage.holen({})[0]->wert, "Meier");
