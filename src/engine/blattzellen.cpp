@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <iterator>
@@ -658,6 +659,18 @@ class Blatt {
     return 2 * zusammen.size() >= mehrere;
   }
 
+  // The panels of a leaflet have baselines of their own.
+  bool meistGerade(const std::vector<Reihe>& tabelle) const {
+    constexpr double GLEICH = 0.05;  // font sizes
+    size_t gerade = 0, mehrere = 0;
+    for (const Reihe& r : tabelle) {
+      mehrere += r.size() > 1;
+      gerade += r.size() > 1 && std::ranges::any_of(std::array{Lage::oben, Lage::mitte, Lage::unten},
+                                                    [&](Lage l) { return schief(r, l) < GLEICH; });
+    }
+    return 2 * gerade >= mehrere;
+  }
+
   void eintragen(std::vector<Reihe> tabelle, size_t offene) {
     constexpr size_t SELTEN = 8;  // one in so many
     const auto allein = [](const Reihe& r) { return r.size() == 1; };
@@ -679,7 +692,7 @@ class Blatt {
     const bool glaubhaft = _nurHinauf ? gleichmaessig && hat(4, 2) && 2 * ungleiche >= tabelle.size()
                                       : hat(2, 3) || (gleichmaessig && ((_mitLeeren && hat(1, 3)) || hat(4, 2)));
     if (!glaubhaft || std::ranges::none_of(tabelle, mehrzeilig) || SELTEN * offene > tabelle.size() ||
-        !reihenweise(tabelle))
+        !reihenweise(tabelle) || !meistGerade(tabelle))
       return;
     schreiben(std::move(tabelle));
   }

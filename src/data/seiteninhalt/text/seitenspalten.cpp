@@ -44,10 +44,8 @@ constexpr int WENIGSTE_ZEUGEN = 3;
 
 // All columns are as wide, or begin as far from each other, and the white between them goes from top to bottom, but for
 // a few lines.
-std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double em) {
-  constexpr int AUSNAHMEN = 20;  // one line in so many
+std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double em, int wenige) {
   constexpr double GLEICHBREIT = 0.85;
-  const int wenige = std::max(2, int(zeilen.size()) / AUSNAHMEN);
   std::vector<std::pair<double, int>> kanten;
   for (const Satzzeile& z : zeilen) kanten.insert(kanten.end(), {{z.box.links, 1}, {z.box.rechts, -1}});
   std::ranges::sort(kanten);
@@ -194,13 +192,16 @@ bool versetzt(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spal
 }  // namespace
 
 std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::vector<PdfRechteck>& linien) {
-  constexpr size_t WENIGSTE = 24, MEISTE = 1000;  // lines
+  constexpr size_t WENIGSTE = 16, GENUG = 24, MEISTE = 1000;  // lines, also where only their words tell columns
   std::vector<int> aus(zeilen.size(), -1);
   if (zeilen.size() < WENIGSTE || zeilen.size() > MEISTE) return aus;
   std::vector<double> groessen;
   for (const Satzzeile& z : zeilen) groessen.push_back(z.groesse);
   const double em = *mittlereLuecke(std::move(groessen)), spiel = KANTE * em;
-  std::vector<Spanne> spalten = spaltenFinden(zeilen, em);
+  constexpr int AUSNAHMEN = 20;  // one line in so many; a short page has a title, a date and a note
+  std::vector<Spanne> spalten;
+  for (const int wenige : {2, 3})
+    if (spalten.size() < 2) spalten = spaltenFinden(zeilen, em, std::max(wenige, int(zeilen.size()) / AUSNAHMEN));
   if (spalten.size() < 2) return aus;
   for (Spanne& s : spalten) s.von -= spiel;
   const auto quer = [&](const PdfRechteck& r) {
@@ -229,8 +230,9 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
     }
   }
   // Some blocks begin side by side by chance: where one gap parts two columns, the others do, too.
-  const bool laufend =
-      std::ranges::any_of(alle, [](const Zeugen& z) { return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen; });
+  const bool laufend = zeilen.size() >= GENUG && std::ranges::any_of(alle, [](const Zeugen& z) {
+                         return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen;
+                       });
   // White below pictures that stand side by side parts nothing.
   constexpr double WEISS = 5;  // font sizes
   const auto gehtWeiter = [&](const Abschnitt& a, const Abschnitt& b) {
