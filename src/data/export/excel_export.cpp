@@ -803,9 +803,11 @@ class Spalten {
            s.links - davor.rechts < neben && (i + 1 == roh.size() || hatUeberschrift(i + 1, s));
   }
 
+  // Some texts begin a little before their column, but those of the one before may be as close to it.
   size_t anfang(double x) const {
     const auto danach = std::ranges::upper_bound(_anfaenge, x + NAEHE);
-    return size_t(std::max<std::ptrdiff_t>(danach - _anfaenge.begin() - 1, 0));
+    const auto hier = size_t(std::max<std::ptrdiff_t>(danach - _anfaenge.begin() - 1, 0));
+    return hier > 0 && x - _anfaenge[hier - 1] < _anfaenge[hier] - x ? hier - 1 : hier;
   }
 
   Zahlenspalten _zahlen;

@@ -1643,6 +1643,26 @@ TEST(ExcelExport, AbgeschnitteneTexte) {
   EXPECT_EQ(t.at(1), (std::vector<std::string>{"1400", "Forderungen aus Lie", "-850,00"}));
 }
 
+// After a result was shortened to "ja", the hours 11 and 21 stood in its column: they end with a narrow digit.
+TEST(ExcelExport, NarrowColumnsStayApart) {
+  ZellenTabelle soll;
+  std::vector<TextZeile> zeilen;
+  double y = 700;
+  for (const auto& [stunden, links, rechts, theorie, anfang] : {std::tuple{"19", 536.8, 545.5, "offen", 548.3},
+                                                                {"4", 541.2, 545.7, "offen", 548.3},
+                                                                {"11", 536.8, 544.0, "15.01.2027", 548.9},
+                                                                {"21", 536.2, 544.0, "ja", 547.8},
+                                                                {"1", 541.9, 544.0, "offen", 548.3},
+                                                                {"7", 541.4, 545.7, "offen", 548.3}}) {
+    zeilen.push_back({{395, y, 457, y + 7}, "Meier"});
+    zeilen.push_back({{links, y, rechts, y + 7}, stunden});
+    zeilen.push_back({{anfang, y, anfang + 20, y + 7}, theorie});
+    soll.push_back({"Meier", stunden, theorie});
+    y -= 13;
+  }
+  EXPECT_EQ(tabelleAusZeilen(zeilen), soll);
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});

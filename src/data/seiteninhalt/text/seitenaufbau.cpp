@@ -19,6 +19,7 @@
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/blattzellen.h"
 #include "engine/dateitabellen.h"
+#include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -355,6 +356,7 @@ class Seitenaufbau::Leser {
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
   bool vorZahlenspalte(const Textstuecke& zeile, size_t bis) const;
+  bool hinterZahlenspalte(const Textstuecke& zeile, size_t bis) const;
   bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
@@ -492,9 +494,9 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   if (hinterPunkten(zeile, von, bis)) return false;
   if (rechteSpalte(davor, s)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
-  return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || korridor(zeile, von, bis) ||
-         zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) || weisserStreifen(zeile, bis) ||
-         ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+  return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
+         korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
+         weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
@@ -1135,6 +1137,27 @@ bool Seitenaufbau::Leser::zaehltZeilen(const Textstuecke& zeile, size_t bis) con
 bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
   const std::u32string_view text = _texte.zeichenVon(s.objekt);
   return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
+}
+
+// Numbers that end below each other, close before the texts of the next column: "5760|x". Their units stay with them.
+bool Seitenaufbau::Leser::hinterZahlenspalte(const Textstuecke& zeile, size_t bis) const {
+  constexpr double GENAU = 0.06;  // font sizes
+  constexpr std::ptrdiff_t ZEUGEN = 3;
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const double em = s.groesse;
+  const bool marke = istKreuz(zuUtf16(getrimmt(_texte.von(s.objekt))));  // often the only one far and wide
+  if (!istZahl(davor) || istZahl(s) || !ohneLeerzeichen(zeile, bis, SPIEL) || !(marke || anSpaltenkante(s, 2)) ||
+      istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt)))
+    return false;
+  const auto andere = std::ranges::count_if(_eigene, [&](const Textstueck& t) {
+    return std::fabs(t.kasten.rechts - davor.kasten.rechts) < GENAU * em &&
+           std::fabs(t.lage.f - s.lage.f) > NAECHSTE * em && istZahl(t);
+  });
+  const auto kuerzer = std::ranges::any_of(_eigene, [&](const Textstueck& t) {
+    return std::fabs(t.kasten.rechts - davor.kasten.rechts) < GENAU * em &&
+           std::fabs(t.kasten.links - davor.kasten.links) > SPIEL * em && istZahl(t);
+  });
+  return andere >= ZEUGEN && kuerzer;
 }
 
 // Whether a number ends where those of other rows do, which stand far from what is on their left: a remark only
@@ -3143,6 +3166,11 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     std::ranges::for_each(_a._zeilen, vergleichen);
   else
     for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
+  // Where all are as wide, as "6" and "9", longer ones further up or down and the heading tell.
+  if (links > 0 && links == rechts && getrimmt(z.text).find_first_not_of("0123456789") == std::string::npos) {
+    links = rechts = mitte = 0;
+    std::ranges::for_each(_a._zeilen, vergleichen);
+  }
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;

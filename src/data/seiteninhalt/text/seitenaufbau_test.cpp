@@ -2730,6 +2730,38 @@ TEST(Seitenaufbau, PreiseGehenMitIhrerWare) {
     EXPECT_NEAR(ort(pdf, preis).unten - ort(neu, preis).unten, tiefer, .1) << preis;
 }
 
+std::string rechtsBei(double x, int y, const std::string& text) {
+  return " BT /F1 10 Tf " + std::to_string(x - 10 * standardTextBreite(text, false, "helvetica")) + " " +
+         std::to_string(y) + " Td (" + text + ") Tj ET";
+}
+
+// "6545 x" opened as one text: who wrote something else for the mark lost the weight.
+TEST(Seitenaufbau, MarkenDichtHinterZahlenSindZellen) {
+  std::string inhalt;
+  std::vector<Satz> saetze;
+  for (int i = 0; i < 18; ++i) {
+    const int y = 380 - 13 * i;
+    saetze.push_back({60, y, "Lindner"});
+    inhalt += rechtsBei(200, y, std::to_string(423 + i * i * 31));
+    if (i % 5 == 1) saetze.push_back({202, y, "x"});
+  }
+  const std::string text = alle(seite(saetze, inhalt));
+  EXPECT_EQ(text.find(" x"), text.npos) << text;
+}
+
+// Between empty cells all numbers had one digit: a longer one ran over the edge of its cell.
+TEST(Seitenaufbau, EinzelneZiffernWachsenWieIhreSpalte) {
+  std::string inhalt = rechtsBei(330, 380, "Fehler");
+  std::vector<Satz> saetze;
+  for (int i = 0; i < 20; ++i) {
+    const int y = 366 - 14 * i;
+    saetze.push_back({60, y, "Ziegler"});
+    if (i == 2) inhalt += rechtsBei(330, y, "10");
+    if (i > 10 && i < 17) inhalt += rechtsBei(330, y, std::to_string(i - 8));
+  }
+  EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "6", "116").pdf, "116").rechts, 330, 1.5);
+}
+
 TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
   const std::string text =
       alle(seite({{40, 340, "Bemerkungen: Teilnahme an der Sch\\374lerfirma und am Sanit\\344tsdienst. Tage:"},
