@@ -3537,6 +3537,27 @@ int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA, i
   return std::min(darin(a, b) - zweiteA, darin(b, a) - zweiteB);
 }
 
+// Whether the lines of both, where they stand beside each other, are as far apart as rows, or so many times further: in
+// a list most cells can be empty.
+bool Seitenaufbau::inGleichenReihen(const Spalte& a, const Spalte& b) const {
+  constexpr double GENAU = 0.05;  // of the pitch
+  const auto hoehe = [&](int i) { return _zeilen[size_t(i)].grundlinie; };
+  const double oben = std::min(hoehe(a.zeilen.front()), hoehe(b.zeilen.front())) + 1,
+               unten = std::max(hoehe(a.zeilen.back()), hoehe(b.zeilen.back())) - 1;
+  std::vector<double> hoehen;
+  for (const Spalte* s : {&a, &b})
+    for (const int i : s->zeilen)
+      if (hoehe(i) < oben && hoehe(i) > unten) hoehen.push_back(hoehe(i));
+  std::ranges::sort(hoehen, std::greater());
+  double schritt = 1e9;
+  for (size_t i = 1; i < hoehen.size(); ++i)
+    if (const double weg = hoehen[i - 1] - hoehen[i]; weg > 1) schritt = std::min(schritt, weg);
+  return std::ranges::all_of(hoehen, [&](double y) {
+    const double reihen = (hoehen[0] - y) / schritt;
+    return std::fabs(reihen - std::round(reihen)) < GENAU;
+  });
+}
+
 // Running text stands in columns of its own, and so does what has few lines in common with its neighbour: a list in
 // the margin.
 bool Seitenaufbau::unabhaengig(int a, int b) const {
@@ -3545,6 +3566,7 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
   if ((eine.laufend && andere.laufend) || _nebenText.contains(std::minmax(a, b))) return true;
   const int daneben = zeilenDaneben(eine, andere), gemeinsame = gemeinsameZeilen(a, b);
+  if (gemeinsame > 0 && !eine.laufend && !andere.laufend && inGleichenReihen(eine, andere)) return false;
   // By chance some always agree, but then others stand half beside each other. In a table a cell of several lines has
   // its first one beside those of its row.
   return daneben >= WENIGE && 3 * gemeinsame < 2 * daneben &&

@@ -149,6 +149,7 @@ class Seitenaufbau {
   std::vector<int> zellenDaneben(const Absatz& absatz) const;
   void reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
+  bool inGleichenReihen(const Spalte& a, const Spalte& b) const;
   bool unabhaengig(int a, int b) const;
   void preisDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   void queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system);

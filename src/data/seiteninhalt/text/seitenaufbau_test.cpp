@@ -1633,6 +1633,25 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
 }
 
+TEST(Seitenaufbau, BemerkungenBleibenAuchInFastLeerenSpaltenBeiIhremNamen) {
+  const Bytes pdf = seite({{30, 370, "Dienstplan im Juli"},
+                           {30, 345, "Emil Balkon"},
+                           {30, 333, "Lena Kurz"},
+                           {150, 333, "kommt sp\\344ter"},
+                           {30, 321, "Karl Ott"},
+                           {150, 321, "mit Kind"},
+                           {270, 309, "Fahrer"},
+                           {30, 297, "Eva Witte"},
+                           {150, 285, "zahlt bar"},
+                           {30, 273, "Paul Vogt"},
+                           {150, 261, "ohne Auto"}});
+  const Bytes danach = mit(pdf, "Lena Kurz", "Lena Kurz mit ihrer Schwester aus Halle").pdf;
+  std::map<std::string, double> orte;
+  for (const TextObjektInfo& t : texte(danach)) orte[getrimmt(t.bearbeitungsText())] = t.rahmen.unten;
+  EXPECT_LT(orte.at("Karl Ott"), 320);
+  EXPECT_NEAR(orte.at("Karl Ott"), orte.at("mit Kind"), 2);
+}
+
 // The panels of a leaflet: what grows in one moves nothing in the others, though many lines stand side by side.
 TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
   std::string inhalt;
