@@ -385,8 +385,9 @@ FeldWerte leereSummen(const std::vector<FormFeldPtr>& felder, const std::vector<
   FeldWerte aus;
   for (const auto& [name, wert] : neuBerechnen(felder, {}, folge)) {
     const auto betrag = betragLesen(wert);  // many forms hide a zero
-    if (betrag && betrag->wert != 0 && getrimmt((*std::ranges::find(felder, name, &FormFeld::name))->wert).empty())
-      aus.setzen(name, wert);
+    const std::string alt = getrimmt((*std::ranges::find(felder, name, &FormFeld::name))->wert);
+    const bool leer = alt.empty() || alt == "NaN";  // some programs add up nothing where a comma was typed
+    if (betrag && betrag->wert != 0 && leer) aus.setzen(name, wert);
   }
   return aus;
 }

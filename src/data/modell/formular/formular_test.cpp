@@ -304,6 +304,8 @@ TEST(Rechnen, TotalsThatOthersHaveLeftBehind) {
   EXPECT_EQ(falsch("4", "45,00"), "180,00");
   for (const auto& [gaeste, summe] : {std::pair{"4", "180"}, {"4", ""}, {"", "0,00"}, {"", ""}})
     EXPECT_EQ(falsch(gaeste, summe), "-") << gaeste << " " << summe;
+  const FormFeldPtr ohneZahl = neuesFeld({.name = "s", .wert = "NaN", .berechnung = Berechnung{"SUM", {"Preis"}}});
+  EXPECT_EQ(leereSummen({textfeld("Preis", "45,50"), ohneZahl}, {}), (FeldWerte{{"s", "45,5"}}));
 }
 
 // Net, tax by a formula, and a closed gross sum: many price sheets are like this.
