@@ -71,11 +71,12 @@ void deckendes(const Anmerkung& a, Vielecke& aus) {
   }
 }
 
-// Of other programs' shapes nobody knows how transparent they are: only bars count.
+// Of other programs' shapes nobody knows how transparent they are: only bars and white boxes count.
 void deckendes(const FremdeAnmerkung& f, Vielecke& aus) {
   const auto schwarz = [](std::optional<Farbe> farbe) { return farbe && (*farbe & FAST_SCHWARZ) == 0; };
+  const auto weiss = [](std::optional<Farbe> farbe) { return farbe && (*farbe & 0xFFFFFF) == 0xFFFFFF; };
   if (f.entfernt || f.versteckt) return;
-  if ((f.typ == FPDF_ANNOT_SQUARE || f.typ == FPDF_ANNOT_FREETEXT) && schwarz(f.fuellung))
+  if ((f.typ == FPDF_ANNOT_SQUARE || f.typ == FPDF_ANNOT_FREETEXT) && (schwarz(f.fuellung) || weiss(f.fuellung)))
     aus.push_back((f.kasten.leer() ? f.rechteck : f.kasten).eckpunkte());
   if (f.typ == FPDF_ANNOT_HIGHLIGHT && schwarz(f.farbe))
     for (const PdfRechteck& r : f.bereiche) aus.push_back(r.eckpunkte());

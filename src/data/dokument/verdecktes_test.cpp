@@ -106,6 +106,7 @@ TEST(Verdecktes, BarsOfOtherProgramsAreTold) {
   };
   EXPECT_NE(hinweis("/Subtype /Square /IC [0 0 0]"), "");
   EXPECT_NE(hinweis("/Subtype /Highlight /C [0 0 0] /QuadPoints [45 715 150 715 45 690 150 690]"), "");
+  EXPECT_NE(hinweis("/Subtype /Square /IC [1 1 1]"), "") << "whited out";
   EXPECT_NE(hinweis("/Subtype /Redact"), "") << "nobody has applied it";
   EXPECT_EQ(hinweis("/Subtype /Square /IC [1 1 0]"), "");
   EXPECT_EQ(hinweis("/Subtype /Square /C [0 0 0]"), "") << "a mere frame";

@@ -27,8 +27,9 @@ struct XmlWorte : pugi::xml_tree_walker {
 
 Aufgabe<Anhangstext> ausPdf(std::string name, Bytes daten) {
   const std::shared_ptr<PdfBearbeitung> b = co_await PdfBearbeitung::oeffnen(std::move(daten), std::move(name));
-  const Bytes seiten = co_await fuerTextExport(b);
-  std::vector<std::string> texte = co_await seitenTexte(seiten);
+  std::vector<std::string> texte;
+  for (const PdfPagePtr& s : b->seiten())  // also what they hide
+    if (const auto text = co_await s->loadText()) texte.push_back(zuUtf8(text->fullText));
   const auto dazu = [&](const Gesagtes& g) { std::ranges::copy(g.alles(), std::back_inserter(texte)); };
   for (const SeitenEintragPtr& s : b->eintraege()) {
     for (const FormFeldPtr& f : s->felder) dazu(gesagtesVon(*f));
@@ -38,7 +39,8 @@ Aufgabe<Anhangstext> ausPdf(std::string name, Bytes daten) {
   for (const Lesezeichen& l : co_await b->lesezeichen()) texte.push_back(l.titel);
   for (const auto& [art, wert] : b->metadaten)
     if (!art.ends_with("Date")) texte.push_back(wert);
-  co_return Anhangstext{verbunden(texte, "\n"), b->anhaenge().empty() && (co_await gescanntesHinweis(seiten)).empty()};
+  const bool ganz = b->anhaenge().empty() && (co_await gescanntesHinweis(co_await b->unverschluesselt())).empty();
+  co_return Anhangstext{verbunden(texte, "\n"), ganz};
 }
 
 // Other formats have their own ways to write letters: a name that is not found there may be there all the same.

@@ -496,7 +496,7 @@ TEST_F(Schutz, AttachedFilesAreRead) {
   const std::pair<const char*, Bytes> dateien[] = {
       {"notiz.txt", Bytes("Frau M\xFCller ruft an")},  // as old Windows programs write it
       {"rechnung.xml", Bytes("<?xml version=\"1.0\"?><r><Name>M&#252;ller</Name></r>")},
-      {"anlage.pdf", testPdf({{"BT /F1 12 Tf 72 700 Td (Familie M\\374ller) Tj ET"}})},
+      {"anlage.pdf", testPdf({{"BT /F1 12 Tf 72 700 Td (Familie M\\374ller) Tj ET 60 690 200 20 re f"}})},
       {"liste.csv", Bytes("Stuhl;4")},
       {"kaputt.pdf", Bytes("%PDF-1.7 nichts")},
       {"foto.jpg", Bytes("\xFF\xD8")}};
