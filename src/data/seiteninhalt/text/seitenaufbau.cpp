@@ -1263,8 +1263,7 @@ void Seitenaufbau::Leser::zeilen() {
     z.stuecke = std::move(stuecke);
     const double kante = KANTE * z.stuecke[0].groesse;
     z.gestreckt = gestreckt(z.stuecke);
-    z.luecken = z.luecken && !z.gestreckt &&
-                !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante);
+    z.luecken = z.luecken && !z.gestreckt && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
@@ -1272,17 +1271,20 @@ void Seitenaufbau::Leser::zeilen() {
   gestreckteVerbinden(alle);
   gedehnteVerbinden(alle);
   ueberVerdecktes(alle);
-  for (Textstuecke& ganze : alle) {
+  std::vector<Textstuecke> geteilte;
+  for (const Textstuecke& ganze : alle) {
     const bool gedehnt = ganze.size() > 1 && gestreckt(ganze);
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
       if (teilt(ganze, von, i, gedehnt)) {
-        dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
+        geteilte.emplace_back(ganze.begin() + long(von), ganze.begin() + long(i));
         von = i;
       }
-    ganze.erase(ganze.begin(), ganze.begin() + long(von));
-    dazu(std::move(ganze));
+    geteilte.emplace_back(ganze.begin() + long(von), ganze.end());
   }
+  volleZeilenMerken(geteilte);  // only now columns that stand close have lines of their own
+  gestreckteVerbinden(geteilte);
+  for (Textstuecke& z : geteilte) dazu(std::move(z));
   const auto sortieren = [&] {
     std::ranges::stable_sort(_a._zeilen, {},
                              [](const Zeile& z) { return std::pair(std::round(-10 * z.grundlinie), z.box.links); });
@@ -1332,6 +1334,7 @@ bool Seitenaufbau::Leser::spalteBeginnt(const Textstueck& s, double davor) const
 
 void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeilen) {
   constexpr std::ptrdiff_t WENIGSTE = 3;  // blanks and gaps
+  _satzbreiten.clear();
   for (const Textstuecke& z : zeilen) {
     std::ptrdiff_t leere = std::ssize(z) - 1;
     for (const Textstueck& s : z) leere += std::ranges::count(_texte.zeichenVon(s.objekt), U' ');

@@ -41,11 +41,16 @@ struct Abschnitt {  // of the page: white, or what lies across all columns, part
 };
 
 constexpr int WENIGSTE_ZEUGEN = 3;
+constexpr double GLEICHBREIT = 0.85;
 
-// All columns are as wide, or begin as far from each other, and the white between them goes from top to bottom, but for
-// a few lines.
+double breite(const std::vector<Spanne>& spalten) {  // of the widest
+  double aus = 0;
+  for (const Spanne& s : spalten) aus = std::max(aus, s.bis - s.von);
+  return aus;
+}
+
+// The white between them goes from top to bottom, but for a few lines.
 std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double em, int wenige) {
-  constexpr double GLEICHBREIT = 0.85;
   std::vector<std::pair<double, int>> kanten;
   for (const Satzzeile& z : zeilen) kanten.insert(kanten.end(), {{z.box.links, 1}, {z.box.rechts, -1}});
   std::ranges::sort(kanten);
@@ -58,8 +63,7 @@ std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double e
     else if (schritt < 0 && hier == wenige)
       aus.back().bis = x;
   }
-  double breiteste = 0;
-  for (const Spanne& s : aus) breiteste = std::max(breiteste, s.bis - s.von);
+  const double breiteste = breite(aus);
   for (size_t i = 0; i + 1 < aus.size();)  // a list of prices has columns of its own
     if (aus[i].bis - aus[i].von < GLEICHBREIT * breiteste && aus[i + 1].bis - aus[i].von < breiteste + em) {
       aus[i].bis = aus[i + 1].bis;
@@ -67,12 +71,18 @@ std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double e
     } else {
       ++i;
     }
+  return aus;
+}
+
+// Whether all columns are as wide, or begin as far from each other.
+bool gleichmaessig(const std::vector<Spanne>& spalten) {
+  const double breiteste = breite(spalten);
   const bool gleich =
-      std::ranges::all_of(aus, [&](const Spanne& s) { return s.bis - s.von > GLEICHBREIT * breiteste; });
-  bool gleichWeit = aus.size() > 2;  // where the texts of one are short
-  for (size_t i = 2; i < aus.size(); ++i)
-    gleichWeit = gleichWeit && std::fabs(aus[i].von - 2 * aus[i - 1].von + aus[i - 2].von) < 2 * BUENDIG;
-  return gleich || gleichWeit ? aus : std::vector<Spanne>{};
+      std::ranges::all_of(spalten, [&](const Spanne& s) { return s.bis - s.von > GLEICHBREIT * breiteste; });
+  bool gleichWeit = spalten.size() > 2;  // where the texts of one are short
+  for (size_t i = 2; i < spalten.size(); ++i)
+    gleichWeit = gleichWeit && std::fabs(spalten[i].von - 2 * spalten[i - 1].von + spalten[i - 2].von) < 2 * BUENDIG;
+  return gleich || gleichWeit;
 }
 
 Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double naechste, double em) {
@@ -176,17 +186,22 @@ bool nacheinander(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& 
   return true;
 }
 
-// Whether the lines of the columns stand on baselines of their own: those of a table agree.
-bool versetzt(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten) {
+// Whether the lines of the columns stand on baselines of their own: those of a table agree. `jede`: of each column.
+// Dates beside the lines of a curriculum all have their neighbour, and few of these have one.
+bool versetzt(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten, bool jede) {
   constexpr double GENAU = 0.5;  // points
-  return 3 * std::ranges::count_if(zeilen,
-                                   [&](const Satzzeile& z) {
-                                     return std::ranges::any_of(zeilen, [&](const Satzzeile& a) {
-                                       return std::fabs(a.grundlinie - z.grundlinie) < GENAU &&
-                                              spalteVon(a, spalten) != spalteVon(z, spalten);
-                                     });
-                                   }) <
-         std::ssize(zeilen);
+  struct Zahl {
+    int alle = 0, daneben = 0;
+  };
+  std::vector<Zahl> zahlen(jede ? spalten.size() : 1);
+  for (const Satzzeile& z : zeilen) {
+    Zahl& zahl = zahlen[jede ? spalteVon(z, spalten) : 0];
+    ++zahl.alle;
+    zahl.daneben += std::ranges::any_of(zeilen, [&](const Satzzeile& a) {
+      return std::fabs(a.grundlinie - z.grundlinie) < GENAU && spalteVon(a, spalten) != spalteVon(z, spalten);
+    });
+  }
+  return std::ranges::all_of(zahlen, [](const Zahl& z) { return 3 * z.daneben < z.alle; });
 }
 
 }  // namespace
@@ -199,17 +214,24 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
   for (const Satzzeile& z : zeilen) groessen.push_back(z.groesse);
   const double em = *mittlereLuecke(std::move(groessen)), spiel = KANTE * em;
   constexpr int AUSNAHMEN = 20;  // one line in so many; a short page has a title, a date and a note
-  std::vector<Spanne> spalten;
-  for (const int wenige : {2, 3})
-    if (spalten.size() < 2) spalten = spaltenFinden(zeilen, em, std::max(wenige, int(zeilen.size()) / AUSNAHMEN));
-  if (spalten.size() < 2) return aus;
+  const auto finden = [&](int wenige) {
+    return spaltenFinden(zeilen, em, std::max(wenige, int(zeilen.size()) / AUSNAHMEN));
+  };
+  std::vector<Spanne> spalten = finden(2);
+  if (spalten.size() < 2 || !gleichmaessig(spalten))
+    if (std::vector<Spanne> andere = finden(3); andere.size() > 1 && (spalten.size() < 2 || gleichmaessig(andere)))
+      spalten = std::move(andere);
+  // A narrow one beside the text, as in a curriculum, is none of a table when the file has one after the other.
+  const bool gleiche = gleichmaessig(spalten);
+  if (spalten.size() < 2 || (!gleiche && spalten.size() > 2)) return aus;
   for (Spanne& s : spalten) s.von -= spiel;
+  constexpr double WEISS = 5;  // font sizes: what is higher parts all columns
   const auto quer = [&](const PdfRechteck& r) {
     return std::any_of(spalten.begin() + 1, spalten.end(),
                        [&](const Spanne& s) { return r.links < s.von && r.rechts > s.von + 2 * spiel; });
   };
   const auto getrennt = [&](const Satzzeile& a, const Satzzeile& b) {
-    return quer(a.box) || quer(b.box) || a.grundlinie - b.grundlinie > FERNSTE * em ||
+    return quer(a.box) || quer(b.box) || a.grundlinie - b.grundlinie > (gleiche ? FERNSTE : WEISS) * em ||
            std::ranges::any_of(linien, [&](const PdfRechteck& l) {
              return l.unten < a.grundlinie && l.unten > b.grundlinie && quer(l);
            });
@@ -222,19 +244,18 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
     abschnitte.push_back({von, bis, zeugen(hier, spalten, em)});
     // A leaflet has prices and addresses beside little running text, and two short articles have few witnesses.
     const auto dafuer = [](const Zeugen& z) { return z.laufend && z.dafuer > z.dagegen; };
-    abschnitte.back().sicher = nacheinander(hier, spalten) &&
-                               (versetzt(hier, spalten) || std::ranges::all_of(abschnitte.back().zeugen, dafuer));
+    abschnitte.back().sicher = nacheinander(hier, spalten) && (versetzt(hier, spalten, !gleiche) ||
+                                                               std::ranges::all_of(abschnitte.back().zeugen, dafuer));
     for (size_t i = 0; i < alle.size(); ++i) {
       alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
     }
   }
   // Some blocks begin side by side by chance: where one gap parts two columns, the others do, too.
-  const bool laufend = zeilen.size() >= GENUG && std::ranges::any_of(alle, [](const Zeugen& z) {
+  const bool laufend = gleiche && zeilen.size() >= GENUG && std::ranges::any_of(alle, [](const Zeugen& z) {
                          return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen;
                        });
   // White below pictures that stand side by side parts nothing.
-  constexpr double WEISS = 5;  // font sizes
   const auto gehtWeiter = [&](const Abschnitt& a, const Abschnitt& b) {
     const Satzzeile &oben = zeilen[a.bis - 1], &unten = zeilen[b.von];
     return a.bis - a.von >= 2 * spalten.size() && !quer(oben.box) && !quer(unten.box) &&

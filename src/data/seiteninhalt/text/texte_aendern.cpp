@@ -229,10 +229,10 @@ Textstuecke Seitentext::sichtbare() const {
 
 // Shadows and bold letters that are painted twice lie on their like, and watermarks are larger than what they lie on.
 int Seitentext::ueberdruckte() const {
-  constexpr double RAND = 0.1;        // of a letter, where the next one may reach in …
-  constexpr double HOEHENRAND = 0.3;  // … and the next line
-  constexpr double ANTEIL = 0.25;     // of the smaller one that the other covers
-  constexpr double NAH = 1.5;         // points from a letter to its shadow
+  constexpr double RAND = 0.1;    // of a letter's width, where the next one may reach in
+  constexpr double HOCH = 0.7;    // font sizes: of a capital
+  constexpr double ANTEIL = 0.2;  // of the smaller one's width and height that the other covers
+  constexpr double NAH = 1.5;     // points from a letter to its shadow
   constexpr double GROESSER = 1.6, SCHRAEG = 0.1;
   constexpr size_t MEISTE = 30'000;  // letters: a plan
   struct Letter {
@@ -241,22 +241,20 @@ int Seitentext::ueberdruckte() const {
   };
   std::vector<Letter> alle;
   const FPDF_TEXTPAGE text = _texte.seite();
-  const auto schraeg = [&](int i) {  // their upright boxes reach into each other
-    FS_MATRIX m{};
-    return FPDFText_GetMatrix(text, i, &m) && std::fabs(m.b) > SCHRAEG * std::fabs(m.a);
-  };
   for (int i = 0, n = FPDFText_CountChars(text); i < n && alle.size() < MEISTE; ++i) {
     const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
     FS_RECTF r{};
+    FS_MATRIX m{};
+    double x = 0, y = 0;
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || schraeg(i) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
-        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r))
+    if (!o || istLeerraum(zeichen) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r) ||
+        !FPDFText_GetMatrix(text, i, &m) || !FPDFText_GetCharOrigin(text, i, &x, &y) ||
+        std::fabs(m.b) > SCHRAEG * std::fabs(m.a))  // their upright boxes reach into each other
       continue;
-    const double breite = r.right - r.left, hoehe = r.top - r.bottom;
+    const double breite = r.right - r.left, hoehe = HOCH * FPDFText_GetFontSize(text, i) * std::fabs(m.d);
     if (breite > 0 && hoehe > 0)
-      alle.push_back(
-          {{r.left + RAND * breite, r.bottom + HOEHENRAND * hoehe, r.right - RAND * breite, r.top - HOEHENRAND * hoehe},
-           zeichen});
+      alle.push_back({{r.left + RAND * breite, y, r.right - RAND * breite, y + hoehe}, zeichen});
   }
   std::ranges::sort(alle, {}, [](const Letter& l) { return l.kern.links; });
   int aus = 0;
@@ -268,8 +266,10 @@ int Seitentext::ueberdruckte() const {
           const double kleinere = std::min(a->kern.flaeche(), b.kern.flaeche()),
                        groessere = std::max(a->kern.flaeche(), b.kern.flaeche());
           const bool schatten = a->zeichen == b.zeichen && abstand(a->kern.mitte(), b.kern.mitte()) < NAH;
+          const PdfRechteck beide = gemeinsam(a->kern, b.kern);
           return !schatten && groessere < GROESSER * GROESSER * GROESSER * kleinere &&
-                 gemeinsam(a->kern, b.kern).flaeche() > ANTEIL * kleinere;
+                 beide.breite() > ANTEIL * std::min(a->kern.breite(), b.kern.breite()) &&
+                 beide.hoehe() > ANTEIL * std::min(a->kern.hoehe(), b.kern.hoehe());
         });
   return aus;
 }
