@@ -120,6 +120,24 @@ void listenErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau)
   }
 }
 
+// The address of a letter is read as a whole, too, though its reference and date stand beside its lines. Where a column
+// has several, they are those of a table.
+void anschriftErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau) {
+  constexpr double NAH = 1.6;  // font sizes from line to line
+  for (const Seitenaufbau::Spalte& s : aufbau.spalten()) {
+    const auto zeile = [&](size_t k) -> const Seitenaufbau::Zeile& { return aufbau.zeilen()[size_t(s.zeilen[k])]; };
+    std::vector<size_t> strassen;
+    for (size_t k = 0; k + 1 < s.zeilen.size(); ++k)
+      if (zeile(k).strasse && zeile(k + 1).ort) strassen.push_back(k);
+    if (strassen.size() != 1) continue;
+    size_t von = strassen[0];
+    while (von > 0 && zeile(von - 1).grundlinie - zeile(von).grundlinie < NAH * zeile(von).groesse) --von;
+    const std::set<int> nummern(s.zeilen.begin() + long(von), s.zeilen.begin() + long(strassen[0]) + 2);
+    for (Leseblock& b : bloecke)
+      if (b.spalte >= 0 && !b.laufend && nummern.contains(b.zeilen[0])) b.liste = true, b.oben = zeile(von).box.oben;
+  }
+}
+
 // Columns of a table belong together: what stands side by side in them is a row.
 std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector<bool>& weg) {
   std::vector<size_t> gruppe(aufbau.spalten().size());
@@ -175,6 +193,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     if (std::ranges::all_of(b.zeilen, gleich)) b.seitenspalte = spalte(b.zeilen[0]);
   }
   listenErkennen(aus, aufbau);
+  anschriftErkennen(aus, aufbau);
   std::ranges::stable_sort(aus, std::greater(), [](const Leseblock& b) { return b.box.oben; });
   return aus;
 }
@@ -241,6 +260,7 @@ std::vector<Satzspiegel> satzspiegel(const std::vector<Leseblock>& bloecke) {
 // What stands above comes first. Columns of running text follow one another, unless something across both parts them.
 bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& spiegel, const Leseblock& erster,
            const Leseblock& zweiter) {
+  constexpr double NEBEN = 3;  // points: what begins no higher stands beside it
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   if (erster.seitenspalte >= 0 && zweiter.seitenspalte >= 0 && erster.seitenspalte != zweiter.seitenspalte)
     return erster.seitenspalte < zweiter.seitenspalte;
@@ -249,13 +269,13 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
   const Leseblock &linker = links ? erster : zweiter, &rechter = links ? zweiter : erster;
-  if (linker.liste && !rechter.liste && rechter.box.oben <= linker.oben) return links;
+  if (linker.liste && !rechter.liste && rechter.box.oben < linker.oben + NEBEN) return links;
   for (const Leseblock* block : {&erster, &zweiter}) {
     const Leseblock& anderer = block == &erster ? zweiter : erster;
     if (block->amRand && anderer.laufend && (block->box.unten > anderer.oben || block->box.oben < anderer.unten))
       return a.mitte().y > b.mitte().y;
   }
-  if (!erster.laufend || !zweiter.laufend) return std::fabs(a.oben - b.oben) < 3 ? links : a.oben > b.oben;
+  if (!erster.laufend || !zweiter.laufend) return std::fabs(a.oben - b.oben) < NEBEN ? links : a.oben > b.oben;
   const PdfRechteck &hoeher = a.mitte().y > b.mitte().y ? a : b, &tiefer = &hoeher == &a ? b : a;
   const bool getrennt = std::ranges::any_of(alle, [&](const Leseblock& c) {
     return untereinander(c.box, a) && untereinander(c.box, b) && c.box.unten >= tiefer.oben - 1 &&

@@ -571,6 +571,43 @@ TEST(WordExport, WorteBleibenInIhrerFolge) {
   EXPECT_EQ(wieOft(text("scan_schief.pdf"), "obwohl die Fahrgastzahlen zwischen 2004 und 2008 um 23 Prozent"), 2);
 }
 
+// What a curriculum has in its side bar, and a letter beside the address, stands on lines of its own.
+TEST(WordExport, WasDanebenStehtKommtDanach) {
+  std::string inhalt;
+  const auto zeilen = [&](int x, double y, double abstand, const std::vector<std::string>& texte) {
+    for (const std::string& t : texte) {
+      inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET";
+      y -= abstand;
+    }
+  };
+  const auto word = [&] {
+    return absaetzeText(abwarten(pdfAlsWord(testPdf({{std::exchange(inhalt, "")}}), "x")).daten);
+  };
+  const std::vector<std::string> leiste{"Marek Dabrowski", "Techniker", "Kontakt",  "Ring 115 a", "65185 Mainz",
+                                        "Telefon 0611 55", "Sprachen",  "Polnisch", "Deutsch",    "Englisch"},
+      haupt{"Profil",
+            "Techniker mit elf Jahren Erfahrung in der Wartung von Anlagen und Aufzügen,",
+            "der gern Verantwortung für Auszubildende übernimmt und sauber dokumentiert.",
+            "Berufserfahrung",
+            "Leiter der Instandhaltung, Mainz",
+            "Planung der Wartung für 46 Anlagen und Einkauf von Ersatzteilen,",
+            "dazu der Bereitschaftsdienst.",
+            "Servicetechniker, Frankfurt",
+            "Ausbildung",
+            "Technikerschule, Wetzlar"};
+  zeilen(60, 700, 15, leiste);
+  zeilen(200, 703, 13, haupt);
+  const std::string lebenslauf = word();
+  EXPECT_LT(lebenslauf.find("Englisch"), lebenslauf.find("Profil")) << lebenslauf;
+
+  zeilen(60, 700, 13, {"Herrn", "Manfred Behrens", "Dorfstr. 17", "24214 Gettorf"});
+  zeilen(330, 700, 10.5, {"Ihr Zeichen:", "Unser Zeichen:", "Telefon:", "Datum:"});
+  zeilen(420, 700, 10.5, {"MB-204", "wa-0311", "0431 555 0114", "12. Januar 2027"});
+  zeilen(60, 600, 13, {"Sehr geehrter Herr Behrens,"});
+  const std::string brief = word();
+  EXPECT_NE(brief.find("Herrn\nManfred Behrens\nDorfstr. 17\n24214 Gettorf\n"), std::string::npos) << brief;
+}
+
 TEST(WordExport, FehlendeFotosWerdenGemeldet) {
   const auto mitFoto = [](int seite) {
     const std::string groesse = std::to_string(seite);
@@ -755,12 +792,13 @@ TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
          strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
         "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   };
-  EXPECT_EQ(exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
-                                 "(Eigner) Tj ET")),
-            "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
-  const Bytes pdf = abwarten(fuerTextExport(
-      mit("50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
-          "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
+  EXPECT_EQ(
+      exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
+                           "(Eigner) Tj ET")),
+      "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
+  const Bytes pdf = abwarten(fuerTextExport(mit(
+      "50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
+      "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
   for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
                                   teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
     EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;

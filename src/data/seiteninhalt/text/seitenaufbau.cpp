@@ -1303,6 +1303,8 @@ void Seitenaufbau::Leser::zeilen() {
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
     for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[size_t(s.index)] = int(i);
     _wortlaute.emplace_back(_a._zeilen[i]);
+    _a._zeilen[i].strasse = _wortlaute.back().strasse;
+    _a._zeilen[i].ort = _wortlaute.back().ort;
     const PdfRechteck& r = _a._zeilen[i].box;
     _rechteste[1] = std::max(_rechteste[1], std::min(_rechteste[0], r.rechts));
     _rechteste[0] = std::max(_rechteste[0], r.rechts);

@@ -32,6 +32,8 @@ class Seitenaufbau {
     double links = 0, rechts = 0;  // how far it can reach: up to other texts, rules, pictures, the margin
     bool luecken = false;          // some of its words stand far apart …
     bool gestreckt = false;        // … to fill the width of its paragraph
+    bool strasse = false;          // "Gartenweg 3 b" …
+    bool ort = false;              // … and below it "04277 Leipzig"
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;

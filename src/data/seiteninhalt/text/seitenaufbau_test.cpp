@@ -424,6 +424,30 @@ TEST(Seitenaufbau, ZweiWorteImBlocksatzSindEineZeile) {
             "Die Eltern der Konfirmanden Die Konfirmanden kommen heute.");
 }
 
+// A heading of two words that fills its column, as one text and word by word. Headings of a table have white below.
+TEST(Seitenaufbau, EineEinzigeWeiteLueckeImBlocksatz) {
+  const auto kopf = [](const std::string& text) {
+    return " BT /F1 14 Tf 50 340 Td " + text + " ET BT /F1 14 Tf 50 324 Td (gespendet) Tj ET";
+  };
+  const double breite = 10 * standardTextBreite("Die Eltern haben der ersten Mannschaft", false, "helvetica"),
+               zweites = breite - 14 * standardTextBreite("Trikots", false, "helvetica");
+  const double sprung = zweites - 14 * standardTextBreite("Neue ", false, "helvetica");
+  const std::vector<Satz> darunter{{50, 308, "Die Eltern haben der ersten Mannschaft"}, {50, 296, "Hemden geschenkt."}};
+  for (const std::string& neue : {"[(Neue ) " + std::to_string(-1000 * sprung / 14) + " (Trikots)] TJ",
+                                  "(Neue ) Tj " + std::to_string(zweites) + " 0 Td (Trikots) Tj"}) {
+    const Bytes pdf = seite(darunter, kopf(neue));
+    EXPECT_TRUE(alle(pdf).starts_with("Neue Trikots gespendet|")) << alle(pdf);
+    const std::string danach = alle(mit(pdf, "Hemden", "Hosen").pdf);
+    EXPECT_TRUE(danach.starts_with("Neue Trikots gespendet|")) << danach;
+  }
+  EXPECT_EQ(alle(seite({{50, 340, "Alle Posten dieses Monats im \334berblick"},
+                        {50, 326, "Ware"},
+                        {196, 326, "Preis"},
+                        {50, 312, "Kaffee"},
+                        {194, 312, "12,50"}})),
+            "Alle Posten dieses Monats im Überblick|Ware|Preis|Kaffee|12,50");
+}
+
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   const Bytes pdf = seite(RECHNUNG);
   const Bytes preis = mit(pdf, "389,00", "1.389,00").pdf;  // figures end at their edge
@@ -2567,6 +2591,17 @@ TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_EQ(ort(e.pdf, "Posten 283"), ort(pdf, "Posten 283"));
   EXPECT_GT(ort(e.pdf, "endet").unten, ort(pdf, "Posten 283").oben - 3);
+}
+
+// A slide: above the footer the next entry has no room to go down, and half of the new line would lie on it.
+TEST(Seitenaufbau, EineHalbVerdeckteZeileWirdGemeldet) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/folie_writer.pdf");
+  const auto alleTexte = texte(pdf);
+  const auto t = std::ranges::find_if(alleTexte, [](const TextObjektInfo& i) { return i.text.starts_with("Liefer"); });
+  ASSERT_NE(t, alleTexte.end()) << alle(pdf);
+  const TextAenderung a{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = t->text, .neu = "Lange " + t->text};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_TRUE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz);
 }
 
 std::string gedreht(int x, int y, const std::string& text) {
