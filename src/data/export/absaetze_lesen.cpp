@@ -130,11 +130,20 @@ void anschriftErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufb
     for (size_t k = 0; k + 1 < s.zeilen.size(); ++k)
       if (zeile(k).strasse && zeile(k + 1).ort) strassen.push_back(k);
     if (strassen.size() != 1) continue;
-    size_t von = strassen[0];
-    while (von > 0 && zeile(von - 1).grundlinie - zeile(von).grundlinie < NAH * zeile(von).groesse) --von;
-    const std::set<int> nummern(s.zeilen.begin() + long(von), s.zeilen.begin() + long(strassen[0]) + 2);
+    const auto nah = [&](size_t k) {  // the sender stands above it in small print
+      const Seitenaufbau::Zeile &oben = zeile(k), &unten = zeile(k + 1);
+      return oben.grundlinie - unten.grundlinie < NAH * std::max(oben.groesse, unten.groesse);
+    };
+    size_t von = strassen[0], bis = von + 1;
+    while (von > 0 && nah(von - 1)) --von;
+    while (bis + 1 < s.zeilen.size() && nah(bis)) ++bis;  // the country
+    const std::set<int> nummern(s.zeilen.begin() + long(von), s.zeilen.begin() + long(bis) + 1);
     for (Leseblock& b : bloecke)
-      if (b.spalte >= 0 && !b.laufend && nummern.contains(b.zeilen[0])) b.liste = true, b.oben = zeile(von).box.oben;
+      if (b.spalte >= 0 && nummern.contains(b.zeilen[0])) {
+        b.liste = true;
+        b.laufend = b.amRand = false;
+        b.oben = zeile(von).box.oben;
+      }
   }
 }
 
