@@ -1022,35 +1022,9 @@ PdfRechteck mitGetipptenSpalten(const PdfRechteck& tabelle, const GetippteTexte&
   return aus;
 }
 
-// "Sex: [ ] male [x] female" in one cell: beside it, nobody could tell whose cross it is.
-PdfPageRawText mitKaestchen(PdfPageRawText text, int viertel, GetippteTexte& getippt) {
-  const PdfMatrix hin = aufrecht(viertel), her = hin.umkehrung().value_or(PdfMatrix());
-  std::erase_if(getippt, [&](const Getippt& g) {
-    if (g.viertel != viertel || (g.text != "☒" && g.text != "☐")) return false;
-    const double x = g.ort().mitte().x;
-    std::map<double, size_t> reihe;  // its letters from left to right
-    for (size_t i = 0; i < text.fullText.size(); ++i)
-      if (const PdfRechteck r = hin.rahmen(text.charRects[i]);
-          !text.charRects[i].leer() && text.fullText[i] != u' ' && inEinerReihe(r, g.ort()))
-        reihe.emplace(r.mitte().x, i);
-    const auto danach = reihe.upper_bound(x);
-    if (danach == reihe.begin() || danach == reihe.end()) return false;
-    const Zeichenangabe angabe = text.angaben[danach->second];
-    if (angabe.zelle == 0 || text.angaben[std::prev(danach)->second].zelle != angabe.zelle) return false;
-    const auto ort = ptrdiff_t(danach->second);
-    text.fullText.insert(size_t(ort), zuUtf16(g.text) + u" ");
-    text.charRects.insert(text.charRects.begin() + ort, {her.rahmen(g.ort()), {}});
-    text.angaben.insert(text.angaben.begin() + ort, 2, angabe);
-    if (!text.drehung.empty()) text.drehung.insert(text.drehung.begin() + ort, 2, text.drehung[size_t(ort)]);
-    return true;
-  });
-  return text;
-}
-
-std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int viertel, GetippteTexte& getippt) {
+std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
-  if (seite.zellen.empty()) return aus;
-  const PdfPageRawText alles = mitKaestchen(seite, viertel, getippt);
+  if (alles.zellen.empty()) return aus;
   for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
     Seitentabelle& tabelle =
         aus.emplace_back(Seitentabelle{mitGetipptenReihen(aufrecht(viertel).rahmen(t.ort), getippt, alles, viertel)});
