@@ -140,6 +140,20 @@ endstream endobj
 trailer <</Root 1 0 R>>
 ENDE
 }
+schwarz_pdf() {  # a name on black ground
+  local strom="61 246 90 17 re f BT /F 14 Tf 30 250 Td (Frau Quastenberg wohnt hier) Tj ET"
+  cat <<ENDE
+%PDF-1.5
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Count 1/Kids[4 0 R]>> endobj
+3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+4 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Resources<</Font<</F 3 0 R>>>>>> endobj
+5 0 obj <</Length ${#strom}>> stream
+$strom
+endstream endobj
+trailer <</Root 1 0 R>>
+ENDE
+}
 mkdir "$ablage/dateien"
 (
   cd "$ablage/dateien" || exit 1
@@ -152,6 +166,7 @@ mkdir "$ablage/dateien"
   brief_pdf >brief.pdf
   akte_pdf >akte.pdf
   marken_pdf >marken.pdf
+  schwarz_pdf >schwarz.pdf
   echo "kein PDF" >kaputt.pdf
   printf "# Einkauf\n\n- Äpfel\n- **viel** Brot\n" >liste.txt
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null

@@ -269,6 +269,16 @@ def listen(w, linien, luft):
                   Tabelle([110, 125, 115, 130], zeilen, linien, luft, mittig=z.random() < .2), Absatz(w.absatz(2))])
 
 
+def dienstplan(w):
+    """Short cells, most of them empty: nothing stands beside many lines, and none is broken."""
+    machen = (w.name, lambda: f'{w.z.choice(w.KLEIN)} {w.ding()}', w.ding, lambda: f'{w.zahlen.pop()}')
+    zeilen = []
+    for _ in range(w.z.randint(8, 30)):
+        gefuellte = w.z.sample(range(4), w.z.choice([1, 1, 2]))
+        zeilen.append([Absatz(was()) if i in gefuellte else None for i, was in enumerate(machen)])
+    return Folge([Absatz(w.ding(), 14, fett=True, danach=8), Tabelle([140, 140, 130, 70], zeilen, luft=(2, w.z.choice([0, .5, 1, 3])))])
+
+
 def etiketten(w):
     def etikett():
         zeilen = [w.name(), f'{w.ding()}weg {w.z.randint(1, 99)}', f'{w.z.randint(10000, 99999)} {w.ding()}']
@@ -401,7 +411,7 @@ ARTEN = {
     'Liste, eng': lambda w: listen(w, '', (1.5, .5)),
     'Liste ohne Linien': lambda w: listen(w, '', (3, w.z.choice([0, 1, 3]))),
     'Liste mit Linien': lambda w: listen(w, w.z.choice(['quer', 'gitter', 'zebra']), (3, 2)),
-    'Etiketten': etiketten, 'Katalog': katalog, 'Preisliste': preisliste, 'Formular': formular, 'Programm': programm,
+    'Dienstplan': dienstplan, 'Etiketten': etiketten, 'Katalog': katalog, 'Preisliste': preisliste, 'Formular': formular, 'Programm': programm,
     'Zwei Spalten': lambda w: spalten(w, 2), 'Drei Spalten': lambda w: spalten(w, 3), 'Brief': brief,
     'Lebenslauf': lebenslauf, 'Vertrag': vertrag, 'Schlusszeile': schluss}
 

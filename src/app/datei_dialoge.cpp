@@ -177,7 +177,7 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
     const auto pfad = co_await zielWaehlen(alsNeue(dateien[0].name, von));
     if (!pfad) co_return std::nullopt;
     co_await dateiUeberschreiben(*pfad, dateien[0].daten);
-    co_return dateien[0].name;
+    co_return DateiAktionen::dateiname(*pfad);
   }
   const std::string anzahl = std::to_string(dateien.size());
   const auto ordner =

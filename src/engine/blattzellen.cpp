@@ -3,10 +3,12 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <iterator>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "data/modell/text/text_aenderung.h"
@@ -101,7 +103,8 @@ class Blatt {
   }
 
   std::vector<Blattzelle> lesen() {
-    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.gemerkt && t.gemerkt->reihe > 0; }))
+    if (std::ranges::any_of(_texte, [](const Blatttext& t) { return t.gemerkt && t.gemerkt->reihe > 0; }) ||
+        !neueReihen().empty())
       return gemerkte();
     getippteLeere();
     schrittMessen();
@@ -141,12 +144,65 @@ class Blatt {
     return r;
   }
 
+  // Who adds an entry to a list types a line below each of its last words: side by side these are a new row, however
+  // the file has them. Answers rows that nobody has counted, by paragraph.
+  std::map<int, int> neueReihen() const {
+    std::map<int, const Zeile*> absaetze;  // their first lines
+    int letzte = 0;
+    for (const Zeile& z : _zeilen)
+      if (const auto& m = _texte[z.von].gemerkt; m && m->absatz > 0) {
+        absaetze.try_emplace(m->absatz, &z);
+        letzte = std::max(letzte, m->reihe);
+      }
+    struct Eintrag {
+      int reihe = 0;  // of the table; 0: it stands in none
+      int tiefe = 0;  // lines below those that were there
+      const Zeile* oben = nullptr;
+      std::vector<int> absaetze{}, darueber{};
+    };
+    std::vector<Eintrag> eintraege;
+    for (const auto& [absatz, zeile] : absaetze) {
+      Eintrag neu{.reihe = _texte[zeile->von].gemerkt->reihe, .oben = zeile, .absaetze = {absatz}};
+      int erster = absatz;
+      for (auto a = absaetze.find(_texte[zeile->von].gemerkt->unter); a != absaetze.end() && a->first < erster;
+           a = absaetze.find(_texte[a->second->von].gemerkt->unter)) {
+        ++neu.tiefe;
+        neu.oben = a->second;
+        erster = a->first;
+      }
+      if (neu.tiefe == 0) continue;
+      neu.darueber = {erster};
+      const auto da = std::ranges::find_if(eintraege, [&](const Eintrag& e) {
+        return e.reihe == neu.reihe && e.tiefe == neu.tiefe &&
+               (neu.reihe > 0 || std::fabs(e.oben->grundlinie - neu.oben->grundlinie) < GLEICH_HOCH * zeile->groesse);
+      });
+      if (da == eintraege.end()) {
+        eintraege.push_back(std::move(neu));
+      } else {
+        da->absaetze.push_back(absatz);
+        da->darueber.push_back(erster);
+      }
+    }
+    std::map<int, int> aus;
+    for (const Eintrag& e : eintraege) {
+      if (e.absaetze.size() < 2) continue;  // one cell has got a second line
+      ++letzte;
+      for (const int a : e.absaetze) aus[a] = letzte;
+      if (e.reihe > 0) continue;
+      ++letzte;
+      for (const int a : e.darueber) aus.try_emplace(a, letzte);
+    }
+    return aus;
+  }
+
   // A changed text is written otherwise and may reach over its column, but all of them tell which cell they were.
   std::vector<Blattzelle> gemerkte() {
     using Nummer = std::pair<int, int>;  // row and paragraph
+    const std::map<int, int> neue = neueReihen();
     const auto nummer = [&](const Zeile& z) {
       const Lesemarke& m = *_texte[z.von].gemerkt;
-      return Nummer(m.reihe, m.absatz);
+      const auto reihe = neue.find(m.absatz);
+      return Nummer(reihe == neue.end() ? m.reihe : reihe->second, m.absatz);
     };
     const auto andere = std::ranges::stable_partition(
         _zeilen, [&](const Zeile& z) { return _texte[z.von].gemerkt && nummer(z).first != 0; });
@@ -306,7 +362,8 @@ class Blatt {
     for (size_t i = 1; i < _zeilen.size(); ++i) {
       const Zeile &a = _zeilen[i - 1], &b = _zeilen[i];
       const double weg = tiefer(i);
-      if (weg == 0 || weg > _schritt + ABSATZ) continue;
+      const std::optional<Lesemarke>& m = _texte[b.von].gemerkt;
+      if (weg == 0 || weg > _schritt + ABSATZ || (m && m->unter > 0)) continue;  // or it was typed as an entry
       if (a.endetLeer || (a.rahmen && a.rahmen == b.rahmen))
         _fugen[i] = Fuge::sicher;
       else if (weg < _schritt + ENG)
@@ -500,9 +557,8 @@ class Blatt {
     PdfRechteck beide = reihe[0].kasten;
     for (const Reihe* r : {&davor.back(), &reihe})
       for (const Zelle& z : *r) beide = beide.vereint(z.kasten);
-    return std::ranges::any_of(andere, [&](const PdfRechteck& r) {
-      return r.oben < von && r.unten > bis && untereinander(r, beide);
-    });
+    return std::ranges::any_of(
+        andere, [&](const PdfRechteck& r) { return r.oben < von && r.unten > bis && untereinander(r, beide); });
   }
 
   // From the narrowest cells on: what reaches over several columns makes none, and stands where it begins.
@@ -587,16 +643,32 @@ class Blatt {
     return SELTEN * schiefe < alle || tabelle.size() == 1;
   }
 
-  // Columns of an index are written one after another: what stands side by side there is no row.
+  // Columns of a newsletter or an index are written one after another: what stands side by side there is no row, though
+  // one of them may hold a list.
   static bool reihenweise(const std::vector<Reihe>& tabelle) {
-    constexpr size_t SELTEN = 4;                   // one in so many
     std::vector<std::pair<size_t, size_t>> folge;  // in the file: the cells and their rows
-    for (size_t i = 0; i < tabelle.size(); ++i)
+    size_t mehrere = 0;
+    for (size_t i = 0; i < tabelle.size(); ++i) {
+      mehrere += tabelle[i].size() > 1;
       for (const Zelle& z : tabelle[i]) folge.emplace_back(z.von, i);
+    }
     std::ranges::sort(folge);
-    size_t daneben = 0;
-    for (size_t i = 1; i < folge.size(); ++i) daneben += folge[i].second == folge[i - 1].second;
-    return SELTEN * daneben > tabelle.size();
+    std::set<size_t> zusammen;  // rows of which two cells follow one another
+    for (size_t i = 1; i < folge.size(); ++i)
+      if (folge[i].second == folge[i - 1].second) zusammen.insert(folge[i].second);
+    return 2 * zusammen.size() >= mehrere;
+  }
+
+  // The panels of a leaflet have baselines of their own.
+  bool meistGerade(const std::vector<Reihe>& tabelle) const {
+    constexpr double GLEICH = 0.05;  // font sizes
+    size_t gerade = 0, mehrere = 0;
+    for (const Reihe& r : tabelle) {
+      mehrere += r.size() > 1;
+      gerade += r.size() > 1 && std::ranges::any_of(std::array{Lage::oben, Lage::mitte, Lage::unten},
+                                                    [&](Lage l) { return schief(r, l) < GLEICH; });
+    }
+    return 2 * gerade >= mehrere;
   }
 
   void eintragen(std::vector<Reihe> tabelle, size_t offene) {
@@ -620,7 +692,7 @@ class Blatt {
     const bool glaubhaft = _nurHinauf ? gleichmaessig && hat(4, 2) && 2 * ungleiche >= tabelle.size()
                                       : hat(2, 3) || (gleichmaessig && ((_mitLeeren && hat(1, 3)) || hat(4, 2)));
     if (!glaubhaft || std::ranges::none_of(tabelle, mehrzeilig) || SELTEN * offene > tabelle.size() ||
-        !reihenweise(tabelle))
+        !reihenweise(tabelle) || !meistGerade(tabelle))
       return;
     schreiben(std::move(tabelle));
   }

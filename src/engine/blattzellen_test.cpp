@@ -250,4 +250,59 @@ TEST(Blattzellen, AndereSeitenHabenKeine) {
             "no table");
 }
 
+// Newsletters and leaflets: their columns are written one after another, and one of them holds a list. However long
+// that is, what stands beside it has baselines of its own.
+TEST(Blattzellen, SpaltenMitEinerListeHabenKeine) {
+  for (const int eintraege : {6, 18}) {
+    std::vector<Blatttext> texte;
+    const auto dazu = [&](double x, double y, std::u16string text) {
+      const bool leer = text.ends_with(u' ');
+      if (leer) text.pop_back();
+      texte.push_back({.kasten = {x, y, x + 5 * double(text.size()), y + 7},
+                       .grundlinie = y,
+                       .groesse = GROESSE,
+                       .text = text,
+                       .endetLeer = leer});
+    };
+    for (int i = 0; i < 20; ++i)
+      dazu(50, 700 - 12 * i, i % 5 == 4 ? u"auf dem Platz." : u"Am Samstag kamen alle Gäste ");
+    for (int i = 0; i < eintraege; ++i) {
+      dazu(220, 698 - 12 * i, u"02.05.");
+      dazu(255, 698 - 12 * i, u"Hans Möller");
+      dazu(350, 698 - 12 * i, u"70");
+    }
+    for (int i = eintraege + 1; i < 20; ++i)
+      dazu(220, 698 - 12 * i, i % 4 == 3 ? u"im Verein." : u"Wir begrüßen Familie Weber ");
+    for (int i = 0; i < 20; ++i) dazu(390, 701 - 12 * i, i % 6 == 5 ? u"ab 17 Uhr." : u"Die Jugend hat neue Hemden ");
+    EXPECT_EQ(gelesen(texte), "no table") << eintraege;
+  }
+}
+
+// A list gets one more line, typed below each of its words: these are no cells of two lines.
+TEST(Blattzellen, GetippteEintraegeSindReihen) {
+  std::vector<Blatttext> texte;
+  int absatz = 0;
+  const auto dazu = [&](double x, double y, std::u16string text, int unter = 0) {
+    texte.push_back({.kasten = {x, y, x + 5 * double(text.size()), y + 7},
+                     .grundlinie = y,
+                     .groesse = GROESSE,
+                     .text = text,
+                     .gemerkt = Lesemarke{.absatz = ++absatz, .unter = unter}});
+  };
+  for (int i = 0; i < 4; ++i) {
+    const double y = 700 - 15 * i;
+    for (const auto& [x, text] : std::vector<std::pair<double, std::u16string>>{
+             {50, u"7. Juni"}, {110, u"10 Uhr"}, {160, u"Andacht"}, {300, u"Blum"}}) {
+      dazu(x, y, text);
+      if (i == 3) dazu(x, y - 12, text, absatz);
+    }
+  }
+  const std::vector<Blattzelle> zellen = blattzellen(texte);
+  for (size_t i = 12; i + 1 < texte.size(); i += 2) {
+    EXPECT_EQ(zellen[i].reihe, zellen[12].reihe) << i;
+    EXPECT_EQ(zellen[i + 1].reihe, zellen[13].reihe) << i;
+  }
+  EXPECT_LT(zellen[12].reihe, zellen[13].reihe);
+}
+
 }  // namespace ostrel

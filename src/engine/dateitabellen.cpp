@@ -373,10 +373,26 @@ class Zuordnung {
   std::vector<Dateizelle> _zellen{};
 };
 
+// Filled areas as high as a line: a redaction leaves them where words stood.
+std::vector<PdfRechteck> balken(FPDF_PAGE seite) {
+  constexpr float HOECHSTER = 40;  // points
+  std::vector<PdfRechteck> aus;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    int fuellung = 0;
+    int strich = 0;
+    if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_PATH && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung != 0 &&
+        FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben) && oben - unten < HOECHSTER)
+      aus.push_back({links, unten, rechts, oben});
+  }
+  return aus;
+}
+
 // The texts of the page as a spreadsheet writes them, each with its letters.
 class Blattleser {
  public:
-  explicit Blattleser(std::vector<Buchstabe>& b) : _b(b) {
+  Blattleser(std::vector<Buchstabe>& b, const std::vector<PdfRechteck>& balken) : _b(b) {
     std::array<size_t, 4> gezaehlt{};
     for (const Buchstabe& x : b) {
       if (buchstabeVonRechts(x.text[0])) return;
@@ -384,6 +400,7 @@ class Blattleser {
     }
     const auto dorthin = PdfTextDirection(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
     _weisse = weisseSpalten(dorthin);
+    for (const PdfRechteck& r : balken) _balken.push_back(gelesen(r, dorthin));
     for (size_t i = 0; i < b.size(); ++i)
       if (b[i].zelle == 0 && b[i].lauf() == dorthin) dazu(i, dorthin);
   }
@@ -422,13 +439,22 @@ class Blattleser {
     return SELTEN * luecken < leere ? ZELLE : SICHER;
   }
 
+  // Whether a bar fills the white before this letter: the cell goes on behind it.
+  bool geschwaerzt(const PdfRechteck& r, double groesse) const {
+    constexpr double FREI = 0.6;  // font sizes: blanks beside it
+    return std::ranges::any_of(_balken, [&](const PdfRechteck& b) {
+      return b.unten < r.mitte().y && r.mitte().y < b.oben && std::fabs(b.links - _ende) < FREI * groesse &&
+             std::fabs(r.links - b.rechts) < FREI * groesse;
+    });
+  }
+
   void dazu(size_t i, PdfTextDirection dorthin) {
     constexpr double NAH = 0.1, HOCH = 0.05;  // font sizes
     const Buchstabe& x = _b[i];
     const PdfRechteck r = gelesen(x.platz(), dorthin);
     // Some programs write the cells of a row as one text, with white alone between them.
     const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt &&
-                      (_texte.back().endetLeer || r.links < _ende + _weisse * x.groesse);
+                      (_texte.back().endetLeer || r.links < _ende + _weisse * x.groesse || geschwaerzt(r, x.groesse));
     // Right behind the last text, or within it: letters that its font lacks.
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
                       r.links < _ende + NAH * x.groesse && r.links > _texte.back().kasten.links &&
@@ -457,20 +483,31 @@ class Blattleser {
 
   std::vector<Buchstabe>& _b;
   std::vector<Blatttext> _texte{};
+  std::vector<PdfRechteck> _balken{};
   std::vector<std::pair<size_t, size_t>> _orte{};  // from where to where they stand among the letters
   double _ende = 0, _weisse = 0;
 };
 
-// Programs write some cells behind all others, or column by column. Within a row, cells that were told by rules keep
-// the order of the file: many have its lines, not its cells, one after another.
+// Programs write some cells behind all others, or column by column. Rows that were told by rules keep the order of the
+// file where it has their lines, not their cells, one after another.
 void reihenweise(std::vector<Buchstabe>& b, const std::vector<Dateizelle>& zellen, size_t ausMarken, size_t ausLinien) {
   const auto zelle = [&](size_t i) -> const Dateizelle& { return zellen[size_t(b[i].zelle) - 1]; };
   std::map<int, std::vector<size_t>> tabellen;
-  for (size_t i = 0; i < b.size(); ++i)
-    if (b[i].zelle > 0) tabellen[zelle(i).tabelle].push_back(i);
+  std::map<std::pair<int, int>, std::vector<int>> folgen;  // the columns of each row, as the file has them
+  std::set<std::pair<int, int>> zeilenweise;
+  for (size_t i = 0; i < b.size(); ++i) {
+    if (b[i].zelle == 0) continue;
+    tabellen[zelle(i).tabelle].push_back(i);
+    const std::pair reihe(zelle(i).tabelle, zelle(i).reihe);
+    std::vector<int>& folge = folgen[reihe];
+    if (!folge.empty() && folge.back() == zelle(i).spalte) continue;
+    if (std::ranges::count(folge, zelle(i).spalte) > 0) zeilenweise.insert(reihe);
+    folge.push_back(zelle(i).spalte);
+  }
   const auto ort = [&](size_t i) {
     const size_t z = size_t(b[i].zelle);
-    return std::pair(zelle(i).reihe, z > ausMarken && z <= ausLinien ? 0 : zelle(i).spalte);
+    const bool bleibt = z > ausMarken && z <= ausLinien && zeilenweise.contains({zelle(i).tabelle, zelle(i).reihe});
+    return std::pair(zelle(i).reihe, bleibt ? 0 : zelle(i).spalte);
   };
   if (std::ranges::all_of(tabellen, [&](const auto& t) { return std::ranges::is_sorted(t.second, {}, ort); })) return;
   for (auto& [_, orte] : tabellen) std::ranges::stable_sort(orte, {}, ort);
@@ -522,7 +559,7 @@ std::vector<Dateizelle> zellenZuordnen(FPDF_PAGE seite, const Inhaltsstrom& inha
   const size_t ausMarken = aus.size();
   linienzellenZuordnen(inhalt, buchstaben, aus);
   const size_t ausLinien = aus.size();
-  if (!zuordnung.nenntTabellen()) Blattleser(buchstaben).zuordnen(aus);
+  if (!zuordnung.nenntTabellen()) Blattleser(buchstaben, balken(seite)).zuordnen(aus);
   reihenweise(buchstaben, aus, ausMarken, ausLinien);
   return aus;
 }

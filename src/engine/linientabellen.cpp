@@ -173,14 +173,16 @@ class Zeichnung {
     };
     Striche waagerecht = _waagerecht, senkrecht = _senkrecht;
     for (const PdfRechteck& f : _flaechen) {
-      if (istBalken(f)) {
+      const bool spalten =
+                     liegtAuf(_senkrecht, f.links, f.unten, f.oben) && liegtAuf(_senkrecht, f.rechts, f.unten, f.oben),
+                 reihen = liegtAuf(_waagerecht, f.unten, f.links, f.rechts) &&
+                          liegtAuf(_waagerecht, f.oben, f.links, f.rechts);
+      if (!spalten && !reihen && istBalken(f))
         for (const Strich& s : _waagerecht)
           if (fehltAn(s, f)) waagerecht.push_back({s.ort, f.links, f.rechts});
-        continue;
-      }
-      if (liegtAuf(_senkrecht, f.links, f.unten, f.oben) && liegtAuf(_senkrecht, f.rechts, f.unten, f.oben))
+      if (spalten)
         for (const double y : {f.unten, f.oben}) waagerecht.push_back({y, f.links, f.rechts});
-      if (liegtAuf(_waagerecht, f.unten, f.links, f.rechts) && liegtAuf(_waagerecht, f.oben, f.links, f.rechts))
+      if (reihen)
         for (const double x : {f.links, f.rechts}) senkrecht.push_back({x, f.unten, f.oben});
     }
     if (waagerecht.size() > _waagerecht.size()) _waagerecht = verbunden(std::move(waagerecht));
@@ -326,6 +328,7 @@ class Linientabelle {
       const Linienzelle* dort = _gitter.bei(w.kasten.mitte());
       if (!w.folgt) davor = nullptr;
       if (!dort && !davor) continue;
+      _leer = false;
       if (_b[w.von].zelle > 0 || (dort && !dort->rechteckig)) return false;
       ++alle;
       ++hier[_b[w.von].objekt];
@@ -344,6 +347,8 @@ class Linientabelle {
     summenDazu(worte, worteVon);
     return true;
   }
+
+  bool leer() const { return _leer; }
 
   // The letters of each cell, in the order of the table; columns without any text only count where most rows have them.
   template <class F>
@@ -583,6 +588,7 @@ class Linientabelle {
 
   const Gitter& _gitter;
   const std::vector<Buchstabe>& _b;
+  bool _leer = true;  // no word lies there
   std::map<const Linienzelle*, std::vector<const Wort*>, NachOrt> _worte{};
   std::map<const Linienzelle*, std::vector<Zeile>, NachOrt> _zeilen{};
   std::deque<Linienzelle> _summen{};  // below the rules
@@ -636,36 +642,60 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
   return aus;
 }
 
+// `jede` gets those whose rules are those of a table, with their letters, and those without any.
+template <class F>
+void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben, PdfTextDirection richtung,
+                    F&& jede) {
+  std::vector<Gitter> gitter;
+  for (const auto& [waagerecht, senkrecht] : Zeichnung(seite, richtung, buchstaben).teile())
+    if (Gitter g(waagerecht, senkrecht); g.zellen().size() > 3) gitter.push_back(std::move(g));
+  constexpr size_t MEISTE = 50'000'000;  // comparisons
+  const std::vector<Wort> worte = gitter.empty() ? std::vector<Wort>() : worteAus(buchstaben, richtung);
+  if (gitter.size() * worte.size() > MEISTE) return;
+  std::unordered_map<FPDF_PAGEOBJECT, size_t> worteVon;
+  for (const Wort& w : worte) ++worteVon[buchstaben[w.von].objekt];
+  // A table in the cell of another one comes first.
+  std::ranges::sort(gitter, {}, [](const Gitter& g) { return g.flaeche().flaeche(); });
+  for (const Gitter& g : gitter)
+    if (Linientabelle t(g, buchstaben); t.lesen(worte, worteVon) || t.leer()) jede(g, t);
+}
+
 }  // namespace
 
 void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buchstaben,
                           std::vector<Dateizelle>& zellen) {
   const auto richtung = haeufigsteRichtung(buchstaben);
   if (!richtung) return;
-  std::vector<Gitter> gitter;
-  for (const auto& [waagerecht, senkrecht] : Zeichnung(seite, *richtung, buchstaben).teile())
-    if (Gitter g(waagerecht, senkrecht); g.zellen().size() > 3) gitter.push_back(std::move(g));
-  constexpr size_t MEISTE = 50'000'000;  // comparisons
-  const std::vector<Wort> worte = gitter.empty() ? std::vector<Wort>() : worteAus(buchstaben, *richtung);
-  if (gitter.size() * worte.size() > MEISTE) return;
-  std::unordered_map<FPDF_PAGEOBJECT, size_t> worteVon;
-  for (const Wort& w : worte) ++worteVon[buchstaben[w.von].objekt];
-  // A table in the cell of another one comes first.
-  std::ranges::sort(gitter, {}, [](const Gitter& g) { return g.flaeche().flaeche(); });
   int tabelle = zellen.empty() ? 0 : std::ranges::max(zellen, {}, &Dateizelle::tabelle).tabelle + 1;
-  for (const Gitter& g : gitter) {
-    Linientabelle t(g, buchstaben);
-    if (!t.lesen(worte, worteVon)) continue;
+  tabellenFinden(seite, buchstaben, *richtung, [&](const Gitter&, const Linientabelle& t) {
+    if (t.leer()) return;
     t.zellen([&](const Wort& w, int reihe, int spalte, int absatz) {
       const Dateizelle zelle{tabelle, reihe, spalte, absatz};
       if (zellen.empty() || zellen.back() != zelle) zellen.push_back(zelle);
       for (size_t i = w.von; i < w.bis; ++i) buchstaben[i].zelle = int(zellen.size());
     });
     ++tabelle;
-  }
+  });
   for (size_t i = 1; i < buchstaben.size(); ++i)  // blanks go with the word before them
     if (buchstaben[i].leer() && buchstaben[i].zelle == 0 && buchstaben[i].objekt == buchstaben[i - 1].objekt)
       buchstaben[i].zelle = buchstaben[i - 1].zelle;
+}
+
+std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben) {
+  std::vector<Linienfeld> aus;
+  const auto richtung = buchstaben.empty() ? PdfTextDirection::ltr : haeufigsteRichtung(buchstaben);
+  if (!richtung) return aus;
+  const PdfTextDirection zurueck = *richtung == PdfTextDirection::hinauf ? PdfTextDirection::vrtl
+                                   : *richtung == PdfTextDirection::vrtl ? PdfTextDirection::hinauf
+                                                                         : *richtung;
+  constexpr double WEIT = 1e5;  // the whole page
+  tabellenFinden(seite, buchstaben, *richtung, [&](const Gitter& g, const Linientabelle& t) {
+    const PdfRechteck tabelle = t.leer() ? PdfRechteck{-WEIT, 0, WEIT, 0} : g.flaeche();
+    for (const Linienzelle& z : g.zellen())
+      aus.push_back({gelesen(z.kasten, zurueck),
+                     gelesen({tabelle.links, z.kasten.unten, tabelle.rechts, z.kasten.oben}, zurueck), t.leer()});
+  });
+  return aus;
 }
 
 }  // namespace ostrel

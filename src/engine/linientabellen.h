@@ -13,4 +13,12 @@ struct Inhaltsstrom;
 void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buchstaben,
                           std::vector<Dateizelle>& zellen);
 
+// Where the cells of these tables are, each with the row in which it stands, whether something is written there or not;
+// also those of tables in which nothing is printed at all, as in a seating plan: their labels may stand beside them.
+struct Linienfeld {
+  PdfRechteck zelle, reihe;
+  bool inLeerer = false;
+};
+std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben);
+
 }  // namespace ostrel

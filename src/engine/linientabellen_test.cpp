@@ -146,6 +146,18 @@ TEST(Linientabellen, LinienAusFlaechen) {
     EXPECT_EQ(kopiert(linien + texte), "Vera und Hermann-Josef\tIgel\nOtt\tWald und Wiese Nordstadt") << linien;
 }
 
+// A shaded cell in which nothing stands is no bar of a redaction: the cells above and below it became one.
+TEST(Linientabellen, LeereGetoenteZellen) {
+  std::string inhalt;
+  for (const int x : {50, 150, 250}) inhalt += "0.9 g " + std::to_string(x) + " 664 100 18 re f 0 g ";
+  for (const int x : {50, 150, 250, 350}) inhalt += std::to_string(x) + " 646 m " + std::to_string(x) + " 700 l S ";
+  inhalt += "50 646 m 350 646 l S 50 700 m 350 700 l S ";
+  EXPECT_EQ(
+      kopiert(inhalt + text(55, 686, "Ott") + text(155, 686, "Sport") + text(255, 686, "12,50") + text(55, 668, "Ay") +
+              text(255, 668, "7,00") + text(55, 650, "Igel") + text(155, 650, "Musik") + text(255, 650, "9,10")),
+      "Ott\tSport\t12,50\nAy\t\t7,00\nIgel\tMusik\t9,10");
+}
+
 // Totals below the last rule stand below the amounts.
 TEST(Linientabellen, SummenUnterDerTabelle) {
   EXPECT_EQ(kopiert(gitter() + text(55, 676, "Montag") + text(155, 676, "Ott") + text(255, 676, "12,50") +

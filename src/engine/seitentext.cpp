@@ -173,8 +173,8 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   return aus;
 }
 
-std::vector<PdfPageRawText> gemalteTexteLesen(FPDF_PAGE seite, NativeDocument& dokument, int index,
-                                              const std::unordered_set<FPDF_PAGEOBJECT>& ohne) {
+std::vector<GemalterText> gemalteTexteLesen(FPDF_PAGE seite, NativeDocument& dokument, int index,
+                                            const std::unordered_set<FPDF_PAGEOBJECT>& ohne) {
   const auto leser = Buchstabenleser::von(dokument);
   if (!leser || leser->zuVielText(index)) return {};
   const TextseitenGriff text = textLaden(seite);
@@ -187,8 +187,11 @@ std::vector<PdfPageRawText> gemalteTexteLesen(FPDF_PAGE seite, NativeDocument& d
     b.tinte = PdfRechteck::ausPunkten(b.ursprung - hoch * 0.2, b.ursprung + b.richtung * b.weite + hoch * 0.8);
     texte[b.gemalt].push_back(std::move(b));
   }
-  std::vector<PdfPageRawText> aus;
-  for (auto& [_, einer] : texte) aus.push_back(zeilenAusBuchstaben(std::move(einer)));
+  std::vector<GemalterText> aus;
+  for (auto& [_, einer] : texte) {
+    const PdfRechteck rahmen = einer.front().rahmen.value_or(PdfRechteck());
+    aus.push_back({zeilenAusBuchstaben(std::move(einer)), rahmen});
+  }
   return aus;
 }
 

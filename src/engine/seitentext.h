@@ -108,9 +108,13 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
                                const std::unordered_set<FPDF_PAGEOBJECT>& ohne = {},
                                std::unordered_set<FPDF_PAGEOBJECT>* inZellen = nullptr);
 
-// What PDFium has painted into a page (gemalte_tags.h), each field and each text by itself, in boxes as high as the
-// line; none where they cannot be told apart.
-std::vector<PdfPageRawText> gemalteTexteLesen(FPDF_PAGE seite, NativeDocument& dokument, int index,
-                                              const std::unordered_set<FPDF_PAGEOBJECT>& ohne);
+struct GemalterText {
+  PdfPageRawText text;   // in boxes as high as the line
+  PdfRechteck rahmen{};  // that of its field, or close around it
+};
+// What PDFium has painted into a page (gemalte_tags.h), each field and each text by itself; none where they cannot be
+// told apart.
+std::vector<GemalterText> gemalteTexteLesen(FPDF_PAGE seite, NativeDocument& dokument, int index,
+                                            const std::unordered_set<FPDF_PAGEOBJECT>& ohne);
 
 }  // namespace ostrel

@@ -1247,6 +1247,14 @@ TEST(Seitentext, ZellenMitLoechern) {
             "WE 5\tFamilie Breitenbacher-Schulz\t855,00\t-15,50\nWE 6\tFamilie Breitenbacher-Schulz\t856,00\t-16,50");
 }
 
+// The first row had one column more than the others: their amounts stood below other headings.
+TEST(Seitentext, HinterEinemBalkenGehtDieZelleWeiter) {
+  std::ifstream datei(OSTREL_QUELLEN "/tests/dateien/text/geschwaerzte_zelle.pdf", std::ios::binary);
+  const auto dokument = abwarten(PdfDocument::openData(std::string(std::istreambuf_iterator<char>(datei), {})));
+  const std::string text = zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  EXPECT_NE(text.find("Blumenschmuck\t3.120,50\t592,89\t3.713,39\n2\t15.03.2024\t0154\t"), std::string::npos) << text;
+}
+
 // Spreadsheets write cells of several lines behind all others, also when there is only one.
 TEST(Seitentext, EineSpaeteZelle) {
   std::string inhalt;

@@ -145,6 +145,63 @@ double leerweite(const PdfPageText& text) {
   return 3 * size_t(gleiche) > 2 * eigene.size() ? mitte : 0;
 }
 
+// The gaps of files that write hardly any blanks.
+struct Wortluecken {
+  double weite = 0;                      // between words, in font sizes; 0: such files part only cells by them
+  std::unordered_set<size_t> spalten{};  // where columns meet, however closely: numbers and the names behind them
+
+  explicit Wortluecken(const PdfPageText& text) {
+    constexpr long SELTEN = 10;  // one in so many
+    const auto eigene = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke < 0; }),
+               andere = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke > 0; });
+    if (text.angaben.empty() || leerzeichenInTexten(text) || SELTEN * eigene > andere) return;
+    const std::vector<size_t> enge = engeLuecken(text);
+    spaltenFinden(text, enge);
+    std::vector<float> luecken;
+    for (const size_t i : enge)
+      if (!spalten.contains(i)) luecken.push_back(text.angaben[i].luecke);
+    if (luecken.size() < GENUG) return;
+    std::ranges::sort(luecken);
+    const double mitte = luecken[luecken.size() / 2];
+    const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
+    if (3 * size_t(gleiche) > 2 * luecken.size()) weite = mitte;
+  }
+
+ private:
+  static constexpr size_t GENUG = 3;
+
+  static std::vector<size_t> engeLuecken(const PdfPageText& text) {
+    constexpr float WEITESTE = 0.5;
+    std::vector<size_t> aus;
+    for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
+      if (const float l = text.angaben[i].luecke;
+          l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))
+        aus.push_back(i);
+    return aus;
+  }
+
+  // Many rows have their gap at one place, behind different words.
+  void spaltenFinden(const PdfPageText& text, const std::vector<size_t>& enge) {
+    constexpr double GLEICH = 3;  // points
+    constexpr size_t SELTEN = 5;  // one row in so many
+    struct Ort {
+      std::vector<size_t> luecken{};
+      std::set<std::u16string_view> davor{};
+    };
+    std::map<long, Ort> orte;
+    for (const size_t i : enge) {
+      const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i + 1))->direction;
+      Ort& ort = orte[std::lround(gelesen(text.tinte[i + 1], richtung).links / GLEICH)];
+      const size_t wort = text.fullText.find_last_of(u" \n", i - 1) + 1;
+      ort.luecken.push_back(i);
+      ort.davor.insert(std::u16string_view(text.fullText).substr(wort, i - wort));
+    }
+    const auto reihen = size_t(std::ranges::count(text.fullText, u'\n')) + 1;
+    for (const auto& [_, ort] : orte)
+      if (ort.davor.size() > std::max(GENUG, reihen / SELTEN)) spalten.insert(ort.luecken.begin(), ort.luecken.end());
+  }
+};
+
 // The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
 class Zeilenlagen {
  public:
@@ -152,7 +209,8 @@ class Zeilenlagen {
       : _text(text),
         _leerzeichen(leerzeichenInTexten(text)),
         _gruppiert(gruppiert()),
-        _wortluecke(wortluecke(text)),
+        _luecken(text),
+        _wortluecke(_luecken.weite),
         _leerweite(leerweite(text)),
         _einzelneWorte(einzelneWorte()) {}
 
@@ -492,6 +550,7 @@ class Zeilenlagen {
       const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
+    if (_wortluecke == 0 && _luecken.spalten.contains(i)) f.gewicht = std::max(f.gewicht, 1.0), f.sicher = true;
     const bool einLeerzeichen = (schritt == 0 || eng) && nurLeerzeichen(i, weit, g);
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
     if (endetBetrag(z, i) && (neueZelle || (istBetrag(danach) && !einLeerzeichen))) f.sicher = true;
@@ -509,6 +568,7 @@ class Zeilenlagen {
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
   static constexpr double WEITER = 1.3;  // than a gap between words: that is none
+  const Wortluecken _luecken;
   const double _wortluecke, _leerweite;
   const bool _einzelneWorte;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
@@ -1175,25 +1235,7 @@ class Raster {
 
 }  // namespace
 
-double wortluecke(const PdfPageText& text) {
-  constexpr size_t GENUG = 3;
-  constexpr float WEITESTE = 0.5;
-  std::vector<float> luecken;
-  constexpr long SELTEN = 10;  // one in so many
-  const auto eigene = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke < 0; }),
-             andere = std::ranges::count_if(text.angaben, [](const Zeichenangabe&a) { return a.luecke > 0; });
-  if (text.angaben.empty() || leerzeichenInTexten(text) || SELTEN * eigene > andere)
-    return 0;  // there, gaps part cells
-  for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
-    if (const float l = text.angaben[i].luecke;
-        l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))
-      luecken.push_back(l);
-  if (luecken.size() < GENUG) return 0;
-  std::ranges::sort(luecken);
-  const double mitte = luecken[luecken.size() / 2];
-  const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
-  return 3 * size_t(gleiche) > 2 * luecken.size() ? mitte : 0;
-}
+double wortluecke(const PdfPageText& text) { return Wortluecken(text).weite; }
 
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text) { return Raster(text).fertig(); }
 
@@ -1278,11 +1320,13 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
       spalten[i].komma |= betrag->dezimal == ',' && !betrag->gruppiert;
     }
   }
-  const std::set<std::pair<size_t, size_t>> bewertete = bewerteteZahlen(reihen);
+  const std::set<std::pair<size_t, size_t>> bewertete = bewerteteZahlen(reihen),
+                                            eingeklammerte = eingeklammerteZahlen(reihen);
   std::vector<std::string> zeilen;
   for (size_t r = 0; r < reihen.size(); ++r) {
     std::vector<std::string>& reihe = reihen[r];
     for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
+      if (eingeklammerte.contains({r, i})) reihe[i] = ohneKlammern(reihe[i]);  // spreadsheets take them for a minus
       const auto betrag = spalten[i].fremd() ? betragLesen(reihe[i]) : std::nullopt;
       if (betrag) reihe[i] = getrimmt(ersetzt(reihe[i], betrag->einheit, ""));
       if (!bewertete.contains({r, i})) reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -174,16 +175,24 @@ std::optional<Betrag> betragLesen(std::string_view text) { return Schale(vereinh
 std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vector<std::string>>& tabelle) {
   constexpr const char* ZIFFERN = "0123456789";
   const auto hatZiffern = [](const std::string& text) { return text.find_first_of(ZIFFERN) != std::string::npos; };
+  // What is normal stands beside the value: "3,4-   3,6 - 5,0", "(14,2)   <14".
+  const auto nenntBereich = [](const std::vector<std::string>& reihe) {
+    static const Muster BEREICH("(?<![\\d.,\\-])\\d+[.,]\\d+ ?[\\-–—] ?\\d+(?:[.,]\\d+)?$|^[<>≤≥] ?\\d");
+    return std::ranges::any_of(reihe, [](const std::string& t) { return !BEREICH.teile(t).empty(); });
+  };
   std::set<std::pair<size_t, size_t>> aus;
   size_t spalten = 0;
   for (const auto& reihe : tabelle) spalten = std::max(spalten, reihe.size());
   for (size_t c = 0; c < spalten; ++c) {
-    std::vector<std::pair<size_t, size_t>> mitZeichen;  // since the last heading
+    std::vector<std::pair<size_t, size_t>> mitZeichen, unklare;  // since the last heading; the latter: "3,4-", "(14,2)"
     bool geld = true;
     for (size_t r = 0; r <= tabelle.size(); ++r) {
       if (r == tabelle.size() || std::ranges::none_of(tabelle[r], hatZiffern)) {
+        std::erase_if(unklare, [&](const auto& zelle) { return !nenntBereich(tabelle[zelle.first]); });
         if (!geld) aus.insert(mitZeichen.begin(), mitZeichen.end());
+        if (!geld) aus.insert(unklare.begin(), unklare.end());
         mitZeichen.clear();
+        unklare.clear();
         geld = true;
         continue;
       }
@@ -192,9 +201,51 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
       if (!b || !b->einheit.empty()) continue;
       const size_t ende = text.find_last_of(ZIFFERN) + 1;
       const bool zeichen = !b->seite.empty() || (ende < text.size() && text[ende] == ' ');
-      if (zeichen) mitZeichen.emplace_back(r, c);
+      if (zeichen)
+        mitZeichen.emplace_back(r, c);
+      else if (const std::string z = vereinheitlicht(text.substr(ende)); z == "-" || z == "+" || text[0] == '(')
+        unklare.emplace_back(r, c);
       if (!b->gruppiert && (b->stellen == 1 || b->stellen > 2 || (zeichen && b->dezimal == 0))) geld = false;
     }
+  }
+  return aus;
+}
+
+std::string ohneKlammern(std::string_view text) { return ersetzt(ersetzt(text, "(", ""), ")", ""); }
+
+std::set<std::pair<size_t, size_t>> eingeklammerteZahlen(const std::vector<std::vector<std::string>>& tabelle) {
+  constexpr size_t WENIGSTE = 2;  // of a column that has nothing else
+  static const Muster KLAMMERN("^-? ?\\(.+\\)$"),
+      VORJAHR("^\\(|vorjahr|(?<!\\p{L})vj\\.?(?!\\p{L})|prior|previous|last year", {.ohneGrossKlein = true});
+  std::set<std::pair<size_t, size_t>> aus;
+  size_t spalten = 0;
+  for (const auto& reihe : tabelle) spalten = std::max(spalten, reihe.size());
+  for (size_t c = 0; c < spalten; ++c) {
+    std::vector<std::pair<size_t, size_t>> hier;  // below the last heading
+    bool vorjahr = false, minus = false, andere = false, komma = true;
+    const auto fertig = [&] {
+      if (vorjahr || minus || (!andere && komma && hier.size() >= WENIGSTE)) aus.insert(hier.begin(), hier.end());
+      hier.clear();
+      minus = andere = false;
+      komma = true;
+    };
+    for (size_t r = 0; r < tabelle.size(); ++r) {
+      const std::string text = c < tabelle[r].size() ? vereinheitlicht(tabelle[r][c]) : "";
+      if (text.empty()) continue;
+      const bool geklammert = !KLAMMERN.teile(text).empty();
+      const auto betrag = betragLesen(geklammert ? ohneKlammern(text) : text);
+      if (!betrag) {
+        fertig();
+        vorjahr = !VORJAHR.teile(text).empty();
+      } else if (geklammert) {
+        hier.emplace_back(r, c);
+        minus = minus || text[0] == '-';
+        komma = komma && betrag->dezimal != '.';
+      } else {
+        andere = true;
+      }
+    }
+    fertig();
   }
   return aus;
 }

@@ -32,6 +32,10 @@ std::optional<Betrag> gemischteZahlLesen(std::string_view text);
 // report them. Their numbers have as many decimals as each needs; amounts that end in their sign have two.
 std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vector<std::string>>& tabelle);
 
+// Those in which "(79.880,12)" is no debt but last year's amount: the heading says so, or a minus stands before others.
+std::set<std::pair<size_t, size_t>> eingeklammerteZahlen(const std::vector<std::vector<std::string>>& tabelle);
+std::string ohneKlammern(std::string_view text);
+
 // The decimal mark that most of these amounts show; `sonst` when they do not tell.
 char dezimalzeichenAus(const std::vector<Betrag>& betraege, char sonst);
 

@@ -38,9 +38,25 @@ TEST(Betrag, BehindTheValuesOfALaboratorySignsAreRemarks) {
                              {"Ferritin", "9 -"},
                              {"CRP", "34,20H"}}),
             (Zellen{{1, 1}, {2, 1}, {4, 1}, {5, 1}}));
+  EXPECT_EQ(bewerteteZahlen({{"Kalium", "3,4-", "3,6–5,0"}, {"Kreatinin", "0,7", "0,50–0,90"}}), (Zellen{{0, 1}}));
+  EXPECT_EQ(bewerteteZahlen({{"Troponin", "(14,2)", "<14"}, {"INR", "1,0", ""}}), (Zellen{{0, 1}}));
+  EXPECT_EQ(bewerteteZahlen({{"Sales", "851.5"}, {"Loss", "(34.2)"}}), Zellen());
+  EXPECT_EQ(bewerteteZahlen({{"Kabel", "12,5-", "2024-0117"}, {"Draht", "3,5", "2024-0118"}}), Zellen());
   EXPECT_EQ(bewerteteZahlen({{"Zinssatz", "3,5"}, {"Text", "Umsatz"}, {"Miete", "850,00 -"}, {"Lohn", "1.200,00 +"}}),
             Zellen());
   EXPECT_EQ(bewerteteZahlen({{"Saldo", "1.234,50 S"}, {"Porto", "850,-"}, {"Menge", "1.250 kg"}}), Zellen());
+}
+
+// A revenue of "(79.880,12)" became a loss.
+TEST(Betrag, LastYearStandsInBrackets) {
+  using Zellen = std::set<std::pair<size_t, size_t>>;
+  EXPECT_EQ(eingeklammerteZahlen({{"", "März 2024", "(Vorjahr)"},
+                                  {"Umsatz", "84.212,40", "(79.880,12)"},
+                                  {"Miete", "-3.100,00", "-(3.100,00)"},
+                                  {"Summe", "(12,00)", "(76.780,12)"}}),
+            (Zellen{{1, 2}, {2, 2}, {3, 2}}));
+  EXPECT_EQ(eingeklammerteZahlen({{"2024", "2023"}, {"1,200.00", "(900.00)"}, {"(300.00)", "(75.00)"}}), Zellen());
+  EXPECT_EQ(eingeklammerteZahlen({{"12,50", "(11,30)"}, {"7,00", "(8,20)"}}), (Zellen{{0, 1}, {1, 1}}));
 }
 
 }  // namespace

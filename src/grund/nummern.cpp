@@ -242,8 +242,14 @@ std::string anschriftMuster(std::u16string_view text, bool zumErsetzen) {
   if (zumErsetzen && ohneZiffern(text)) return {};
   std::string aus;
   size_t davor = 0;
+  const auto dazwischen = [&](size_t bis) {  // "Karl Liebknecht Str.112" for "Karl-Liebknecht-Straße 112"
+    std::string teil = zuUtf8(text.substr(davor, bis - davor));
+    const bool leer = !zumErsetzen && !aus.empty() && teil.starts_with(' ');
+    teil = Muster::woertlich(std::string_view(teil).substr(leer));
+    aus += (leer ? " ?" : "") + (zumErsetzen ? teil : ersetzt(teil, "-", "[ \\-]"));
+  };
   for (const MusterTreffer& t : TEIL.alle(text)) {
-    aus += Muster::woertlich(zuUtf8(text.substr(davor, t.von - davor)));
+    dazwischen(t.von);
     const auto wort = std::ranges::find_if(t.gruppen, [](const auto& g) { return g.has_value(); }) - t.gruppen.begin();
     if (size_t(wort) < WOERTER.size())
       aus += WOERTER[size_t(wort)];
@@ -252,7 +258,9 @@ std::string anschriftMuster(std::u16string_view text, bool zumErsetzen) {
              zuUtf8(text.substr(t.bis - 1, 1)) + "(?![\\p{L}\\p{N}])";
     davor = t.bis;
   }
-  return davor == 0 ? "" : aus + Muster::woertlich(zuUtf8(text.substr(davor))) + (ziffer(text.back()) ? "(?!\\d)" : "");
+  if (davor == 0) return "";
+  dazwischen(text.size());
+  return aus + (ziffer(text.back()) ? "(?!\\d)" : "");
 }
 
 // ---------------------------------------------------------------- telephones and the rest

@@ -185,6 +185,7 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchN
       _namen{std::u16string(begriff), auchNachname ? nachname(begriff) : u""} {
   if (auchNachname)
     for (const std::u16string& name : einzelneNachnamen(begriff)) _einzelne.emplace_back(schlicht(name));
+  for (const std::u16string& name : _namen) _formen.emplace_back(name);
 }
 
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
@@ -195,7 +196,8 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
   if (_ohneAkzente.stehtIn(kurz) || _ausgeschrieben.stehtIn(lang) || !umgestellt(rest).empty() ||
       _umgestelltAusgeschrieben.stehtIn(lang) || alleinIn(kurz, _nachname) || alleinIn(lang, _nachnameAusgeschrieben) ||
       std::ranges::any_of(_einzelne, [&](const Suchbegriff& name) { return alleinIn(kurz, name); }) ||
-      (_nummern && _nummern->suchen(gefaltet(rest))))
+      (_nummern && _nummern->suchen(gefaltet(rest))) ||
+      std::ranges::any_of(_formen, [&](const Namensformen& f) { return f.stehenIn(rest); }))
     return true;
   if (!erkannt && !_auchVertippt) return false;  // people misspell names, too; another digit is another number
   const Lesbild gelesen(rest, erkannt);

@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "grund/namensformen.h"
 #include "grund/suchbegriff.h"
 
 namespace ostrel {
@@ -31,6 +32,7 @@ class AndereSchreibweisen {
   std::optional<Muster> _nummern;
   bool _auchVertippt;
   std::vector<std::u16string> _namen;  // the term and its last name
+  std::vector<Namensformen> _formen;   // of each
 };
 
 // "Ada Nowak-Bergmann" goes by either name; nothing for other names and words.

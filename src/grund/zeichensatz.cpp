@@ -41,4 +41,19 @@ std::string alteCodeseite(std::string_view sprache) {
   return {};
 }
 
+std::vector<std::string> westeuropaeischGelesen(std::string_view buchstabe) {
+  constexpr char ERSATZ = 0x1A;  // the set lacks it
+  const std::u16string text = zuUtf16(buchstabe);
+  const icu::UnicodeString zeichen(text.data(), int32_t(text.size()));
+  std::vector<std::string> aus;
+  for (const char* satz : {"utf-8", "windows-1250", "iso-8859-2", "windows-1254", "ibm-850", "ibm-852", "ibm-857"}) {
+    char bytes[8];
+    const int32_t anzahl = zeichen.extract(0, zeichen.length(), bytes, sizeof bytes, satz);
+    if (anzahl <= 0 || anzahl > int32_t(sizeof bytes) || bytes[0] == ERSATZ) continue;
+    const std::string falsch = textAusBytes({bytes, size_t(anzahl)}, "windows-1252");
+    if (falsch != buchstabe) aus.push_back(falsch);
+  }
+  return aus;
+}
+
 }  // namespace ostrel

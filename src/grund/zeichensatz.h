@@ -2,6 +2,7 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace ostrel {
 
@@ -9,5 +10,7 @@ namespace ostrel {
 std::string textAusBytes(std::string_view bytes, std::string satz = {});
 // That of old Windows programs in this language ("tr", "pl_PL.UTF-8"); empty where Western European letters are enough.
 std::string alteCodeseite(std::string_view sprache);
+// What a program shows that takes a letter of another character set for one of its own: "Ã¼", "þ" for "ş", "³" for "ł".
+std::vector<std::string> westeuropaeischGelesen(std::string_view buchstabe);
 
 }  // namespace ostrel

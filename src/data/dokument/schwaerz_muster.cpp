@@ -101,7 +101,18 @@ bool ibanGueltig(std::string_view text) {
   return rest == 1;
 }
 
-Stellen ibans(std::u16string_view text) {
+// People type "de12 8605 …", too.
+std::u16string mitGrossemLand(std::u16string_view text) {
+  static const Muster KLEIN("(?<![\\p{L}\\d])[a-z]{2}\\d\\d(?: ?[a-z\\d]{4}){3,8}");
+  std::u16string aus(text);
+  for (const TextStelle& s : alle(KLEIN, text))
+    for (size_t i = s.von; i < s.bis; ++i)
+      if (aus[i] >= 'a' && aus[i] <= 'z') aus[i] = char16_t(aus[i] - 'a' + 'A');
+  return aus;
+}
+
+Stellen ibans(std::u16string_view getippt) {
+  const std::u16string text = mitGrossemLand(getippt);
   Stellen aus;
   for (size_t i = 0; i + 15 <= text.size(); ++i) {
     if (!grossbuchstabe(text[i])) continue;
@@ -124,13 +135,14 @@ Stellen ibans(std::u16string_view text) {
       if (laenge) break;
     }
   }
-  // Forms print "DE" before the boxes; what was filled in stands elsewhere in the text.
+  // Forms print "DE" before the boxes; what was filled in stands elsewhere in the text. In Poland nobody writes "PL".
   static const Muster OHNE_LAND(
-      "(?<![\\w.,])(?:\\d{2}(?:[ \\t\\n]\\d{4}){4}[ \\t\\n]\\d{2}|\\d(?:[ \\t\\n]\\d){19}|\\d{20})(?![\\w.,])");
+      "(?<![\\w.,])(?:\\d{2}(?:[ \\t\\n]\\d{4}){6}|\\d{2}(?:[ \\t\\n]\\d{4}){4}[ \\t\\n]\\d{2}|"
+      "\\d(?:[ \\t\\n]\\d){25}|\\d(?:[ \\t\\n]\\d){19}|\\d{26}|\\d{20})(?![.,]?\\w)");
   for (const TextStelle& s : alle(OHNE_LAND, text)) {
-    std::string ziffern = "DE" + zuUtf8(text.substr(s.von, s.bis - s.von));
+    std::string ziffern = zuUtf8(text.substr(s.von, s.bis - s.von));
     std::erase_if(ziffern, [](char z) { return z <= ' '; });
-    if (ibanGueltig(ziffern)) aus.push_back(s);
+    if (ibanGueltig((ziffern.size() > 20 ? "PL" : "DE") + ziffern)) aus.push_back(s);
   }
   return aus;
 }
@@ -216,7 +228,7 @@ Stellen konten(std::u16string_view text) {
           "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|Darlehens|Tagesgeld|Festgeld|Verrechnungs|Gehalts|P-|"
           "Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
           "(?:Bank|Konto)verbindung|"
-          "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
+          "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?|hesap (?:no\\.?|numarası))" +
               VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
           {.ohneGrossKlein = true});
   Stellen aus;
@@ -228,8 +240,10 @@ Stellen konten(std::u16string_view text) {
       "Post(?:scheck|giro)-?(?:konto|kto\\.?|amt)(?:-?Nr\\.?)?:?(?: \\p{L}[\\p{L}./]+){0,3}[ \\n]{1,2}"
       "(\\d(?:[ \\-]?\\d){3,10})(?!\\d|[.,]\\d)",
       {.ohneGrossKlein = true}),
+      NOLU("(\\d[\\d \\-]{5,20}\\d) (?:no[’']?lu|numaralı) hesa[bp]", {.ohneGrossKlein = true}),
       BEI_DER_BANK("^,? (?:bei|b\\.)[^\\d\\n]{1,40}(?:kasse|bank)(?!\\p{L})", {.ohneGrossKlein = true});
-  for (const MusterTreffer& t : POST.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
+  for (const Muster* m : {&POST, &NOLU})
+    for (const MusterTreffer& t : m->alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
   const Stellen banken = aus;
   for (const MusterTreffer& t : KONTO.alle(text)) {
     constexpr auto LANG = 6;
@@ -286,7 +300,8 @@ constexpr int WENIGSTE = 7, WENIGSTE_AUSLAND = 10, WENIGSTE_AMERIKA = 13, MEISTE
 bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
   static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,5})1[567]");
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
-  const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
+  const bool ausland = nummer[0] == '+' || nummer.starts_with(u"00");  // two digits in place of the first 0
+  const int ganz = (alle(MOBIL, nummer).empty() ? 10 : 11) + ausland;
   if (nummer.find(u"(0)") != nummer.npos) --ziffern;  // nobody dials it
   if (nummer.starts_with(u"00")) ziffern -= 2;        // in place of "+"
   return ziffern < ganz && ziffern + danach <= 13;
@@ -423,10 +438,11 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
       "nummer|Durchwahl|Hotline|"
       "Phone|"
       "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
+      "Telefonu|komórkowy|stacjonarny|służbowy|domowy|pod numer(?:em)?|Kontakt(?=: ?\\d)|"
       "GSM|"
       "Cep|Faks|WhatsApp|тел|телефон|моб|факс|τηλ|τηλέφωνο|κιν|κινητό|φαξ|telefonszám|هاتف|هاتفه|جوال|موبايل|تلفن|"
       "טלפון|טל|נייד)(?!\\p{L})(?:[-. ]{0,2}Nr|\\.? "
-      "\\p{L}+(?=: ?(?:\\d{3}[ .]?\\d{6}|\\d\\d \\d{3} \\d\\d \\d\\d|8 ?\\()))?([.:][.: "
+      "\\p{L}+\\.?(?=:? ?(?:\\d{3}[ .\\-]?\\d{3}[ .\\-]?\\d{3}|\\d\\d \\d{3} \\d\\d \\d\\d|8 ?\\()))?([.:][.: "
       "\\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d| ?(?:Uhr|€|EUR|DM|CHF|ct|Min|Std|Seiten))",
       {.ohneGrossKlein = true});
@@ -467,6 +483,21 @@ void durchwahlen(std::u16string_view text, Stellen& aus) {
     }
 }
 
+// "0176 5550123 oder 22 81 907": from the same place one dials no code.
+void ohneVorwahl(std::u16string_view text, Stellen& aus) {
+  constexpr size_t NAH = 60;
+  static const Muster DANACH(
+      "^(?: \\([^()\\d]{1,20}\\))? (?:oder|bzw\\.|or|lub|veya) (\\d{2,4}(?: ?\\d{2,4}){1,3})"
+      "(?!\\w|[.,:/\\-] ?\\d| \\d| ?(?:Uhr|€|EUR|Euro|DM|CHF|%|\\p{L}{1,3}[²³]?(?!\\p{L})))");
+  constexpr auto KURZ = 5, LANG = 8;  // digits
+  for (size_t i = 0; i < aus.size(); ++i)
+    if (const auto t = DANACH.suchen(text.substr(aus[i].bis, NAH))) {
+      const TextStelle nummer{aus[i].bis + t->gruppen[0]->first, aus[i].bis + t->gruppen[0]->second};
+      const auto ziffern = std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer);
+      if (ziffern >= KURZ && ziffern <= LANG && text[nummer.von] != '0') aus.push_back(nummer);
+    }
+}
+
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
   static const Muster REIHE(
@@ -499,6 +530,7 @@ Stellen telefone(std::u16string_view text) {
   for (TextStelle& t : aus)  // "(0341) 555 0123"
     if (t.von > 0 && text[t.von - 1] == '(' && text.substr(t.von, t.bis - t.von).find(u')') != text.npos) --t.von;
   durchwahlen(nurNummern, aus);
+  ohneVorwahl(nurNummern, aus);
   return aus;
 }
 
@@ -519,7 +551,7 @@ Stellen tageImJahr(std::u16string_view text) {
                                "(?:\\.[ \\n]{1,2}|(?:er|º|st|nd|rd|th)? )(?:de |of )?(?:" +
                                NAMEN + ")(?!\\p{L}))(?: \\d\\d(?=[,.;)\\t\\n]|$)(?![.,]\\d))?",
                            {.ohneGrossKlein = true}),
-      AM("(?<!\\p{L})(?:am|vom|den|seit|ab|zum|(?:Datum|Termine?|Tag):?|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|"
+      AM("(?<!\\p{L})(?:am|vom|den|dem|seit|ab|zum|(?:Datum|Termine?|Tag):?|(?:Mon|Diens|Donners|Frei|Sams|Sonn)tag,?|"
          "Mittwoch,?|(?:Mo|Di|Mi|Do|Fr|"
          "Sa|So)(?:\\.,?|,))[ \\n](" +
              KURZ + ")",
@@ -536,7 +568,7 @@ Stellen tageImJahr(std::u16string_view text) {
 void nachbartage(std::u16string_view text, Stellen& daten) {
   constexpr size_t NAH = 20;
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])\\.", MONAT = "(?:0?[1-9]|1[0-2])\\.",
-                           UND = "(?: ?[/\\-] ?|,? (?:und|u\\.|oder|bis)[ \\n](?:zum |am |vom |den )?)";
+                           UND = "(?: ?[/\\-] ?|,? (?:und|u\\.|oder|bis)[ \\n](?:zum |am |vom |dem |den )?)";
   static const Muster DAVOR("(?<![\\w.,/\\-])(" + TAG + "(?:" + MONAT + ")?)" + UND + "$"),
       DANACH("^" + UND + "(" + TAG + MONAT + ")(?!\\d)");
   const auto dazu = [&](const std::optional<MusterTreffer>& t, size_t ab) {

@@ -47,6 +47,8 @@ struct MusterFunde {
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);
+// One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
+Aufgabe<bool> unlesbar(PdfPagePtr seite);
 // Scans whose text was recognised: it may have been misread, and nobody can search for what is not there.
 Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten);
 // Pages on which the term also stands in another spelling than it was typed in: "Zolkiewski", "Lovelace, Ada". Not

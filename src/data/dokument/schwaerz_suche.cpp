@@ -240,13 +240,15 @@ bool bildseite(FPDF_PAGE seite, ptrdiff_t zeichen, bool erkannt) {
   return fotos || (zeichen <= WENIGE && bilder > 0.5F * blatt) || linien > std::max(EIN_NAME, ZEICHNUNG * zeichen);
 }
 
-// One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
-bool unlesbar(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+bool mitUnbekannten(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   constexpr auto WENIGE = 20;  // letters; bullets are no text
   const TextseitenGriff text(Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDFText_LoadPage(seite));
   int unbekannt = 0;
+  const auto unsichtbar = [&](int i) {  // recognised text, of which PDFium says so of every "ı"
+    return FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text.get(), i)) == FPDF_TEXTRENDERMODE_INVISIBLE;
+  };
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n && unbekannt <= WENIGE; ++i)
-    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1;
+    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1 && !unsichtbar(i);
   return unbekannt > WENIGE;
 }
 
@@ -255,7 +257,7 @@ Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& te
   const auto zeichen = std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; });
   co_return co_await aufSeiteMitDokument(
       std::move(seite), [zeichen, erkannt = text->erkannt](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-        return unlesbar(s, nutzung, index) || bildseite(s, zeichen, erkannt);
+        return mitUnbekannten(s, nutzung, index) || bildseite(s, zeichen, erkannt);
       });
 }
 
@@ -267,6 +269,8 @@ Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
     if (co_await ohneText(seiten[i], co_await seiten[i]->loadText())) aus.insert(int(i));
   co_return aus;
 }
+
+Aufgabe<bool> unlesbar(PdfPagePtr seite) { return aufSeiteMitDokument(std::move(seite), mitUnbekannten); }
 
 Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten) {
   std::set<int> aus;

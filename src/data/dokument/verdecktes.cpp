@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/verborgene_feldtexte.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
@@ -70,11 +71,12 @@ void deckendes(const Anmerkung& a, Vielecke& aus) {
   }
 }
 
-// Of other programs' shapes nobody knows how transparent they are: only bars count.
+// Of other programs' shapes nobody knows how transparent they are: only bars and white boxes count.
 void deckendes(const FremdeAnmerkung& f, Vielecke& aus) {
   const auto schwarz = [](std::optional<Farbe> farbe) { return farbe && (*farbe & FAST_SCHWARZ) == 0; };
+  const auto weiss = [](std::optional<Farbe> farbe) { return farbe && (*farbe & 0xFFFFFF) == 0xFFFFFF; };
   if (f.entfernt || f.versteckt) return;
-  if ((f.typ == FPDF_ANNOT_SQUARE || f.typ == FPDF_ANNOT_FREETEXT) && schwarz(f.fuellung))
+  if ((f.typ == FPDF_ANNOT_SQUARE || f.typ == FPDF_ANNOT_FREETEXT) && (schwarz(f.fuellung) || weiss(f.fuellung)))
     aus.push_back((f.kasten.leer() ? f.rechteck : f.kasten).eckpunkte());
   if (f.typ == FPDF_ANNOT_HIGHLIGHT && schwarz(f.farbe))
     for (const PdfRechteck& r : f.bereiche) aus.push_back(r.eckpunkte());
@@ -150,27 +152,29 @@ PdfRechteck blattVon(const PdfPagePtr& seite) {  // however it is turned
   return {0, 0, laenge, laenge};
 }
 
-// Answers frage(page, what covers it) for each page on which such shapes lie; `alle`: for all pages.
+// Answers frage(page, what covers it, whether all of the page is meant) for each page that is, or on which such shapes
+// lie.
 template <class F>
-auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, bool alle, F frage)
-    -> Aufgabe<std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&>>> {
-  std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&>> aus;
+auto jeSeite(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, F frage)
+    -> Aufgabe<std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&, bool>>> {
+  std::map<int, std::invoke_result_t<F, FPDF_PAGE, const Decke&, bool>> aus;
   const SeitenStand seiten = b->stand();
   for (int i = 0; i < int(seiten->size()); ++i) {
     const PdfPagePtr& seite = (*seiten)[size_t(i)]->seite;
+    const bool ganz = !gemeint || gemeint(i, nullptr);
     Vielecke formen = formenAuf(*b, *(*seiten)[size_t(i)], i, gemeint);
-    if (formen.empty() && !alle) continue;
+    if (formen.empty() && !ganz) continue;
     const auto decke = co_await imHintergrund(
         [formen = std::move(formen), blatt = blattVon(seite)] { return std::make_shared<const Decke>(formen, blatt); });
-    if (alle || decke->verbirgtWorte())
-      aus[i] = co_await aufSeite(seite, [decke, frage](FPDF_PAGE s) { return frage(s, *decke); });
+    if (ganz || decke->verbirgtWorte())
+      aus[i] = co_await aufSeite(seite, [=](FPDF_PAGE s) { return frage(s, *decke, ganz); });
   }
   co_return aus;
 }
 
 }  // namespace
 
-Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint, bool auchBalken) {
+Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint) {
   std::set<int> aus;
   const SeitenStand stand = b->stand();
   for (int i = 0; i < int(stand->size()); ++i)
@@ -181,18 +185,20 @@ Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, 
           }))
         aus.insert(i);
   const std::map<int, bool> lesbar =
-      co_await jeSeite(std::move(b), std::move(gemeint), auchBalken, [auchBalken](FPDF_PAGE s, const Decke& d) {
-        return !worteDarunter(s, d).empty() || schriftDarunter(s, d) || (auchBalken && !worteUnterBalken(s).empty());
+      co_await jeSeite(std::move(b), gemeint, [](FPDF_PAGE s, const Decke& d, bool ganz) {
+        return !worteDarunter(s, d).empty() || schriftDarunter(s, d) || (ganz && !uebermalteWorte(s).empty());
       });
   for (const auto& [seite, ja] : lesbar)
     if (ja) aus.insert(seite);
+  for (const auto& [seite, marken] : fremdeVormerkungen(*stand))  // they look as if they had been applied
+    if (!gemeint || gemeint(seite, nullptr)) aus.insert(seite);
   co_return aus;
 }
 
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b) {
-  auto aus = co_await jeSeite(std::move(b), {}, true, [](FPDF_PAGE s, const Decke& d) {
+  auto aus = co_await jeSeite(std::move(b), {}, [](FPDF_PAGE s, const Decke& d, bool) {
     std::vector<PdfRechteck> worte = worteDarunter(s, d);
-    std::ranges::move(worteUnterBalken(s), std::back_inserter(worte));
+    std::ranges::move(uebermalteWorte(s), std::back_inserter(worte));
     return worte;
   });
   std::erase_if(aus, [](const auto& s) { return s.second.empty(); });

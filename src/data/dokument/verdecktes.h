@@ -12,13 +12,12 @@
 
 namespace ostrel {
 
-// Which own shapes are meant, and on which pages those of others and what was cut off (without a shape); none: all.
+// Which own shapes are meant, and on which pages also (without a shape) those of others, bars that are part of the
+// page, as office programs write black on black, and what was cut off; none: all.
 using Formenwahl = std::function<bool(int seite, const AnmerkungPtr& form)>;
 
-// The pages on which shapes cover text, or letters in a picture. `auchBalken`: also bars that are part of the pages;
-// these are all read then.
-Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {},
-                                       bool auchBalken = false);
+// The pages on which these cover text, or letters in a picture.
+Aufgabe<std::set<int>> verdeckteSeiten(std::shared_ptr<const PdfBearbeitung> b, Formenwahl gemeint = {});
 // The words below all of these, by page.
 Aufgabe<std::map<int, std::vector<PdfRechteck>>> verdeckteWorte(std::shared_ptr<const PdfBearbeitung> b);
 // Whether shapes on the page hide a letter there; null: there are none.

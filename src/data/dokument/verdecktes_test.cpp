@@ -106,22 +106,30 @@ TEST(Verdecktes, BarsOfOtherProgramsAreTold) {
   };
   EXPECT_NE(hinweis("/Subtype /Square /IC [0 0 0]"), "");
   EXPECT_NE(hinweis("/Subtype /Highlight /C [0 0 0] /QuadPoints [45 715 150 715 45 690 150 690]"), "");
+  EXPECT_NE(hinweis("/Subtype /Square /IC [1 1 1]"), "") << "whited out";
+  EXPECT_NE(hinweis("/Subtype /Redact"), "") << "nobody has applied it";
   EXPECT_EQ(hinweis("/Subtype /Square /IC [1 1 0]"), "");
   EXPECT_EQ(hinweis("/Subtype /Square /C [0 0 0]"), "") << "a mere frame";
 }
 
-// Bars that are part of the page are told by the clean-up, which reads all pages; white words on dark ones can be read.
+// White words on dark bars can be read.
 TEST(Verdecktes, BarsInPagesAreTold) {
-  const auto seiten = [](const std::string& inhalt, bool auchBalken = true) {
-    return abwarten(verdeckteSeiten(geoeffnet(testPdf({{inhalt, ""}})), {}, auchBalken)).size();
+  const auto seiten = [](const std::string& inhalt, Formenwahl gemeint = {}) {
+    return abwarten(verdeckteSeiten(geoeffnet(testPdf({{inhalt, ""}})), std::move(gemeint))).size();
   };
   const std::string name = "BT /F1 12 Tf 50 700 Td (Wolkenstein) Tj ET ", balken = "45 695 110 20 re f ";
   EXPECT_EQ(seiten(name + balken), 1);
-  EXPECT_EQ(seiten(name + balken, false), 0);
+  EXPECT_EQ(seiten(name + balken, [](int, const AnmerkungPtr& a) { return a != nullptr; }), 0) << "not with each save";
   EXPECT_EQ(seiten(name + "1 0 0 1 0 -400 cm 45 1095 110 20 re 300 300 50 50 re f "), 1) << "several in one path";
   EXPECT_EQ(seiten(balken + "1 g " + name), 0) << "the head of a table";
   EXPECT_EQ(seiten("40 690 120 30 re f 1 g " + balken + "0 g " + name), 0) << "a frame made of two areas";
   EXPECT_EQ(seiten(name + "300 695 110 20 re f"), 0);
+  EXPECT_EQ(seiten(name + "1 g " + balken), 1) << "whited out";
+  EXPECT_EQ(seiten(name + "0.7 0.8 1 rg " + balken), 1);
+  EXPECT_EQ(seiten("1 g " + name), 1) << "white on white";
+  EXPECT_EQ(seiten("0.7 0.8 1 rg " + balken + "0 g " + name), 0) << "a shaded cell";
+  EXPECT_EQ(seiten("1 g 0 0 612 792 re f 0.6 g " + name), 0) << "pale words on a white ground";
+  EXPECT_EQ(seiten("0.2 0.3 0.6 rg " + balken + "1 g " + name), 0);
 }
 
 // What people cut off goes out with copies, and that is told; the margins that print shops cut are no secret.

@@ -26,6 +26,7 @@ struct Leseblock {  // a paragraph, or the row of a table
   std::vector<int> zeilen{};
   PdfRechteck box{};
   int spalte = -1;             // none: a table
+  int seitenspalte = -1;       // of the page, where that is set in columns
   bool laufend = false;        // of a column of running text …
   bool amRand = false;         // … above or below all of it: the heading of a page, or of a table that follows
   double oben = 0, unten = 0;  // of the running text
@@ -188,6 +189,11 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     if (block.laufend) lagebestimmen(block, aufbau, inRegistern.contains(block.spalte));
     aus.push_back(std::move(block));
   }
+  for (Leseblock& b : aus) {
+    const auto spalte = [&](int i) { return aufbau.zeilen()[size_t(i)].seitenspalte; };
+    const auto gleich = [&](int i) { return spalte(i) == spalte(b.zeilen[0]); };
+    if (std::ranges::all_of(b.zeilen, gleich)) b.seitenspalte = spalte(b.zeilen[0]);
+  }
   listenErkennen(aus, aufbau);
   std::ranges::stable_sort(aus, std::greater(), [](const Leseblock& b) { return b.box.oben; });
   return aus;
@@ -256,6 +262,8 @@ std::vector<Satzspiegel> satzspiegel(const std::vector<Leseblock>& bloecke) {
 bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& spiegel, const Leseblock& erster,
            const Leseblock& zweiter) {
   const PdfRechteck &a = erster.box, &b = zweiter.box;
+  if (erster.seitenspalte >= 0 && zweiter.seitenspalte >= 0 && erster.seitenspalte != zweiter.seitenspalte)
+    return erster.seitenspalte < zweiter.seitenspalte;
   for (const Satzspiegel& s : spiegel)
     if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
@@ -456,8 +464,9 @@ class Beigaben {
       for (const TextZeile& z : zellenVon(_bloecke[b], _stuecke)) {
         if (!inEinerReihe(z.rechteck, ort)) continue;
         const bool links = z.rechteck.mitte().x < ort.mitte().x;
-        const double weit =
-            std::max(0.0, links ? ort.links - z.rechteck.rechts : z.rechteck.links - ort.rechts) + (links ? 0 : RECHTS);
+        const double weit = untereinander(z.rechteck, ort) ? 0  // on its dots
+                            : links                        ? ort.links - z.rechteck.rechts
+                                                           : z.rechteck.links - ort.rechts + RECHTS;
         if (weit < naechster) naechster = weit, aus = b;
       }
     return aus;
@@ -473,9 +482,19 @@ class Beigaben {
       });
     });
     const auto davor = std::ranges::find_if(getippt, [&](const Getippt& g) {
-      return inEinerReihe(g.ort(), ort) && g.ort().rechts < ort.links && ort.links - g.ort().rechts < NAH * ort.hoehe();
+      return inEinerReihe(g.ort(), ort) && g.ort().rechts < ort.links &&
+             (ort.links - g.ort().rechts < NAH * ort.hoehe() || sindSpalten(g.ort(), ort, getippt));
     });
     return eigenes || davor == getippt.end() ? ort : reihenanfang(davor->ort(), getippt);
+  }
+
+  // Whether somebody has typed a list of his own there: texts stand side by side again and again.
+  static bool sindSpalten(const PdfRechteck& links, const PdfRechteck& rechts, const GetippteTexte& getippt) {
+    return std::ranges::count_if(getippt, [&](const Getippt& a) {
+             return untereinander(a.ort(), links) && std::ranges::any_of(getippt, [&](const Getippt& b) {
+                      return inEinerReihe(a.ort(), b.ort()) && untereinander(b.ort(), rechts);
+                    });
+           }) > 1;
   }
 
   std::optional<size_t> blockUeber(const PdfRechteck& ort) const {
@@ -545,6 +564,35 @@ GetippteTexte zurZeile(const std::vector<TextZeile>& zeile, bool label, Getippte
     return da;
   });
   return aus;
+}
+
+// Behind the last row of a list whose columns have nothing but headings and what was typed below them, as crosses below
+// "yes" and "no" or marks below their subjects; `von` itself when there is none.
+size_t endeAusgefuellter(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke,
+                         const Beigaben& beigaben) {
+  constexpr size_t KOEPFE = 3, REIHEN = 2;
+  constexpr double LUECKE = 3;  // line heights between two rows at most
+  std::vector<TextZeile> koepfe;
+  size_t ende = von;
+  for (; ende < bloecke.size() && inEinerReihe(bloecke[von].box, bloecke[ende].box); ++ende) {
+    const Leseblock& b = bloecke[ende];
+    if (b.tabelle || (b.spalte >= 0 && b.zeilen.size() > 1) || !beigaben.bei(ende).daneben.empty()) return von;
+    std::ranges::move(zellenVon(b, stuecke), std::back_inserter(koepfe));
+  }
+  if (koepfe.size() < KOEPFE) return von;
+  const auto unterKoepfen = [&](const PdfRechteck& r) {
+    return std::ranges::count_if(koepfe, [&](const TextZeile& k) { return untereinander(k.rechteck, r); });
+  };
+  size_t reihen = 0;
+  for (; ende < bloecke.size() && !bloecke[ende].tabelle; ++ende) {
+    const std::vector<TextZeile> zellen = zellenVon(bloecke[ende], stuecke);
+    if (bloecke[ende - 1].box.unten - bloecke[ende].box.oben > LUECKE * zellen.front().rechteck.hoehe() ||
+        std::ranges::any_of(zellen, [&](const TextZeile& z) { return unterKoepfen(z.rechteck) > 1; }))
+      break;
+    reihen += size_t(std::ranges::count_if(beigaben.bei(ende).daneben,
+                                           [&](const Getippt& g) { return unterKoepfen(g.ort()) == 1; }));
+  }
+  return reihen >= REIHEN ? ende : von;
 }
 
 struct Tabellensuche {
@@ -715,6 +763,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       continue;
     }
     if (i >= tabelle.gelesen) tabelle = tabelleAb(bloecke, i, stuecke);
+    if (tabelle.ende <= i) tabelle.ende = endeAusgefuellter(bloecke, i, stuecke, beigaben);
     if (tabelle.ende > i) {
       std::vector<TextZeile> alle;
       const GetippteTexte darin = beigaben.inTabelle(i, tabelle.ende);

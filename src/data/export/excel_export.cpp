@@ -14,6 +14,7 @@
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "grund/betrag.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -115,6 +116,11 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
   return aus.empty() ? aus : "<cols>" + aus + "</cols>";
 }
 
+std::string inKlammern(int stellen) {
+  const std::string zahl = "#,##0" + (stellen > 0 ? "." + std::string(size_t(stellen), '0') : "");
+  return "\\(" + zahl + "\\);\\-\\(" + zahl + "\\)";
+}
+
 std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate) {
   ZellenTabelle gedruckt = tabelle;
   marken(gedruckt, true);
@@ -122,6 +128,9 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
   std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
   std::set<std::pair<size_t, size_t>> texte = kennungsZellen(gedruckt);
   texte.merge(bewerteteZahlen(gedruckt));
+  const std::set<std::pair<size_t, size_t>> eingeklammerte = eingeklammerteZahlen(gedruckt);
+  for (const auto& ort : verweisZellen(tabelle))
+    if (!eingeklammerte.contains(ort)) texte.insert(ort);
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -131,7 +140,10 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
       static const Muster zweiZahlen("\\d\\s*\\n\\s*\\d");  // "3" above "150,00" is not 3150
       const bool nurText = texte.contains({r, c}) || !zweiZahlen.teile(text).empty();
-      if (const auto wert = nurText ? std::nullopt : werte(ersetzt(text, "\n", " "))) {
+      const bool klammern = eingeklammerte.contains({r, c});
+      const std::string zahl = ersetzt(klammern ? ohneKlammern(text) : text, "\n", " ");
+      if (auto wert = nurText ? std::nullopt : werte(zahl)) {
+        if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
@@ -172,6 +184,14 @@ std::optional<size_t> betragAmEnde(const std::string& text, bool luecken) {
   return aus;
 }
 
+// Dots lead from its label to it: "Grundbetrag ......... 350,00 €".
+std::optional<size_t> betragHinterPunkten(const std::string& text) {
+  const size_t punkte = text.find("...."), ort = text.find_first_not_of(". ", punkte);
+  if (text.find_first_not_of(". ") >= punkte || ort >= text.size()) return {};
+  const auto b = menge(text.substr(ort));
+  return b && (b->dezimal != 0 || !b->einheit.empty()) ? std::optional(ort) : std::nullopt;
+}
+
 // Whether amounts stand alone that are written "1 513,56".
 bool mitLuecken(const Reihen& reihen) {
   static const Muster gruppen("^-?\\d{1,3}(?:[ \u00a0\u202f\u2009]\\d{3})+,\\d");
@@ -195,10 +215,11 @@ void summenAbtrennen(Reihen& reihen) {
     for (size_t i = 0; i < reihe.size(); ++i) {
       TextZeile& z = reihe[i];
       const std::string text = getrimmt(z.text);
-      const auto ort = betragAmEnde(text, luecken);
+      const auto geleitet = betragHinterPunkten(text);
+      const auto ort = geleitet ? geleitet : betragAmEnde(text, luecken);
       if (!ort) continue;
       const std::string betrag = text.substr(*ort);
-      if (std::ranges::none_of(kanten, [&, hier = stellen(*menge(betrag))](const auto& k) {
+      if (!geleitet && std::ranges::none_of(kanten, [&, hier = stellen(*menge(betrag))](const auto& k) {
             return std::abs(k.first - z.rechteck.rechts) < gleich && k.second == hier;
           }))
         continue;
@@ -412,10 +433,12 @@ class Zeilenabstaende {
     return gleichmaessig(aus, weit) ? aus : std::vector<Bereich>();
   }
 
-  // Headings of several lines.
+  // Headings of several lines. A row with numbers is none, however close it stands below its own heading.
   std::optional<Bereich> kopfUeber(const Bereich& erste, double weit) const {
     constexpr size_t wenigste = 3;  // side by side
-    if (erste.von <= _frei || abstand(_reihen, erste.von - 1, erste.von) > weitester(erste.von)) return {};
+    if (erste.von <= _frei || istKern(erste.von - 1) ||
+        abstand(_reihen, erste.von - 1, erste.von) > weitester(erste.von))
+      return {};
     Bereich aus{erste.von - 1, erste.von, erste.von - 1};
     while (aus.von > _frei && !istKern(aus.von - 1) && abstand(_reihen, aus.von - 1, aus.von) <= weit - gleich) {
       Bereich mehr{aus.von - 1, aus.bis, aus.kern};
@@ -780,9 +803,11 @@ class Spalten {
            s.links - davor.rechts < neben && (i + 1 == roh.size() || hatUeberschrift(i + 1, s));
   }
 
+  // Some texts begin a little before their column, but those of the one before may be as close to it.
   size_t anfang(double x) const {
     const auto danach = std::ranges::upper_bound(_anfaenge, x + NAEHE);
-    return size_t(std::max<std::ptrdiff_t>(danach - _anfaenge.begin() - 1, 0));
+    const auto hier = size_t(std::max<std::ptrdiff_t>(danach - _anfaenge.begin() - 1, 0));
+    return hier > 0 && x - _anfaenge[hier - 1] < _anfaenge[hier] - x ? hier - 1 : hier;
   }
 
   Zahlenspalten _zahlen;
@@ -792,7 +817,8 @@ class Spalten {
 };
 
 // Dots and dashes to write on are drawn lines, no text. A field on them leaves some beside its amount.
-std::string ohneLeitpunkte(const std::string& text) {
+std::string ohneLeitpunkte(const std::string& roh) {
+  const std::string text = mitPunkten(roh);
   constexpr size_t WENIGSTE = 4, NEBEN_ZAHL = 2;
   const auto ziffer = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '9'; };
   const bool ausgefuellt = text.find(std::string(WENIGSTE, '_')) != std::string::npos;  // "Summe: _12,50______"

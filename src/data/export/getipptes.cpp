@@ -471,14 +471,10 @@ class Zellenplan {
   size_t _breite = 0;
 };
 
-// The smallest one around it; where there is none, its own place.
-PdfRechteck feldVon(const Getippt& g, const std::vector<PdfRechteck>& felder) {
-  std::optional<PdfRechteck> aus;
-  for (const PdfRechteck& f : felder)
-    if (const PdfRechteck r = aufrecht(g.viertel).rahmen(f);
-        r.enthaelt(g.ort().mitte()) && (!aus || r.hoehe() < aus->hoehe()))
-      aus = r;
-  return aus ? aus->vereint(g.ort()) : g.ort();
+PdfRechteck umriss(const Getippt& g) {
+  PdfRechteck aus = g.ort();
+  for (const TextZeile& z : g.zeilen) aus = aus.vereint(z.rechteck);
+  return aus;
 }
 
 constexpr char32_t ANGEKREUZT = U'☒';
@@ -520,6 +516,101 @@ const FreieStelle* unterWort(const std::vector<FreieStelle>& stellen, const PdfP
     if (seite.fullText[s.ort] == u'_' ? aufLinie : r.erweitert(1).enthaelt(mitte)) return &s;
   }
   return nullptr;
+}
+
+// What was typed hangs from where somebody has tapped. Who taps on a printed line writes half a line lower, and means
+// this line all the same; unless its words, or those typed there, stand above the text or above others beside it.
+class AngetippteZeilen {
+ public:
+  AngetippteZeilen(const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen)
+      : _seite(seite), _zeilen(zeilen) {}
+
+  void zuordnen(const std::vector<Getippt*>& getippt) const {
+    std::vector<std::pair<Getippt*, double>> wege;
+    for (Getippt* g : getippt)
+      if (const auto weg = wegZurZeile(*g)) wege.emplace_back(g, *weg);
+    const auto frei = [&](const Getippt& g, double weg) {
+      const PdfRechteck dort = g.ort().verschoben(0, weg);
+      return !bedruckt(dort, g.viertel) && std::ranges::none_of(getippt, [&](const Getippt* a) {
+        return a != &g && a->viertel == g.viertel && stehtAuf(a->ort(), dort);
+      });
+    };
+    const std::vector<std::pair<Getippt*, double>> alle = wege;
+    std::erase_if(wege, [&](const auto& w) {
+      return std::ranges::any_of(alle, [&](const auto& a) {
+        return a.first->viertel == w.first->viertel && inEinerReihe(a.first->ort(), w.first->ort()) &&
+               !frei(*a.first, a.second);
+      });
+    });
+    for (const auto& [g, weg] : wege)
+      for (TextZeile& z : g->zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
+  }
+
+ private:
+  // Nothing when none was tapped, or another one is clearly nearer.
+  std::optional<double> wegZurZeile(const Getippt& g) const {
+    constexpr double UEBER = 0.1, NAEHER = 0.25;  // of the size: from the letters up to the tap
+    constexpr double BERUEHRT = 1;                // points
+    const PdfRechteck& hier = g.ort();
+    const double tipp = hier.oben + UEBER * hier.hoehe();
+    const auto hoch = [&](const Textstelle& z) { return z.ort.mitte().y - hier.mitte().y; };
+    const auto weit = [&](const Textstelle& z) {
+      return std::max({0.0, z.ort.links - hier.rechts, hier.links - z.ort.rechts});
+    };
+    const Textstelle* aus = nullptr;
+    double naechste = 1e9;  // row in which it stands
+    for (const Textstelle& z : _zeilen) {
+      if (z.viertel != g.viertel) continue;
+      if (inEinerReihe(z.ort, hier)) naechste = std::min(naechste, std::fabs(hoch(z)));
+      if (z.ort.unten - BERUEHRT < tipp && tipp < z.ort.oben && (!aus || weit(z) < weit(*aus))) aus = &z;
+    }
+    return aus && hoch(*aus) < naechste + NAEHER * hier.hoehe() ? std::optional(hoch(*aus)) : std::nullopt;
+  }
+
+  static bool stehtAuf(const PdfRechteck& a, const PdfRechteck& b) {
+    constexpr double BERUEHRT = 1;  // points
+    return inEinerReihe(a, b) && gemeinsam(a.links, a.rechts, b.links, b.rechts) > BERUEHRT;
+  }
+
+  bool bedruckt(const PdfRechteck& ort, int viertel) const {
+    for (const Textstelle& z : _zeilen)
+      for (size_t i = z.von; z.viertel == viertel && i < z.bis; ++i)
+        if (const char16_t c = _seite.fullText[i]; !_seite.charRects[i].leer() && !zumBeschreiben(c) &&
+                                                   stehtAuf(aufrecht(viertel).rahmen(_seite.charRects[i]), ort))
+          return true;
+    return false;
+  }
+
+  static bool zumBeschreiben(char16_t c) {
+    return std::u16string_view(u" _.…").find(c) != std::u16string_view::npos || istKaestchen(c);
+  }
+
+  const PdfPageRawText& _seite;
+  const std::vector<Textstelle>& _zeilen;
+};
+
+// What was typed into an empty cell of a drawn table stands in the first line of its row, however high the cell is;
+// where nothing is printed in this row, at its top.
+void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
+  std::map<std::pair<double, double>, std::vector<Getippt*>> zellen;
+  for (Getippt& g : getippt)
+    if (!g.reihe.leer()) zellen[{g.feld.links, g.feld.unten}].push_back(&g);
+  for (const auto& [_, texte] : zellen) {
+    const auto hoehe = [](const Getippt* g) { return g->ort().mitte().y; };
+    const Getippt& oberster = **std::ranges::max_element(texte, {}, hoehe);
+    const Textstelle* erste = nullptr;
+    bool leer = true;
+    for (const Textstelle& z : zeilen) {
+      if (z.viertel != oberster.viertel || !oberster.reihe.enthaelt(z.ort.mitte())) continue;
+      for (size_t i = z.von; i < z.bis; ++i)  // a line may go through several cells
+        leer = leer && !oberster.feld.enthaelt(aufrecht(z.viertel).rahmen(seite.charRects[i]).mitte());
+      if (!erste || z.ort.mitte().y > erste->ort.mitte().y) erste = &z;
+    }
+    if (!leer) continue;
+    const double weg = erste ? erste->ort.mitte().y - hoehe(&oberster) : oberster.feld.oben - oberster.ort().oben;
+    for (Getippt* g : texte)
+      for (TextZeile& z : g->zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
+  }
 }
 
 }  // namespace
@@ -577,21 +668,26 @@ PdfMatrix aufrecht(int viertel) {
 
 std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
 
-GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte) {
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte) {
+  constexpr double ENG = 3;  // points: nothing but its text fills a frame
   GetippteTexte aus;
-  for (const PdfPageRawText& gemaltes : gemalte) {
-    const PdfPageRawText t = ausKaestchen(gemaltes);
+  for (const GemalterText& gemaltes : gemalte) {
+    const PdfPageRawText t = ausKaestchen(gemaltes.text);
     Getippt g{.text = mitKaestchen(getrimmt(ersetzt(ohneTrennmarken(t.fullText), "\r\n", "\n")))};
     for (const Textstelle& z : zeilenVon(t)) {
       if (g.zeilen.empty()) g.viertel = z.viertel;
       g.zeilen.push_back({z.ort, mitKaestchen(ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von))))});
     }
-    if (!g.zeilen.empty() && !g.text.empty()) aus.push_back(std::move(g));
+    if (g.zeilen.empty() || g.text.empty()) continue;
+    const PdfRechteck rahmen = aufrecht(g.viertel).rahmen(gemaltes.rahmen);
+    if (!rahmen.leer() && !rahmen.ungefaehr(umriss(g), ENG)) g.feld = rahmen.vereint(g.ort());
+    aus.push_back(std::move(g));
   }
   return aus;
 }
 
-void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder) {
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
+  if (getippt.empty()) return;
   constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand behind a column of labels
   constexpr double BERUEHRT = 1, BUENDIG = 5;         // points
   const std::vector<Textstelle> zeilen = zeilenVon(seite);
@@ -603,10 +699,14 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const
         return true;
     return false;
   };
+  std::vector<Getippt*> aufDerSeite;
+  for (Getippt& g : getippt)
+    if (g.feld.leer() || !g.reihe.leer()) aufDerSeite.push_back(&g);
+  AngetippteZeilen(seite, zeilen).zuordnen(aufDerSeite);
+  zurReiheDerZelle(getippt, seite, zeilen);
   for (Getippt& g : getippt) {
-    const PdfRechteck hier = g.ort(), feld = feldVon(g, felder);
-    if (feld != hier) g.feld = feld;
-    if (g.zeilen.size() > 1 && feld == hier) continue;
+    const PdfRechteck hier = g.ort(), feld = g.feld.leer() ? hier : g.feld;
+    if (!g.reihe.leer() || (g.zeilen.size() > 1 && feld == hier)) continue;
     const Textstelle* label = nullptr;
     const bool gross = feld.hoehe() > HOCH * hier.hoehe();
     double naechstes = (gross ? SPALTE : NAH) * hier.hoehe();
@@ -633,6 +733,19 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const
     if (!label || hatReihe || (darueber && naechstes > NAH * hier.hoehe())) continue;
     for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, label->ort.mitte().y - hier.mitte().y);
   }
+}
+
+void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
+  constexpr double BERUEHRT = 2;  // points
+  for (Getippt& g : getippt)
+    for (const Linienfeld& f : felder) {
+      const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
+      if (!g.feld.leer() || !zelle.enthaelt(g.ort().mitte())) continue;
+      if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
+      g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
+      if (f.inLeerer)  // nothing else tells the columns
+        for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
+    }
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
@@ -678,28 +791,41 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
   zeile = zuUtf8(text);
 }
 
+std::string mitPunkten(const std::string& text) {
+  return text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
+}
+
+// The next line of strokes or dots to write on, from where to where.
+static std::pair<size_t, size_t> schreiblinie(const std::string& text, size_t ab) {
+  constexpr size_t STRICHE = 3, PUNKTE = 4;
+  for (size_t von = ab, bis = 0; von < text.size(); von = bis) {
+    bis = std::min(text.find_first_not_of(text[von], von), text.size());
+    if ((text[von] == '_' && bis - von >= STRICHE) || (text[von] == '.' && bis - von >= PUNKTE)) return {von, bis};
+  }
+  return {text.size(), text.size()};
+}
+
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
-  constexpr std::string_view LINIE = "___";
   const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
   std::vector<TextZeile> aus;
   for (const TextZeile& z : zeilen) {
+    const std::string ganz = mitPunkten(z.text);
     const auto darauf = [&](const Getippt& g) {
       const double x = g.ort().mitte().x;
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
-    if (z.text.find(LINIE) == std::string::npos || std::ranges::none_of(getippt, darauf)) {
+    if (schreiblinie(ganz, 0).first == ganz.size() || std::ranges::none_of(getippt, darauf)) {
       aus.push_back(z);
       continue;
     }
-    const double mass = z.rechteck.breite() / std::max(breite(z.text), 1e-6);
-    for (size_t von = 0, bis = 0; von < z.text.size();
-         von = std::min(z.text.find_first_not_of('_', bis), z.text.size())) {
-      bis = std::min(z.text.find(LINIE, von), z.text.size());
-      const std::string text = getrimmt(z.text.substr(von, bis - von));
-      if (text.empty()) continue;
-      const double links = z.rechteck.links + mass * breite(z.text.substr(0, von));
-      aus.push_back(
-          {{links, z.rechteck.unten, links + mass * breite(z.text.substr(von, bis - von)), z.rechteck.oben}, text});
+    const double mass = z.rechteck.breite() / std::max(breite(ganz), 1e-6);
+    for (size_t von = 0; von < ganz.size();) {
+      const auto [bis, danach] = schreiblinie(ganz, von);
+      const std::string text = getrimmt(ganz.substr(von, bis - von));
+      const double links = z.rechteck.links + mass * breite(ganz.substr(0, von)),
+                   rechts = links + mass * breite(ganz.substr(von, bis - von));
+      if (!text.empty()) aus.push_back({{links, z.rechteck.unten, rechts, z.rechteck.oben}, text});
+      von = danach;
     }
   }
   return aus;

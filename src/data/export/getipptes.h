@@ -7,6 +7,7 @@
 
 #include "data/export/zellwert.h"
 #include "data/modell/text/text_aenderung.h"
+#include "engine/linientabellen.h"
 #include "engine/seitentext.h"
 #include "grund/matrix.h"
 
@@ -17,19 +18,22 @@ PdfMatrix aufrecht(int viertel);
 
 struct Getippt {  // one field, or one text
   std::vector<TextZeile> zeilen{};
-  std::string text{};  // with its line breaks
-  int viertel = 0;     // as one reads it, in quarter turns to the left
-  PdfRechteck feld{};  // in which it stands; empty: on the page
+  std::string text{};   // with its line breaks
+  int viertel = 0;      // as one reads it, in quarter turns to the left
+  PdfRechteck feld{};   // in which it stands, or the drawn cell; empty: on the page
+  PdfRechteck reihe{};  // of the table to which that cell belongs
   const PdfRechteck& ort() const { return zeilen.front().rechteck; }
   std::string einzeilig() const;
 };
 using GetippteTexte = std::vector<Getippt>;
 // How check boxes and options stand in the copy, in signs that every font has: they are read as "☒" and "☐".
 constexpr std::string_view ANGEKREUZTES = "[x]", FREIES = "[ ]";
-GetippteTexte getippteTexte(const std::vector<PdfPageRawText>& gemalte);
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
-// stands in them comes to the height of its label, and remembers its field. `felder`: where these clip their texts.
-void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<PdfRechteck>& felder);
+// stands in them comes to the height of its label, as does what was typed where somebody has tapped a printed line.
+void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
+// Tells what was typed into drawn tables its cell.
+void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
 
 // Forms that other programs have flattened have the answers behind all other text, as lines of their own: takes those
@@ -46,7 +50,9 @@ std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt
 void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
                const std::vector<PdfRechteck>& kreuze);
 
-// "Name: ______ Datum: ______" is a label for each blank on which something was typed.
+std::string mitPunkten(const std::string& text);  // word processors make a leader "……" of dots
+
+// "Name: ______ Datum: ......" is a label for each blank on which something was typed.
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt);
 
 // The text of a page with them: behind what is to their left, or on lines of their own.

@@ -818,12 +818,29 @@ TEST(WordExport, AnswersStayBesideTheirLines) {
   EXPECT_EQ(getrimmt(word), "☒ gilt auch nach dem Tod\n☐ mit Online-Banking\nLimit je Tag\t1.000\nBemerkung");
 }
 
-// A spreadsheet had nothing of the second page, and nobody was told.
-TEST(ExcelExport, ScansWithoutTextAreTold) {
+// A spreadsheet had nothing of the second page, and 82 for the third one's "8,2": nobody was told.
+TEST(ExcelExport, ScansAreTold) {
   const std::string bild = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
   const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}, {bild}});
   EXPECT_NE(abwarten(gescanntesHinweis(pdf)).find(" 2"), std::string::npos);
+  EXPECT_NE(abwarten(gescanntesHinweis(testPdf({{bild + " BT 3 Tr /F1 10 Tf 50 700 Td (CRP 82) Tj ET"}}))).find(" 1"),
+            std::string::npos);
   EXPECT_EQ(abwarten(gescanntesHinweis(testPdf({{"BT /F1 10 Tf 50 700 Td (Preis 192,00) Tj ET"}}))), "");
+}
+
+// "Summe" stood there without its amount.
+TEST(ExcelExport, FontsThatDoNotTellTheirLettersAreTold) {
+  std::string zahlen;
+  for (int i = 0; i < 30; ++i) zahlen += "0017";
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 50 700 Td (Summe) Tj /F2 10 Tf 90 0 Td <" + zahlen + "> Tj ET",
+        "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Werk /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
+       "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
+       "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"}));
+  std::string hinweis;
+  abwarten(fuerTextExport(dokument, &hinweis));
+  EXPECT_NE(hinweis.find("Seite 1"), std::string::npos) << hinweis;
 }
 
 // The words no longer hold, and the copy would say them all the same.
@@ -1136,6 +1153,92 @@ TEST(WordExport, AnswersStayInTaggedTablesOfLabels) {
   EXPECT_LT(excel.find("Ada"), excel.find("Klasse:")) << excel;
 }
 
+// "[ ] [x] yearly half-yearly monthly [ ]" says that it is paid yearly.
+TEST(ExcelExport, BoxesStayBesideTheirAnswersInTaggedCells) {
+  const std::string feld = "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /AP << /N << /Ja 15 0 R /Off 16 0 R >> >> ",
+                    form = "/Type /XObject /Subtype /Form /BBox [0 0 9 9]";
+  const auto dokument = geoeffnet(testPdf(
+      {{"/TD << /MCID 0 >> BDC BT /F1 10 Tf 50 700 Td (Zahlweise) Tj ET EMC /TD << /MCID 1 >> BDC BT /F1 10 Tf 162 700 "
+        "Td (jaehrlich) Tj 65 0 Td (halbjaehrlich) Tj 80 0 Td (monatlich) Tj ET EMC",
+        "/MediaBox [0 0 600 800] /StructParents 0 /Annots [12 0 R 13 0 R 14 0 R]"}},
+      {"<< /Type /StructTreeRoot /K [7 0 R] /ParentTree << /Nums [0 [9 0 R 10 0 R]] >> >>",
+       "<< /S /Table /P 6 0 R /K [8 0 R 11 0 R] >>", "<< /S /TR /P 7 0 R /K [9 0 R 10 0 R] >>",
+       "<< /S /TD /P 8 0 R /Pg 4 0 R /K 0 >>", "<< /S /TD /P 8 0 R /Pg 4 0 R /K 1 >>", "<< /S /TR /P 7 0 R /K [] >>",
+       feld + "/T (a) /Rect [150 699 159 708] /V /Off /AS /Off >>",
+       feld + "/T (b) /Rect [215 699 224 708] /V /Ja /AS /Ja >>",
+       feld + "/T (c) /Rect [295 699 304 708] /V /Off /AS /Off >>", strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form),
+       strom("", form)},
+      "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >> /AcroForm << /Fields [12 0 R 13 0 R 14 0 R] >>"));
+  const std::string antwort = "☐ jaehrlich ☒ halbjaehrlich ☐ monatlich";
+  const Bytes pdf = abwarten(fuerTextExport(dokument));
+  const std::string excel = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(excel.find(antwort), excel.npos) << excel;
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
+  EXPECT_NE(word.find(antwort), word.npos) << word;
+}
+
+// A list in which no cell has two words: "1 Adler" stood below the names, and the hours below the results.
+TEST(ExcelExport, NumbersStayApartFromTheNamesBehindThem) {
+  std::string inhalt = "BT /F1 9 Tf 44 740 Td (Nr) Tj 31 0 Td (Name) Tj 85 0 Td (Std) Tj 40 0 Td (Theorie) Tj ET";
+  const std::array<const char*, 8> namen{"Adler", "Berg", "Conrad", "Dorn", "Ernst", "Falk", "Gross", "Haas"};
+  for (size_t i = 0; i < namen.size(); ++i) {
+    const std::string y = std::to_string(728 - 13 * i);
+    inhalt += " BT /F1 9 Tf 67.7 " + y + " Td (" + std::to_string(i + 1) + ") Tj ET BT /F1 9 Tf 74.7 " + y + " Td (" +
+              namen.at(i) + ") Tj ET BT /F1 9 Tf 188 " + y + " Td (" + std::to_string(11 + 3 * i) + ") Tj ET";
+    if (i % 3 > 0) inhalt += " BT /F1 9 Tf 200 " + y + " Td (offen) Tj ET";
+  }
+  const std::string excel =
+      teil(abwarten(pdfAlsExcel(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Adler<", ">Haas<", ">offen<", ">11<", ">14<"})
+    EXPECT_NE(excel.find(zelle), excel.npos) << zelle << excel;
+}
+
+// Word processors set dots to write on: "07.05.2007 | Geburtsdatum: | 0341 555 16 40" told another birthday.
+TEST(ExcelExport, AnswersOnDotsStandBehindTheirLabels) {
+  const std::string punkte(44, '.');
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (Geboren:" + punkte + ") Tj 240 0 Td (Telefon:" + punkte +
+                              ") Tj -240 -30 Td (Grundbetrag" + punkte + "350,00 EUR) Tj ET",
+                          "/MediaBox [0 0 600 800]"}}));
+  tippen(dokument, 110, 702, "07.05.2007");
+  tippen(dokument, 350, 702, "0341 555 16 40");
+  const std::string excel = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
+  const size_t geboren = excel.find("Geboren:"), telefon = excel.find("Telefon:"), nummer = excel.find("0341 555");
+  EXPECT_LT(geboren, telefon);
+  EXPECT_LT(telefon, nummer) << excel;
+  EXPECT_NE(nummer, excel.npos);
+  EXPECT_NE(excel.find(">Grundbetrag<"), excel.npos) << excel;
+}
+
+// The heading stands at the foot of its cell and the first row at its top: Excel had "Lager A 70", and no sum counted
+// it.
+TEST(ExcelExport, TheFirstRowIsNoPartOfItsHeading) {
+  std::string inhalt =
+      "BT /F1 9 Tf 44 739 Td (Nummer) Tj 60 0 Td (Ware) Tj 80 0 Td (Lager A) Tj 60 0 Td (Lager B) Tj ET";
+  for (int i = 0; i < 8; ++i) {
+    const std::string y = std::to_string(728 - 13 * i);
+    inhalt += " BT /F1 9 Tf 44 " + y + " Td (65217" + std::to_string(i) + ") Tj 60 0 Td (Kies) Tj ET BT /F1 9 Tf 210 " +
+              y + " Td (" + std::to_string(70 + i) + ") Tj 60 0 Td (" + std::to_string(18 + i) + ") Tj ET";
+  }
+  const std::string excel =
+      teil(abwarten(pdfAlsExcel(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Lager A<", ">Lager B<", ">70<", ">18<"})
+    EXPECT_NE(excel.find(zelle), excel.npos) << zelle;
+}
+
+// Spreadsheets write the cells of several lines behind all others: "1 Lena und Pia ev.", and below it "geb. Brandt".
+TEST(TextExport, RowsOfRuledTablesAreToldCellByCell) {
+  std::string inhalt =
+      "0.5 w 40 670 40 40 re S 80 670 140 40 re S 220 670 60 40 re S 40 630 40 40 re S 80 630 140 40 re S "
+      "220 630 60 40 re S BT /F1 10 Tf 44 696 Td (1) Tj 180 0 Td (ev.) Tj ET BT /F1 10 Tf 44 656 Td (2) "
+      "Tj 180 0 Td (kath.) Tj ET";
+  for (const auto& [y, eltern, geborene] :
+       {std::tuple{"696", "Lena und Pia", "geb. Brandt"}, {"656", "Noah und Maja", "geb. Wagner"}})
+    inhalt += std::string(" BT /F1 10 Tf 84 ") + y + " Td (" + eltern + ") Tj 0 -12 Td (" + geborene + ") Tj ET";
+  EXPECT_EQ(exportierterText(geoeffnet(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))),
+            "1 Lena und Pia geb. Brandt ev.\n2 Noah und Maja geb. Wagner kath.");
+}
+
 // The number was torn after its third digit, and the next label stood in the gap.
 TEST(TextExport, NumbersInBoxesStayWhole) {
   std::string inhalt =
@@ -1236,6 +1339,19 @@ TEST(ExcelExport, ZuNiedrigeWerteSindNichtNegativ) {
   EXPECT_NE(blatt.find("<v>3.9</v>"), std::string::npos);
 }
 
+// "(34,2)" is a psalm, or a place in a poem; among values, it is less than nothing.
+TEST(ExcelExport, VerweiseSindNichtNegativ) {
+  const std::set<std::pair<size_t, size_t>> keine;
+  EXPECT_EQ(verweisZellen({{"Psalm", "(34,2)"}, {"Lied", "(12)"}, {"Kosten", "(1.234,50)"}}),
+            (std::set<std::pair<size_t, size_t>>{{0, 1}, {1, 1}}));
+  EXPECT_EQ(verweisZellen({{"Januar", "3,5"}, {"Februar", "(1,2)"}, {"März", "(4,0)"}}), keine);
+  EXPECT_EQ(verweisZellen({{"Sales", "120"}, {"Loss", "(87)"}}), keine);
+  const std::string blatt = teil(xlsxErzeugen({{"A", {{"Psalm", "(34,2)"}, {"Anzahl", "(3)"}, {"Porto", "12,50"}}}}),
+                                 "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">(34,2)</t>"), std::string::npos);
+  EXPECT_NE(blatt.find(">(3)</t>"), std::string::npos);
+}
+
 // Each as the page shows it, and as a number that can be added up.
 TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   const Zahlschrift deutsch{.dezimal = ','}, englisch{.dezimal = '.'}, franzoesisch{.dezimal = ',', .luecken = true};
@@ -1302,6 +1418,8 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"Vis", "1 056", "12 936,08"}}, ','},
       {{{"2.10", "Ziele"}, {"01.12.26", "936,08"}}, ','},
       {{{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}, 0},
+      {{{"Montag", "8.45", "1.200,00"}, {"Dienstag", "10.15", "98,50"}, {"Mittwoch", "9.00", "11.30"}}, ','},
+      {{{"Datum", "Uhrzeit", "Was"}, {"So, 17.05.", "15.00", "Derby"}, {"Do, 21.05.", "19.30", "Sitzung"}}, 0},
       {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
       {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
       {{{"Ablesung der Uhren"}, {"Bad", "628,520 m³", "44,279 m³"}}, ','},
@@ -1534,6 +1652,26 @@ TEST(ExcelExport, AbgeschnitteneTexte) {
   EXPECT_EQ(t.at(1), (std::vector<std::string>{"1400", "Forderungen aus Lie", "-850,00"}));
 }
 
+// After a result was shortened to "ja", the hours 11 and 21 stood in its column: they end with a narrow digit.
+TEST(ExcelExport, NarrowColumnsStayApart) {
+  ZellenTabelle soll;
+  std::vector<TextZeile> zeilen;
+  double y = 700;
+  for (const auto& [stunden, links, rechts, theorie, anfang] : {std::tuple{"19", 536.8, 545.5, "offen", 548.3},
+                                                                {"4", 541.2, 545.7, "offen", 548.3},
+                                                                {"11", 536.8, 544.0, "15.01.2027", 548.9},
+                                                                {"21", 536.2, 544.0, "ja", 547.8},
+                                                                {"1", 541.9, 544.0, "offen", 548.3},
+                                                                {"7", 541.4, 545.7, "offen", 548.3}}) {
+    zeilen.push_back({{395, y, 457, y + 7}, "Meier"});
+    zeilen.push_back({{links, y, rechts, y + 7}, stunden});
+    zeilen.push_back({{anfang, y, anfang + 20, y + 7}, theorie});
+    soll.push_back({"Meier", stunden, theorie});
+    y -= 13;
+  }
+  EXPECT_EQ(tabelleAusZeilen(zeilen), soll);
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
@@ -1752,7 +1890,7 @@ TEST(TextExport, AFieldWithBoxesHoldsOneWord) {
       t.fullText += c;
       t.charRects.push_back(c == u' ' ? PdfRechteck{x, 0, x, 0} : PdfRechteck{x, 0, x + 6, 10});
     }
-    return getippteTexte({t}).at(0).text;
+    return getippteTexte({{t}}).at(0).text;
   };
   EXPECT_EQ(gelesen(u"3 6 0 4 1", 50), "36041");
   EXPECT_EQ(gelesen(u"1 2 3", 9), "1 2 3") << "typed so";
@@ -1772,6 +1910,139 @@ TEST(ExcelExport, GetipptesAufLinien) {
       EXPECT_NE(ort, text.npos) << wort << "\n" << text;
       EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
     }
+}
+
+// Who fills in a list taps on its rows: what is typed then hangs half a line lower, between two of them.
+TEST(TextExport, TypedBesideTheRowThatWasTapped) {
+  for (const double tapped : {3.5, 5.0, 8.0, 11.0, 12.5}) {  // above the baseline
+    std::string page = "BT /F1 10 Tf 14 TL 60 700 Td ";
+    for (const char* row : {"Albers, Mia", "Brandt, Jonas", "Celik, Ayla", "Dorn, Lena"})
+      page += "(" + std::string(row) + ") Tj 0 0 Td T* ";
+    const auto document = geoeffnet(testPdf({{page + "ET"}}));
+    const auto typed = [&](double x, double row, const char* text) {
+      document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                       .punkte = {{x, 700 - 14 * row + tapped}},
+                                                       .text = text,
+                                                       .schriftgroesse = 12}));
+    };
+    typed(250, 1, "12,50"), typed(330, 1, "bar"), typed(250, 2, "7,00"), typed(250, 3, "9,20");
+    typed(60, 5, "Summe"), typed(250, 5, "28,70");
+    const Bytes pdf = abwarten(fuerTextExport(document));
+    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0),
+              "Albers, Mia\nBrandt, Jonas 12,50 bar\nCelik, Ayla 7,00\nDorn, Lena 9,20\nSumme 28,70")
+        << tapped;
+    const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+    const size_t row = sheet.find("<row r=\"2\">");
+    EXPECT_LT(sheet.find("<v>12.5</v>", row), sheet.find("</row>", row)) << tapped << sheet;
+  }
+}
+
+// High cells have room below the words of their row; in the last row, what was typed there stood behind the table.
+TEST(TextExport, TypedIntoDrawnCells) {
+  std::string page;
+  for (const int x : {50, 150, 250})
+    for (const int y : {680, 620, 560})
+      page += std::to_string(x) + " " + std::to_string(y) + " 100 " + (y == 680 ? "20" : "60") + " re S ";
+  const auto text = [&](int x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  text(54, 686, "Ort"), text(154, 686, "Pause"), text(254, 686, "Bus");
+  text(54, 668, "Schulhof"), text(254, 668, "frei"), text(54, 608, "Mensa");
+  const auto document = geoeffnet(testPdf({{page}}));
+  const auto typed = [&](double x, double y, const char* words) {
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = words, .schriftgroesse = 12}));
+  };
+  typed(156, 645, "Reimers"), typed(154, 585, "Otto"), typed(256, 600, "Celik"), typed(256, 655, "ab Mai");
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const auto& [cell, words] : {std::pair("B2", "Reimers"), {"C3", "ab Mai"}, {"B4", "Otto"}, {"C4", "Celik"}}) {
+    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+    EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
+  }
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
+}
+
+// Crosses below "yes" and "no" say nothing without their columns, and reasons nothing without their rows.
+TEST(WordExport, TypedColumnsStayColumns) {
+  const auto read = [](const std::string& page, const std::vector<std::tuple<double, double, const char*>>& typed) {
+    const auto document = geoeffnet(testPdf({{page}}));
+    for (const auto& [x, y, text] : typed)
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = text, .schriftgroesse = 12}));
+    std::vector<ZellenTabelle> tables;
+    for (const WordAbsatz& a :
+         abwarten(abwarten(Textkopie::oeffnen(abwarten(fuerTextExport(document)))).zeilen(0)).absaetze)
+      if (!a.tabelle.empty()) tables.push_back(a.tabelle);
+    return tables;
+  };
+  EXPECT_EQ(
+      read("BT /F1 10 Tf 60 700 Td (Das Kind) Tj 200 0 Td (immer) Tj 60 0 Td (oft) Tj 60 0 Td (nie) Tj -320 -20 Td "
+           "(arbeitet gern) Tj 0 -20 Td (hilft anderen) Tj 0 -20 Td (hat alles dabei) Tj ET",
+           {{325, 690, "x"}, {265, 668, "x"}, {386, 651, "x"}}),
+      (std::vector<ZellenTabelle>{{{"Das Kind", "immer", "oft", "nie"},
+                                   {"arbeitet gern", "", "x"},
+                                   {"hilft anderen", "x"},
+                                   {"hat alles dabei", "", "", "x"}}}));
+  EXPECT_EQ(read("BT /F1 10 Tf 60 700 Td (Liebe Eltern, das fehlte im Januar:) Tj ET", {{70, 640, "1.2."},
+                                                                                        {150, 641, "Albers"},
+                                                                                        {260, 639, "krank"},
+                                                                                        {70, 620, "2.2."},
+                                                                                        {150, 620, "Celik"},
+                                                                                        {260, 621, "Arzt"}}),
+            (std::vector<ZellenTabelle>{{{"1.2.", "Albers", "krank"}, {"2.2.", "Celik", "Arzt"}}}));
+}
+
+// Nothing is printed in a seating plan: where the names were typed in their cells tells nothing of rows and columns.
+TEST(ExcelExport, SeatingPlan) {
+  for (const std::string below : {"BT /F1 10 Tf 190 520 Td (Tafel) Tj ET ", ""}) {
+    std::string page = below;
+    for (const int x : {50, 150, 250})
+      for (const int y : {660, 600, 540}) page += std::to_string(x) + " " + std::to_string(y) + " 100 60 re S ";
+    const auto document = geoeffnet(testPdf({{page}}));
+    for (const auto& [x, y, text] : {std::tuple(90, 715, "Mia"),
+                                     {155, 690, "Emre"},
+                                     {290, 700, "Paul"},
+                                     {55, 650, "Lena"},
+                                     {200, 625, "Zofia"},
+                                     {52, 565, "Ben"},
+                                     {255, 595, "Finn"}})
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung(
+                 {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+    const std::string sheet =
+        teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+    for (const auto& [cell, name] : {std::pair("A1", "Mia"),
+                                     {"B1", "Emre"},
+                                     {"C1", "Paul"},
+                                     {"A2", "Lena"},
+                                     {"B2", "Zofia"},
+                                     {"A3", "Ben"},
+                                     {"C3", "Finn"}}) {
+      const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+      EXPECT_LT(sheet.find(name, from), sheet.find("</c>", from)) << cell << " " << name << "\n" << sheet;
+    }
+  }
+}
+
+// On dots, answers stood before their labels, and behind those of the next ones: "Name: | Mia | Vorname:".
+TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
+  const auto document = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 56 700 Td (Name:...............................) Tj 180 0 Td (Vorname:...................."
+        "....) Tj -180 -20 Td (Klasse ...............................) Tj 180 0 Td (Ort:.....................) Tj "
+        "ET"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple(95, 710, "Albers"), {285, 703, "Mia"}, {95, 690, "4b"}, {270, 684, "Husum"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung(
+               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  size_t from = 0;
+  for (const char* words : {"Name:", "Albers", "Vorname:", "Mia", "Klasse", "4b", "Ort:", "Husum"}) {
+    const size_t here = sheet.find(">" + std::string(words) + "<", from);
+    ASSERT_NE(here, sheet.npos) << words << "\n" << sheet;
+    from = here;
+  }
 }
 
 // Two lines to write on behind one label: the second one stood above the first, below what is printed over it.

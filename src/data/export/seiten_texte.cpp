@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/verdecktes.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
@@ -115,6 +116,16 @@ Aufgabe<std::set<int>> verdecktesEntfernen(std::shared_ptr<PdfBearbeitung> kopie
   co_return ohneErfolg;
 }
 
+// The totals of such a page are missing in a spreadsheet.
+Aufgabe<std::set<int>> mitUnlesbarem(Bytes pdf) {
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
+  std::set<int> aus;
+  for (size_t i = 0; i < dokument->pages().size(); ++i)
+    if (co_await unlesbar(dokument->pages()[i])) aus.insert(int(i));
+  co_await dokument->dispose();
+  co_return aus;
+}
+
 }  // namespace
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
@@ -150,21 +161,34 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   if (!beschnitten.empty())
     saetze.push_back(
         tr("Zellen schneiden Text ab, der in der Kopie ganz steht: Seite {0}", {seitenNummern(beschnitten)}));
+  const std::set<int> unlesbare = co_await mitUnlesbarem(pdf);
+  if (!unlesbare.empty())
+    saetze.push_back(
+        tr("Eine Schrift sagt nicht, welche Zeichen sie zeigt. In der Kopie fehlt Text oder ist falsch: "
+           "Seite {0}",
+           {seitenNummern(unlesbare)}));
   *hinweis = verbunden(saetze, ". ");
   co_return pdf;
 }
 
 Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
   Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
-  std::set<int> aus;
+  std::set<int> ohneText, erkannt;
   for (size_t i = 0; i < kopie.seiten().size(); ++i) {
     if (!(co_await bilddeckung(kopie.seiten()[i])).scan) continue;
     const SichtbareZeilen z = co_await kopie.zeilen(i);
-    if (z.gerade.empty() && z.andere.empty() && z.erkannt.empty()) aus.insert(int(i));
+    if (!z.erkannt.empty())
+      erkannt.insert(int(i));
+    else if (z.gerade.empty() && z.andere.empty())
+      ohneText.insert(int(i));
   }
   co_await kopie.schliessen();
-  co_return aus.empty() ? ""
-                        : tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(aus)});
+  std::vector<std::string> saetze;
+  if (!ohneText.empty())
+    saetze.push_back(tr("Gescannt und ohne erkannten Text, fehlt in der Kopie: Seite {0}", {seitenNummern(ohneText)}));
+  if (!erkannt.empty())  // "8,2" becomes 82
+    saetze.push_back(tr("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}", {seitenNummern(erkannt)}));
+  co_return verbunden(saetze, ". ");
 }
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {

@@ -993,9 +993,9 @@ PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt
   double unten = tabelle.unten;
   for (auto von = darunter.begin(), bis = von; von != darunter.end(); von = bis) {
     bis = std::find_if(von, darunter.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
-    if (unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
     // One cell alone is one when its field begins right below the words above.
     const bool feld = !von->feld.leer() && von->feld.oben > unten - von->ort().hoehe();
+    if (!feld && unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
     unten = von->ort().unten;
     if (bis - von > 1 || feld) tabelle.unten = unten;
   }
@@ -1022,9 +1022,56 @@ PdfRechteck mitGetipptenSpalten(const PdfRechteck& tabelle, const GetippteTexte&
   return aus;
 }
 
-std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& alles, int viertel, GetippteTexte& getippt) {
+// A box that belongs to a cell: before which character it stands there.
+struct Kaestchen {
+  size_t ort = 0;
+  int zelle = 0;
+  Getippt feld{};
+};
+
+Kaestchen kaestchenIn(const PdfPageRawText& seite, int viertel, const Getippt& feld) {
+  constexpr double NAH = 2;  // heights, from a box to a word of its cell
+  Kaestchen aus{.feld = feld};
+  double naechster = NAH * feld.ort().hoehe();
+  for (size_t i = 0; i < seite.angaben.size(); ++i) {
+    if (seite.angaben[i].zelle == 0 || seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+    const PdfRechteck r = aufrecht(viertel).rahmen(seite.charRects[i]);
+    const bool davor = feld.ort().mitte().x < r.mitte().x;
+    const double weit = davor ? r.links - feld.ort().rechts : feld.ort().links - r.rechts;
+    if (weit >= naechster || !inEinerReihe(r, feld.ort())) continue;
+    naechster = weit;
+    aus.ort = davor ? i : i + 1;
+    aus.zelle = seite.angaben[i].zelle;
+  }
+  return aus;
+}
+
+// Where a cell has several boxes, they stand among its words: beside them, nobody could tell which answer is ticked.
+PdfPageRawText mitKaestchen(PdfPageRawText seite, int viertel, GetippteTexte& getippt) {
+  std::vector<Kaestchen> alle;
+  for (const Getippt& g : getippt)
+    if (g.text == "☒" || g.text == "☐") alle.push_back(kaestchenIn(seite, viertel, g));
+  std::map<int, int> inZelle;
+  for (const Kaestchen& k : alle) ++inZelle[k.zelle];
+  std::erase_if(alle, [&](const Kaestchen& k) { return k.zelle == 0 || inZelle[k.zelle] < 2; });
+  std::ranges::sort(alle, std::greater(), [](const Kaestchen& k) { return std::pair(k.ort, k.feld.ort().links); });
+  const PdfMatrix zurueck = aufrecht(viertel).umkehrung().value_or(PdfMatrix());
+  for (const Kaestchen& k : alle) {
+    const std::u16string text = u" " + zuUtf16(k.feld.text) + u" ";
+    const auto ort = long(k.ort);
+    seite.fullText.insert(k.ort, text);
+    seite.charRects.insert(seite.charRects.begin() + ort, {{}, zurueck.rahmen(k.feld.ort()), {}});
+    seite.angaben.insert(seite.angaben.begin() + ort, text.size(), {.zelle = k.zelle});
+    if (!seite.drehung.empty()) seite.drehung.insert(seite.drehung.begin() + ort, text.size(), uint8_t(viertel));
+    std::erase_if(getippt, [&](const Getippt& g) { return g.text == k.feld.text && g.ort() == k.feld.ort(); });
+  }
+  return seite;
+}
+
+std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
-  if (alles.zellen.empty()) return aus;
+  if (seite.zellen.empty()) return aus;
+  const PdfPageRawText alles = mitKaestchen(seite, viertel, getippt);
   for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
     Seitentabelle& tabelle =
         aus.emplace_back(Seitentabelle{mitGetipptenReihen(aufrecht(viertel).rahmen(t.ort), getippt, alles, viertel)});
@@ -1064,6 +1111,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte inZellen;
   PdfPageRawText alles = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt, &inZellen);
+  zuBeschriftungen(getippt, alles);
   const std::vector<PdfRechteck> kreuze = ankreuzen(alles, getippt);
   const PdfPageRawText roh = ohneDateitabellen(alles);
   Objekte fertig = versteckt;

@@ -122,7 +122,7 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   Bytes neu = co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
   const bool pdf = artVon(aktion).endung == "pdf";
   if (pdf) {
-    anfuegen(hinweis, verdecktesHinweis(co_await verdeckteSeiten(b, {}, true)));
+    anfuegen(hinweis, co_await verdecktesHinweis(b));
     anfuegen(hinweis, co_await abgeschnittenesHinweis(b));
     if (aktion != StapelAktion::abflachen && aktion != StapelAktion::pdfa)
       anfuegen(hinweis, ebenenHinweis(b->ebenen()));

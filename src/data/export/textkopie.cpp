@@ -1,6 +1,5 @@
 #include "data/export/textkopie.h"
 
-#include <map>
 #include <ranges>
 
 #include "data/export/word_export.h"
@@ -20,14 +19,12 @@ PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) 
   return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
 }
 
-std::vector<PdfRechteck> felderLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+std::vector<Linienfeld> felderLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const auto leser = Buchstabenleser::von(*nutzung.native);
+  if (!leser || leser->zuVielText(index)) return {};
   const TextseitenGriff text(FPDFText_LoadPage(seite));
-  std::map<int, PdfRechteck> aus;
-  for (const Buchstabe& b : leser->lesen(seite, text.get(), index).value_or(std::vector<Buchstabe>()))
-    if (b.gemalt > 0 && b.rahmen) aus.emplace(b.gemalt, *b.rahmen);
-  const auto felder = aus | std::views::values;
-  return {felder.begin(), felder.end()};
+  const auto buchstaben = leser->lesen(seite, text.get(), index);
+  return buchstaben ? linienfelder(*leser->inhalt(index), *buchstaben) : std::vector<Linienfeld>();
 }
 
 // What is painted into a page comes last, as a form.
@@ -60,12 +57,13 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
     return gemalteTexteLesen(s, *nutzung.native, index, ungesehene(s, nutzung, index));
   });
   const PdfPagePtr gedruckt = _gedruckt->pages().at(seite);
-  const PdfPageRawText text = co_await aufSeiteMitDokument(gedruckt, lesen);
+  const auto text = [](PdfPagePtr s) -> Aufgabe<std::u16string> {
+    co_return (co_await aufSeiteMitDokument(std::move(s), lesen)).fullText;
+  };
   // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
-  if (gemalte.empty() && (co_await aufSeiteMitDokument(ganz, lesen)).fullText != text.fullText)
-    co_return Schichten{ganz};
+  if (gemalte.empty() && co_await text(ganz) != co_await text(gedruckt)) co_return Schichten{ganz};
   GetippteTexte getippt = getippteTexte(gemalte);
-  if (!getippt.empty()) zuBeschriftungen(getippt, text, co_await aufSeiteMitDokument(ganz, felderLesen));
+  if (!getippt.empty()) zellenMerken(getippt, co_await aufSeiteMitDokument(gedruckt, felderLesen));
   co_return Schichten{gedruckt, std::move(getippt)};
 }
 
@@ -85,6 +83,7 @@ Aufgabe<std::u16string> Textkopie::text(size_t seite) const {
   Schichten s = co_await schichten(seite);
   PdfPageRawText roh = co_await aufSeiteMitDokument(s.seite, lesen);
   co_return co_await imHintergrund([&] {
+    zuBeschriftungen(s.getippt, roh);
     std::ranges::move(ausgefuelltes(roh), std::back_inserter(s.getippt));
     ankreuzen(roh, s.getippt);
     return mitGetipptem(roh.zellen.empty() ? reihenOrdnen(roh).value_or(roh) : reihenInEinerZeile(roh), s.getippt);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -156,6 +157,11 @@ std::optional<Zellwert> prozent(const std::string& text, const Zahlschrift& schr
   return Zellwert{zahlText(std::round(b->wert * stellen) / (100 * stellen)), format(text, *b, schrift)};
 }
 
+bool istUhrzeit(const Betrag& b) {
+  constexpr double MITTERNACHT = 24, MINUTEN = 0.595;
+  return b.wert >= 0 && b.wert <= MITTERNACHT && b.wert - std::floor(b.wert) < MINUTEN;
+}
+
 // "0815", "A-4711", "5512-B", "4711-20"; but "1000-1500" says from where to where.
 bool istKennung(const std::string& text) {
   static const Muster kennung("^(?:0\\d+|\\d{16,}|\\p{Lu}+[-./]?\\d[-./\\d\\p{Lu}]+|\\d{3,}-[\\d\\p{Lu}]+)$"),
@@ -182,33 +188,41 @@ std::optional<Betrag> menge(const std::string& text, bool klammern) {
 
 // Amounts tell, and several numbers in groups of three digits. What heads its row may be the number of a section.
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
-  static const Muster uhrzeit("^0\\d\\.\\d\\d$");
+  static const Muster uhrzeit("^0\\d\\.\\d\\d$"), volleFuenf("^(?:1?\\d|2[0-3])\\.[0-5][05]$"),
+      zeitwort("\\b(?:Uhr|Uhrzeit|Zeit|Beginn)\\b");
   Zahlschrift aus{.monat = monatsort(tabelle)};
   std::vector<Betrag> sichere, oderZeiten;  // "16.30"
-  bool zeiten = false;
+  bool zeiten = false, zeitworte = false, nurVolle = true;
   size_t punktGruppen = 0, kommaGruppen = 0;
-  for (const std::vector<std::string>& reihe : tabelle) {
+  const std::set<std::pair<size_t, size_t>> verweise = verweisZellen(tabelle);
+  for (size_t r = 0; r < tabelle.size(); ++r) {
     bool erste = true;
-    for (const std::string& roh : reihe) {
-      const std::string text = ohneMarke(getrimmt(roh));
+    for (size_t c = 0; c < tabelle[r].size(); ++c) {
+      const std::string text = ohneMarke(getrimmt(tabelle[r][c]));
       if (text.empty()) continue;
       const bool kopf = std::exchange(erste, false);
+      zeitworte |= !zeitwort.teile(text).empty();
       const auto b = betragLesen(ohneMasseinheit(text).first);
       if (!b || b->dezimal == 0) continue;
       aus.luecken |= b->stellen > 0 && mitLuecke(text);
       aus.soll |= b->seite == "DR";
-      aus.klammern |= text[0] == '(';
+      aus.klammern |= text[0] == '(' && !verweise.contains({r, c});
       if (kopf) continue;
       zeiten |= !uhrzeit.teile(text).empty();
       if (b->gruppiert)
         ++(b->dezimal == '.' ? punktGruppen : kommaGruppen);
-      else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos)
+      else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos) {
         oderZeiten.push_back(*b);
-      else if (b->dezimal == ',' || b->stellen != 1 || std::abs(b->wert) >= 100)  // "2.1" is a section, too
+        nurVolle &= !volleFuenf.teile(text).empty();
+      } else if (b->dezimal == ',' || b->stellen != 1 || std::abs(b->wert) >= 100) {  // "2.1" is a section, too
         sichere.push_back(*b);
+      }
     }
   }
-  if (!zeiten) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
+  // "8.45" and "10.30" beside "1.200,00"
+  zeiten |= std::ranges::all_of(oderZeiten, istUhrzeit) &&
+            std::ranges::any_of(sichere, [](const Betrag& b) { return b.dezimal == ',' && b.stellen == 2; });
+  if (!zeiten && !(zeitworte && nurVolle)) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
   aus.dezimal = dezimalzeichenAus(sichere, 0);
   if (aus.dezimal == 0 && std::max(punktGruppen, kommaGruppen) > 1 && punktGruppen != kommaGruppen)
     aus.dezimal = kommaGruppen > punktGruppen && !mitDezimalkomma(tabelle) ? '.' : ',';
@@ -280,6 +294,26 @@ std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle)
       }
     }
   }
+  return aus;
+}
+
+std::set<std::pair<size_t, size_t>> verweisZellen(const ZellenTabelle& tabelle) {
+  constexpr int CENT = 2;
+  std::set<std::pair<size_t, int>> spalten;  // and decimals of numbers that stand there without brackets
+  std::map<std::pair<size_t, size_t>, int> geklammerte;
+  for (size_t r = 0; r < tabelle.size(); ++r)
+    for (size_t c = 0; c < tabelle[r].size(); ++c) {
+      const std::string text = getrimmt(tabelle[r][c]);
+      const auto b = betragLesen(text);
+      if (!b || !b->einheit.empty() || b->gruppiert || b->stellen == CENT) continue;
+      if (text[0] == '(')
+        geklammerte[{r, c}] = b->stellen;
+      else
+        spalten.emplace(c, b->stellen);
+    }
+  std::set<std::pair<size_t, size_t>> aus;
+  for (const auto& [ort, stellen] : geklammerte)
+    if (!spalten.contains({ort.second, stellen})) aus.insert(ort);
   return aus;
 }
 

@@ -41,6 +41,10 @@ bool hatKurzeDaten(const ZellenTabelle& tabelle);
 // "5512-B". Nobody adds them up, and a column is looked up as text or as numbers, not as both.
 std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle);
 
+// Numbers in brackets that are less than nothing only among amounts, by row and column: elsewhere "(34,2)" names a
+// place in a text.
+std::set<std::pair<size_t, size_t>> verweisZellen(const ZellenTabelle& tabelle);
+
 bool istDatum(const std::string& text);
 
 }  // namespace ostrel

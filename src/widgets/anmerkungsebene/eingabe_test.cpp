@@ -249,6 +249,19 @@ TEST_F(Schreiben, NothingCoversWhatWasTyped) {
   EXPECT_TRUE(danach == getippt());
 }
 
+// The bar with the formats lay over the cell beside and above: "4,50" and "0,00" became one amount.
+TEST_F(Schreiben, TheNextCellIsFree) {
+  st->waehlen(Art::text);
+  const std::pair<PdfPunkt, const char*> cells[] = {{{60, 500}, "4,50"}, {{120, 506}, "0,00"}, {{120, 520}, "1,00"}};
+  for (const auto& [cell, text] : cells) {
+    tippe(cell);
+    t->schreibe(text);
+  }
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 3u);
+  for (size_t i = 0; i < 3; ++i) EXPECT_EQ(da()[i]->text, cells[i].second);
+}
+
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   st->waehlen(Art::text);
   tippe({60, 500});
@@ -1104,9 +1117,11 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   EXPECT_EQ(wert("ort"), "Wien");
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
   const std::string anrede = wert("anrede");
-  t->schreibe("Wien 12\n");
+  for (const char* worte : {"Wien 12", "\n"}) {  // one by one: pressed twice it would be as before
+    t->schreibe(worte);
+    EXPECT_EQ(wert("anrede"), anrede) << "blanks and Enter press nothing there";
+  }
   EXPECT_TRUE(t->da("=Hier wird nichts geschrieben: anrede"));
-  EXPECT_EQ(wert("anrede"), anrede) << "blanks and Enter press nothing there";
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
   tippe({57, 307});  // ticked with the mouse

@@ -593,7 +593,11 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
   const Rechteck ort = zuBildschirm(f->rechteck, s);
   const std::string name = genannt(*f);
   return Druck({.inhalt = feldRahmen(FELD_RAHMEN, 2),
-                .bei = [this, seite = s.index, f] { ebene.feldTippen(seite, f); },
+                .bei =
+                    [this, seite = s.index, f] {
+                      constexpr double PAUSE = 1000;  // blanks and Enter between words that go nowhere press nothing
+                      if (Schleife::instanz().jetzt() - _vergebens >= PAUSE) ebene.feldTippen(seite, f);
+                    },
                 .gewaehlt = f->an(),
                 .anfangsFokus = true,
                 .rolle = f->istAuswahl() ? Rolle::haken : Rolle::knopf})
@@ -602,12 +606,8 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
       .tasten([this, seite = s.index, f](const Taste& t) {
         if (t.unten && t.wert == taste::escape) return abbrechen();
         if (t.unten && gruppenTaste(seite, f, t)) return true;
-        constexpr double PAUSE = 1000;  // blanks and Enter between words that go nowhere press nothing
-        const double jetzt = Schleife::instanz().jetzt();
-        const bool drueckt = t.wert == taste::leer || t.wert == taste::enter;
-        if (drueckt && jetzt - _vergebens < PAUSE) return true;
-        if (t.unten && !drueckt && schreibt(t)) {
-          _vergebens = jetzt;
+        if (t.unten && schreibt(t)) {
+          _vergebens = Schleife::instanz().jetzt();
           ebene.editor->meldung(tr("Hier wird nichts geschrieben: {0}", {genannt(*f)}), {.fehler = true});
           return true;
         }

@@ -639,8 +639,11 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   }
 
   if (_s.still) return {std::move(inhalt)};
+  // Who fills in a table taps its next cell, a little higher or in the row above: what is typed then must not go on
+  // here.
+  const double frei = RAHMEN + (fest ? 0 : zeilenhoehe);
   const Punkt bei =
-      leistenort(s, {ort.x, ort.y - RAHMEN, platz, hoehe + 2 * RAHMEN}, (_s.seitentext ? 9 : 17) * KNOPF, LEISTE_HOEHE);
+      leistenort(s, {ort.x, ort.y - frei, platz, hoehe + 2 * frei}, (_s.seitentext ? 9 : 17) * KNOPF, LEISTE_HOEHE);
   return {std::move(inhalt), leiste().platz({.links = bei.x, .oben = bei.y})};
 }
 

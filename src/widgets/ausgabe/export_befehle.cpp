@@ -44,6 +44,25 @@ Aufgabe<std::string> geschwaerztesNochDa(std::shared_ptr<SpeicherBefehle> speich
   co_return co_await speicher->geschwaerztesHinweis();
 }
 
+// No page shows them, and a file passes for its pages. What is attached to an invoice for machines says the same as it.
+std::string anhaengeHinweis(const PdfBearbeitung& b) {
+  std::vector<std::string> namen;
+  for (const AnhangPtr& a : b.anhaenge())
+    if (!a->seite && !kleinAscii(a->name).ends_with(".xml")) namen.push_back(a->name);
+  return namen.empty() ? "" : tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(namen))});
+}
+
+// Of all open documents: what goes out together is looked at one by one.
+std::vector<std::weak_ptr<ExportBefehle>>& aller() {
+  static std::vector<std::weak_ptr<ExportBefehle>> liste;
+  return liste;
+}
+std::shared_ptr<ExportBefehle> zustaendig(const Tab& tab) {
+  for (const auto& t : aller())
+    if (const auto teil = t.lock(); teil && teil->fuer(*tab->bearbeitung)) return teil;
+  return nullptr;
+}
+
 // What comes of a division by bookmarks. Parts go to different people, so what has none of its own is named.
 std::string beschrieben(const std::vector<DokumentTeil>& teile, const PdfBearbeitung& b) {
   constexpr size_t GENANNT = 24;
@@ -71,6 +90,8 @@ std::string beschrieben(const std::vector<DokumentTeil>& teile, const PdfBearbei
 
 void ExportBefehle::start() {
   _speicher = e->teil<SpeicherBefehle>();
+  std::erase_if(aller(), [](const auto& t) { return t.expired(); });
+  aller().push_back(std::static_pointer_cast<ExportBefehle>(shared_from_this()));
   static const bool einmal = (starten(alteMailKopienEntfernen()), true);
   (void)einmal;
 }
@@ -335,10 +356,7 @@ Aufgabe<> ExportBefehle::abflachen() {
         for (std::string& satz :
              std::vector{co_await abgeschnittenesHinweis(e->bearbeitung), co_await geschwaerztesNochDa(_speicher)})
           if (!satz.empty()) hinweise.push_back(std::move(satz));
-        std::vector<std::string> anhaenge;  // no page shows them, and such a copy passes for paper
-        for (const AnhangPtr& a : e->bearbeitung->anhaenge()) anhaenge.push_back(a->name);
-        if (!anhaenge.empty())
-          hinweise.push_back(tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(anhaenge))}));
+        if (std::string satz = anhaengeHinweis(*e->bearbeitung); !satz.empty()) hinweise.push_back(std::move(satz));
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (ziel) co_await flacheKopieMelden(e, *ziel, *sicht, wahl.seiten, std::move(hinweise));
@@ -348,26 +366,32 @@ Aufgabe<> ExportBefehle::abflachen() {
 
 // ---------------------------------------------------------------- mail
 
-Aufgabe<bool> ExportBefehle::ausgeblendetesKlaeren() {
+Aufgabe<bool> ExportBefehle::darfSenden() {
+  if (!co_await darfAusgeben(e, Ausgabeart::senden)) co_return false;
   const std::string satz = ausgeblendetesGehtMit(*e);
   co_return satz.empty() || co_await e->bestaetigen(satz, tr("Kommentare sind ausgeblendet"), tr("Trotzdem senden"));
 }
 
+Aufgabe<std::vector<std::string>> ExportBefehle::sendehinweise() {
+  std::vector<std::string> saetze = co_await nochZuLesen(e->bearbeitung);
+  saetze.push_back(anhaengeHinweis(*e->bearbeitung));
+  saetze.push_back(co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()));
+  saetze.push_back(co_await geschwaerztesNochDa(_speicher));
+  std::erase(saetze, "");
+  co_return saetze;
+}
+
 Aufgabe<> ExportBefehle::perMail() {
-  if (!co_await darfAusgeben(e, Ausgabeart::senden) || !co_await ausgeblendetesKlaeren() || e->beschaeftigt())
-    co_return;
+  if (!co_await darfSenden() || e->beschaeftigt()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string name = e->basisName(), datei = sichererDateiname(name);
         const Bytes pdf = co_await e->bearbeitung->speichern();
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden({{pdf, datei}}, name);
         if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
-        std::vector<std::string> saetze{
-            tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"})};
-        std::ranges::move(co_await nochZuLesen(e->bearbeitung), std::back_inserter(saetze));
-        for (std::string& satz : std::vector{co_await ueberschriebenesHinweis(e, e->bearbeitung->eintraege()),
-                                             co_await geschwaerztesNochDa(_speicher)})
-          if (!satz.empty()) saetze.push_back(std::move(satz));
+        std::vector<std::string> saetze = co_await sendehinweise();
+        saetze.insert(saetze.begin(),
+                      tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}));
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
@@ -377,19 +401,14 @@ Aufgabe<> ExportBefehle::allePerMail() {
   const std::vector<Tab> tabs = Arbeitsbereich::instanz().dokumente;
   if (tabs.empty()) co_return co_await perMail();
   co_await Arbeitsbereich::instanz().eingabenUebernehmen(tabs);
-  if (!co_await darfAusgeben(e, Ausgabeart::senden) || !co_await ausgeblendetesKlaeren()) co_return;
-  std::vector<std::string> namen;
+  std::vector<std::shared_ptr<ExportBefehle>> teile;
   for (const Tab& t : tabs) {
-    if (t->bearbeitung != e->bearbeitung && !vorgemerkteSchwaerzungen(t->bearbeitung->eintraege()).empty())
-      namen.push_back(t->bearbeitung->name);
+    const auto teil = zustaendig(t);
+    if (!teil || !co_await teil->darfSenden()) co_return;
+    teile.push_back(teil);
   }
-  if (!namen.empty() &&
-      !co_await bestaetigen(tr("In {0} sind Bereiche zum Schwärzen vorgemerkt. Ihr Inhalt wird mitgesendet und ist für "
-                               "den Empfänger lesbar.",
-                               {verbunden(namen, ", ")}),
-                            tr("Ungeschwärzt senden?"), tr("Trotzdem senden"), {}, KnopfStil::gefahr)) {
-    co_return;
-  }
+  if (!e->gezeigt()) co_return;
+  e->nachVorn();
   if (e->beschaeftigt()) co_return;
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
@@ -400,11 +419,9 @@ Aufgabe<> ExportBefehle::allePerMail() {
         if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
         std::vector<std::string> saetze{
             tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl})};
-        for (const Tab& t : tabs)
-          for (const std::string& offenes : co_await nochZuLesen(t->bearbeitung))
-            saetze.push_back(t->bearbeitung->name + ": " + offenes);
-        if (const std::string satz = co_await geschwaerztesNochDa(_speicher); !satz.empty())
-          saetze.push_back(e->bearbeitung->name + ": " + satz);
+        for (const auto& teil : teile)
+          for (const std::string& satz : co_await teil->sendehinweise())
+            saetze.push_back(teil->e->bearbeitung->name + ": " + satz);
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);

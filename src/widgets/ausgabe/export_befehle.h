@@ -19,7 +19,9 @@ class ExportBefehle : public EditorTeil {
   Aufgabe<> alsBilder();
   Aufgabe<> teilen();
   Aufgabe<> abflachen();
-  Aufgabe<bool> ausgeblendetesKlaeren();  // before a file is sent: false when it was given up
+  Aufgabe<bool> darfSenden();                         // false: it was given up
+  Aufgabe<std::vector<std::string>> sendehinweise();  // on what the sent file tells though no page shows it
+  bool fuer(const PdfBearbeitung& b) const { return e->bearbeitung.get() == &b; }
   Aufgabe<> perMail();
   Aufgabe<> allePerMail();
 

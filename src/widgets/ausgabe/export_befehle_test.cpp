@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "app/arbeitsbereich.h"
 #include "data/export/mail_senden.h"
 #include "data/export/office_paket.h"
 #include "grund/datei.h"
@@ -70,6 +71,9 @@ TEST_F(Exporte, MarksForRedactionAskFirst) {
   e->befehlen("mail");
   t->ruhe();
   t->tippe("schwaerzen_speichern");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("~Derselbe Text ist noch zu lesen: Seite 2, 3"); }));
+  EXPECT_TRUE(gesendet.empty()) << "nobody can take a mail back";
+  t->tippe("reste_trotzdem");
   ASSERT_TRUE(t->warteBis([&] { return !gesendet.empty(); }));
   EXPECT_TRUE(gesendet[0].ends_with("/blaetter.pdf"));
   fertig();
@@ -93,7 +97,7 @@ TEST_F(Exporte, CommentsBecomePartOfACopy) {
   EXPECT_EQ(e->eintrag(0)->kommentare(), 1) << "the document itself stays as it is";
 }
 
-TEST_F(Exporte, FlatCopiesNameTheFilesInThem) {
+TEST_F(Exporte, CopiesForOthersNameTheFilesInThem) {
   e->aendern([&] {
     e->bearbeitung->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{"loesung.txt", Bytes("42")}));
   });
@@ -103,6 +107,14 @@ TEST_F(Exporte, FlatCopiesNameTheFilesInThem) {
   t->tippe("abflachen_ok");
   fertig();
   EXPECT_TRUE(t->da("~Dateianhänge sind dabei: loesung.txt"));
+  std::string gesendet;
+  mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
+    gesendet = pfade.at(0);
+    co_return MailErgebnis::geoeffnet;
+  };
+  e->befehlen("mail");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("~Mailprogramm\nDateianhänge sind dabei: loesung.txt"); }));
+  std::filesystem::remove_all(std::filesystem::path(gesendet).parent_path());
 }
 
 TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {
@@ -135,6 +147,48 @@ TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {
   ASSERT_TRUE(t->warteBis([&] { return !gesendet.empty(); }));
   fertig();
   std::filesystem::remove_all(std::filesystem::path(gesendet[0]).parent_path());
+}
+
+// The other documents are in tabs that nobody looks at.
+TEST_F(Exporte, AllThatGoOutTogetherAreLookedAt) {
+  const auto zweiter =
+      std::make_shared<EditorKontext>(abwarten(PdfBearbeitung::oeffnen(blaetter(), "akte.pdf")), nullptr);
+  zweiter->beginnen({std::make_shared<AnmerkungsTeil>(zweiter), std::make_shared<SpeicherBefehle>(zweiter),
+                     std::make_shared<ExportBefehle>(zweiter)},
+                    [] {});
+  zweiter->aendern([&] {
+    zweiter->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "Intern"}));
+  });
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  a.dokumente = {std::make_shared<const OffenesDokument>(OffenesDokument{1, e->bearbeitung, {}}),
+                 std::make_shared<const OffenesDokument>(OffenesDokument{2, zweiter->bearbeitung, {}})};
+  std::vector<std::string> gesendet;
+  mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
+    gesendet = pfade;
+    co_return MailErgebnis::geoeffnet;
+  };
+  zweiter->ansicht.kommentareAus = true;
+  e->befehlen("mail_alle");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=Kommentare sind ausgeblendet"); }));
+  EXPECT_TRUE(t->da("=akte.pdf"));
+  t->tippe("abbrechen");
+  EXPECT_TRUE(gesendet.empty());
+
+  zweiter->ansicht.kommentareAus = false;
+  zweiter->aendern([&] {
+    zweiter->bearbeitung->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::rechteck,
+                                                                 .punkte = {{110, 580}, {400, 540}},
+                                                                 .farbe = 0xFF000000,
+                                                                 .gefuellt = true}));
+  });
+  e->befehlen("mail_alle");
+  ASSERT_TRUE(t->warteBis([&] { return gesendet.size() == 2; }));
+  fertig();
+  EXPECT_TRUE(t->da("~akte.pdf: Seite 1: Was dort überdeckt ist, lässt sich noch lesen")) << t->text("meldung_text");
+  std::filesystem::remove_all(std::filesystem::path(gesendet[0]).parent_path());
+  a.dokumente.clear();
+  zweiter->enden();
 }
 
 TEST_F(Exporte, EscapeEndsLongWork) {

@@ -73,31 +73,36 @@ int vorgemerkteSchwaerzungen(const EditorKontext& e) {
 
 namespace {
 
-// Bookmarks, properties and comments go out with the file: they may tell what was just redacted.
-Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string> geschwaerzt) {
-  if (art == Ausgabeart::drucken) co_return true;
-  const std::vector<std::string> orte = co_await orteMit(e, std::move(geschwaerzt));
-  if (orte.empty()) co_return true;
+// Bookmarks, properties and comments go out with the file: they may tell what was just redacted. `zweifel`: that its
+// pages still do, which comes too late once it was sent.
+Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string> geschwaerzt, std::string zweifel) {
+  if (art != Ausgabeart::senden) zweifel.clear();
+  const std::vector<std::string> orte =
+      art == Ausgabeart::drucken ? std::vector<std::string>() : co_await orteMit(e, std::move(geschwaerzt));
+  if (orte.empty() && zweifel.empty()) co_return true;
   const std::string trotzdem = art == Ausgabeart::speichern ? tr("Trotzdem speichern")
                                : art == Ausgabeart::senden  ? tr("Trotzdem senden")
                                                             : tr("Trotzdem ausgeben");
-  const std::string wahl =
-      co_await e->entscheiden({.titel = tr("Noch nicht überall entfernt"),
-                               .text = tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
-                               .antworten = {{"reste_trotzdem", trotzdem},
-                                             {"reste_bereinigen", tr("Dokument bereinigen …"), KnopfStil::gefuellt}}});
+  std::vector<Antwortknopf> antworten{{"reste_trotzdem", trotzdem}};
+  if (!orte.empty()) {
+    antworten.push_back({"reste_bereinigen", tr("Dokument bereinigen …"), KnopfStil::gefuellt});
+    zweifel += (zweifel.empty() ? "" : "\n") + tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")});
+  }
+  const std::string wahl = co_await e->entscheiden(
+      {.titel = tr("Noch nicht überall entfernt"), .text = std::move(zweifel), .antworten = std::move(antworten)});
   if (wahl == "reste_bereinigen" && e->gezeigt()) e->befehlen("bereinigen");
   co_return wahl == "reste_trotzdem";
 }
 
-// Files keep the marks of other programs, copies in another form do not: what lies below them is open there.
-Aufgabe<bool> alleMarkenKlaeren(EditorPtr e, int anzahl) {
+// Other programs' marks look like redactions, and whoever gets the file can read what lies below them. Copies in
+// another form lack them, and not every printer draws them.
+Aufgabe<bool> alleMarkenKlaeren(EditorPtr e, int anzahl, std::string ohne) {
   const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Schwärzungen vorgemerkt"),
        .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
                   "darunter wird dabei entfernt.",
                   {std::to_string(anzahl)}),
-       .antworten = {{"ohne_schwaerzen", tr("Ohne Schwärzen exportieren")},
+       .antworten = {{"ohne_schwaerzen", std::move(ohne)},
                      {"marken_anwenden", tr("Schwärzungen anwenden"), KnopfStil::gefuellt}}});
   if (wahl == "marken_anwenden" && e->gezeigt()) e->befehlen("schwaerzen");
   co_return wahl == "ohne_schwaerzen";
@@ -118,7 +123,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   size_t fremde = 0;
   for (const auto& [seite, hier] : fremdeVormerkungen(e->bearbeitung->eintraege())) fremde += hier.size();
-  if (art == Ausgabeart::exportieren && fremde) co_return co_await alleMarkenKlaeren(e, anzahl + int(fremde));
+  if (art != Ausgabeart::speichern && fremde) co_return co_await alleMarkenKlaeren(e, anzahl + int(fremde), tr(w.ohne));
   if (!anzahl) co_return true;
   const std::string mit = mitgehendesHinweis(*e);
   const std::string wahl = co_await e->entscheiden(
@@ -130,13 +135,14 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
        .antworten = {{"ohne_schwaerzen", tr(w.ohne)}, {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}}});
   if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
   std::vector<std::string> texte;
+  std::string zweifel;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     texte = co_await vorgemerkteTexte(e);
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
-    co_await schwaerzungMelden(e, anzahl, seiten, texte);
+    zweifel = co_await schwaerzungMelden(e, anzahl, seiten, texte);
     e->geschwaerzt = texte;
   });
-  co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte));
+  co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte), std::move(zweifel));
 }
 
 Aufgabe<> flacheKopieMelden(EditorPtr e, std::string pfad, Sichtwahl sicht, std::optional<std::set<int>> seiten,

@@ -4,9 +4,11 @@
 #include <iterator>
 #include <set>
 
+#include "data/dokument/angaben.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/seiten_zeichen.h"
+#include "data/export/anhangstext.h"
 #include "data/modell/text/geschwaerzter_text.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
@@ -34,6 +36,14 @@ bool istSilbe(const std::string& text) {
   return !muster.teile(text).empty();
 }
 
+// So do the last digits of a telephone or an account that goes on in the next line.
+bool istZahlenrest(const std::string& davor, const PdfRechteck& ortDavor, const std::string& text,
+                   const PdfRechteck& ort) {
+  static const Muster ZAHL("\\d(?:[ /.\\-]?\\d){5,}$"), REST("^\\d(?: ?\\d){0,5}[.,;:)]?$");
+  return ort.links < ortDavor.links && ort.mitte().y < ortDavor.unten && ZAHL.suchen(zuUtf16(davor)) &&
+         REST.suchen(zuUtf16(text));
+}
+
 }  // namespace
 
 Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e) {
@@ -59,14 +69,15 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
       if (a->art == AnmerkungsArt::schwaerzung) hier.push_back(a->rahmen());
     if (hier.empty()) continue;
     const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
-    if (zeichen)
-      for (const PdfRechteck& r : hier) {
-        std::string text = zeilenInRechteck(*zeichen, r);
-        if (!aus.empty() && aus.back().ends_with('-') && istSilbe(text))
-          aus.back().replace(aus.back().size() - 1, 1, text);
-        else
-          aus.push_back(std::move(text));
-      }
+    for (size_t k = 0; zeichen && k < hier.size(); ++k) {
+      std::string text = zeilenInRechteck(*zeichen, hier[k]);
+      if (!aus.empty() && aus.back().ends_with('-') && istSilbe(text))
+        aus.back().replace(aus.back().size() - 1, 1, text);
+      else if (k > 0 && istZahlenrest(aus.back(), hier[k - 1], text, hier[k]))
+        aus.push_back(aus.back() + " " + text);
+      else
+        aus.push_back(std::move(text));
+    }
     for (const Mitgehendes& m : mitgehendes(*(*stand)[i])) aus.insert(aus.end(), m.texte.begin(), m.texte.end());
   }
   for (const Bildtext& s : co_await gezeigteBildtexte(e))
@@ -142,7 +153,51 @@ std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& tr
   return aus;
 }
 
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt, bool inFeldern) {
+namespace {
+
+// With those behind paper clips on pages, which go with their clip.
+std::vector<std::pair<std::string, Bytes>> angehaengteDateien(const PdfBearbeitung& b) {
+  std::vector<std::pair<std::string, Bytes>> aus;
+  bool klammern = false;
+  for (const SeitenEintragPtr& s : b.eintraege()) {
+    klammern = klammern || std::ranges::any_of(s->fremde, [](const auto& f) {
+                 return f->typ == FPDF_ANNOT_FILEATTACHMENT && !f->entfernt;
+               });
+    for (const AnmerkungPtr& a : s->anmerkungen)
+      if (a->art == AnmerkungsArt::anhang && a->datei) aus.emplace_back(a->text, *a->datei);
+  }
+  for (const AnhangPtr& a : b.anhaenge())
+    if (!a->seite || klammern) aus.emplace_back(a->name, a->daten);
+  return aus;
+}
+
+}  // namespace
+
+Aufgabe<Anhangfunde> inAnhaengen(EditorPtr e, Textfrage trifft) {
+  Anhangfunde aus;
+  for (const auto& [name, daten] : angehaengteDateien(*e->bearbeitung)) {
+    const Anhangstext inhalt = co_await anhangstext(name, daten);
+    if (trifft(inhalt.text))
+      aus.mit.push_back(name);
+    else if (!inhalt.ganz)
+      aus.ungelesen.push_back(name);
+  }
+  co_return aus;
+}
+
+std::string ungeleseneAnhaenge(const std::vector<std::string>& namen) {
+  return namen.empty() ? "" : tr("Nicht ganz durchsuchte Dateianhänge: {0}", {aufgezaehlt(namen)});
+}
+
+std::string Wiederholungen::satz() const {
+  std::vector<std::string> saetze{
+      orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
+      ungeleseneAnhaenge(ungelesen)};
+  std::erase(saetze, "");
+  return verbunden(saetze, ". ");
+}
+
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool ueberall) {
   const GeschwaerzterText gesucht(texte);
   const PdfBearbeitung& b = *e->bearbeitung;
   Wiederholungen ergebnis;
@@ -153,7 +208,12 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   };
   ergebnis.texte = texte;
   if (gesucht.leer()) co_return ergebnis;
-  const std::set<int> links = getilgt ? std::set<int>() : co_await linksMit(e, verraet);
+  // Cleaned texts are gone from links as soon as the file is saved, though the pages that are open still have them.
+  const AngabenstandPtr angaben = b.angabenstand();
+  std::erase_if(texte, [&](const std::string& t) { return std::ranges::count(angaben->angaben.getilgt, t) > 0; });
+  const GeschwaerzterText offene(texte);
+  const std::set<int> links =
+      offene.leer() ? std::set<int>() : co_await linksMit(e, [&](const std::string& t) { return offene.stehtIn(t); });
   const auto einerVerraet = [&](const std::vector<std::string>& t) { return std::ranges::any_of(t, verraet); };
   std::set<int> kommentare, felder, verborgene;
   for (int i = 0; i < b.seitenzahl(); ++i) {
@@ -168,7 +228,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
       if (a->art != AnmerkungsArt::link) zaehlen(gesagtesVon(*a), ergebnis.kommentare, kommentare);
     for (const FremdeAnmerkungPtr& f : seite->fremde)
       if (!f->entfernt) zaehlen(gesagtesVon(*f), ergebnis.kommentare, kommentare);
-    for (const FormFeldPtr& f : inFeldern ? seite->felder : std::vector<FormFeldPtr>()) {
+    for (const FormFeldPtr& f : ueberall ? seite->felder : std::vector<FormFeldPtr>()) {
       Gesagtes gesagtes = gesagtesVon(*f);
       gesagtes.verborgen.push_back(f->name);
       zaehlen(gesagtes, ergebnis.felder, f->zuSehen() ? felder : verborgene);
@@ -185,9 +245,14 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   if (const int weitere = ergebnis.lesezeichen - int(MEISTE_NAMEN); weitere > 0)
     aus.push_back(tr("{0} weitere", {std::to_string(weitere)}));
   std::ranges::move(angabenMit(b, verraet), std::back_inserter(aus));
+  if (ueberall) {
+    Anhangfunde funde = co_await inAnhaengen(e, verraet);
+    for (const std::string& name : funde.mit)
+      if (std::string ort = tr("Anhang „{0}“", {name}); !std::ranges::count(aus, ort)) aus.push_back(std::move(ort));
+    ergebnis.ungelesen = std::move(funde.ungelesen);
+  }
   for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
   pruefen(tr("Dateiname"), b.name);  // people give it another one
-  if (getilgt) co_return ergebnis;
   const size_t davor = aus.size();
   for (const SeitenEintragPtr& seite : b.eintraege())
     pruefen(tr("Seitenbeschriftungen"), seite->beschriftung.value_or(""));
@@ -196,8 +261,8 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   co_return ergebnis;
 }
 
-Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte, bool inFeldern) {
-  std::vector<std::string> orte = (co_await wiederholungen(e, texte, false, inFeldern)).orte;
+Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte, bool ueberall) {
+  std::vector<std::string> orte = (co_await wiederholungen(e, texte, ueberall)).orte;
   if (!orte.empty() || GeschwaerzterText(texte).leer()) co_return orte;
   const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
   if (co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(texte)); }))
@@ -262,7 +327,8 @@ Aufgabe<std::set<int>> mitCodes(EditorPtr e, std::vector<int> seiten) {
 
 }  // namespace
 
-Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten, std::vector<std::string> texte) {
+Aufgabe<std::string> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten,
+                                       std::vector<std::string> texte) {
   const GeschwaerzterText gesucht(texte, false);
   std::set<int> noch, codes;
   try {
@@ -278,11 +344,13 @@ Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten, 
   }
   const std::string fertig = tr("{0} Bereich(e) auf {1} geschwärzt",
                                 {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten.size())})});
-  std::vector<std::string> saetze{fertig};
+  std::vector<std::string> saetze;
   if (!noch.empty()) saetze.push_back(aufSeiten(trSpaeter("Derselbe Text ist noch zu lesen: Seite {0}"), noch));
   if (!codes.empty())
     saetze.push_back(aufSeiten(trSpaeter("Ein QR- oder Barcode kann den Text noch enthalten: Seite {0}"), codes));
-  e->meldung(verbunden(saetze, ". "), {.fehler = saetze.size() > 1});
+  const std::string zweifel = verbunden(saetze, ". ");
+  e->meldung(fertig + (zweifel.empty() ? "" : ". " + zweifel), {.fehler = !zweifel.empty()});
+  co_return zweifel;
 }
 
 }  // namespace ostrel

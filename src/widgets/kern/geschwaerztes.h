@@ -25,12 +25,13 @@ struct Wiederholungen {
   int sichtbares = 0;                               // typed texts and fields that show it
   int stellen = 0;                                  // links and names that the clean-up can replace
   std::vector<std::string> texte{};                 // that were looked for
+  std::vector<std::string> ungelesen{};             // attached files: nobody knows what they say
+  std::string satz() const;                         // for people; empty when nothing is left
 };
-// `getilgt`: links, descriptions and names do not tell them any more.
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false,
-                                       bool inFeldern = true);
+// `ueberall`: also in fields and attached files, which have many words of their own.
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool ueberall = true);
 // Also descriptions and names in the file itself: all places that repeat one of them.
-Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte, bool inFeldern = true);
+Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte, bool ueberall = true);
 
 // What was written over on the pages and is told beside them all the same: a report made out of an earlier person's
 // keeps that one's name in its title. `seiten`: as they are by now. Empty: nothing.
@@ -42,8 +43,16 @@ Aufgabe<std::set<int>> linksMit(EditorPtr e, Textfrage trifft);  // the pages wh
 std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& trifft);
 std::string linkadressen(const std::set<int>& seiten);
 
+// The attached files whose words tell it, and those that the program cannot read to their end.
+struct Anhangfunde {
+  std::vector<std::string> mit{}, ungelesen{};
+};
+Aufgabe<Anhangfunde> inAnhaengen(EditorPtr e, Textfrage trifft);
+std::string ungeleseneAnhaenge(const std::vector<std::string>& namen);  // a sentence; empty for none
+
 // Says what was redacted, and on which pages the very same can still be read: who marks one place means all of them.
-// Codes on the redacted pages (`seiten`) may tell it to every telephone.
-Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten, std::vector<std::string> texte);
+// Codes on the redacted pages (`seiten`) may tell it to every telephone. Answers these doubts for who goes on at once.
+Aufgabe<std::string> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten,
+                                       std::vector<std::string> texte);
 
 }  // namespace ostrel

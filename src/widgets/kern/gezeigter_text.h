@@ -1,4 +1,4 @@
-// The text of a page without what lies on layers that are switched off or beside its visible part.
+// The text of a page without what lies on layers that are switched off, beside its visible part, or black on black.
 #pragma once
 #include "engine/seite.h"
 #include "grund/aufgabe.h"

@@ -7,6 +7,7 @@
 #include "app/datei_dialoge.h"
 #include "data/export/pdf_vergleich.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "grund/abbild.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -98,8 +99,10 @@ Aufgabe<> PruefBefehle::vergleichen() {
         Bytes pdf = co_await b->gezeigt(sicht);
         try {
           // Opened like any document: also when it has to be mended, and with its fields as the window shows them.
+          const bool eigene = b->pfad && anderes->pfad == *b->pfad;  // asked of its tab it would show no change
           const auto zweites = co_await PdfBearbeitung::oeffnen(
-              anderes->daten, anderes->name, {}, [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); });
+              eigene ? co_await DateiAbbild::lesen(*b->pfad) : anderes->daten, anderes->name, {},
+              [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); });
           Bytes daneben = co_await zweites->gezeigt({.zeigt = sicht.zeigt, .ohneKommentare = sicht.ohneKommentare});
           co_await zweites->dispose();
           v = co_await pdfsVergleichen({.pdf = std::move(pdf), .name = basis},

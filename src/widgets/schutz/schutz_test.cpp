@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include "app/arbeitsbereich.h"
 #include "betrachter/textsuche.h"
 #include "data/bilder/barcode_bild.h"
 #include "data/dokument/schwaerz_umfeld.h"
@@ -163,6 +164,19 @@ TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
 }
 
 // A misspelled name stays readable, however many numbers were found.
+// The last digits of a telephone stand in many numbers.
+TEST_F(Schutz, TheRestOfABrokenNumberIsNoSecret) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Kennung 12345678950, Telefon +49 176 5550) Tj T* (1234.) Tj ET"}}));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  ASSERT_EQ(marken(), 2u);
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  fertig();
+  EXPECT_EQ(t->text("meldung_text"), "2 Bereich(e) auf 1 Seite(n) geschwärzt");
+}
+
 TEST_F(Schutz, HitsOfPatternsAreNoneOfTheTerm) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breitenbach, Tel. 0341 5550123) Tj ET"}}));
   const auto gemeldet = [&](const char* begriff) {
@@ -294,6 +308,7 @@ TEST_F(Schutz, WhatStandsOnlyBesideThePagesIsFoundAndCleaned) {
   t->tippe("bereinigen_ok");
   fertig();
   speichern();
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
   EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find("quastenberg"), std::string::npos);
 }
 
@@ -448,6 +463,50 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   fertig();
   EXPECT_EQ(marken(), 1u);
   EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+}
+
+// Asked of its tab, the file would be the very same document.
+TEST_F(Schutz, ADocumentIsComparedWithItsOwnFileAsItWasSaved) {
+  speichern();
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  a.dokumente = {std::make_shared<const OffenesDokument>(OffenesDokument{1, e->bearbeitung, {}})};
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        1, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "Nachtrag"}));
+  });
+  t->dateiAntwort({datei});
+  befehl("vergleichen");
+  EXPECT_NE(t->text("meldung_text").find("Seite 2"), std::string::npos) << t->text("meldung_text");
+  a.dokumente.clear();
+}
+
+TEST_F(Schutz, CleanedLinksAreToldNoMore) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Quastenberg) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Link /Rect [72 600 200 620] /A << /S /URI /URI "
+                   "(https://example.org/quastenberg) >> >>"}));
+  const std::vector<std::string> texte{"Quastenberg"};
+  EXPECT_EQ(abwarten(wiederholungen(e, texte)).orte, std::vector<std::string>{"Linkadressen (Seite 1)"});
+  ASSERT_TRUE(abwarten(e->aendernMit(
+      [&]() -> Aufgabe<> { co_await e->bearbeitung->bereinigen({.geschwaerzt = texte, .ausNamen = true}); })));
+  EXPECT_TRUE(abwarten(wiederholungen(e, texte)).orte.empty());
+  EXPECT_FALSE(abwarten(wiederholungen(e, {"example"})).orte.empty()) << "what was redacted later";
+}
+
+TEST_F(Schutz, AttachedFilesAreRead) {
+  const std::pair<const char*, Bytes> dateien[] = {
+      {"notiz.txt", Bytes("Frau M\xFCller ruft an")},  // as old Windows programs write it
+      {"rechnung.xml", Bytes("<?xml version=\"1.0\"?><r><Name>M&#252;ller</Name></r>")},
+      {"anlage.pdf", testPdf({{"BT /F1 12 Tf 72 700 Td (Familie M\\374ller) Tj ET 60 690 200 20 re f"}})},
+      {"liste.csv", Bytes("Stuhl;4")},
+      {"kaputt.pdf", Bytes("%PDF-1.7 nichts")},
+      {"foto.jpg", Bytes("\xFF\xD8")}};
+  e->aendern([&] {
+    for (const auto& [name, daten] : dateien)
+      e->bearbeitung->anhangHinzufuegen(std::make_shared<const Anhang>(Anhang{name, daten}));
+  });
+  const Wiederholungen w = abwarten(wiederholungen(e, {"Müller"}));
+  EXPECT_EQ(w.orte, (std::vector<std::string>{"Anhang „notiz.txt“", "Anhang „rechnung.xml“", "Anhang „anlage.pdf“"}));
+  EXPECT_EQ(w.ungelesen, (std::vector<std::string>{"kaputt.pdf", "foto.jpg"}));
 }
 
 TEST_F(Schutz, TheTimeOfAFileIsNoRedactedNumber) {

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/angaben.h"
 #include "data/dokument/nummernname.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
@@ -110,8 +111,10 @@ std::string nurNeben(const std::vector<std::string>& orte) {
                       : tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
                            {verbunden(orte, ", ")});
 }
-std::string uebergangeneAnhaenge(const PdfBearbeitung& b) {
-  return b.anhaenge().empty() ? "" : ". " + tr("Dateianhänge wurden nicht durchsucht");
+std::string danach(const std::string& satz) { return satz.empty() ? "" : ". " + satz; }
+std::string inDateianhaengen(const Anhangfunde& funde) {
+  return danach(funde.mit.empty() ? "" : tr("Auch Dateianhänge enthalten Treffer: {0}", {aufgezaehlt(funde.mit)})) +
+         danach(ungeleseneAnhaenge(funde.ungelesen));
 }
 std::string fruehereStaende(PdfBearbeitung& b) {  // a redaction would have removed them
   return !b.behaeltFruehereStaende() ? ""
@@ -331,12 +334,12 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
                         erkannt = co_await erkannteSeiten(e->anzeige->seiten());
     const std::set<int> aehnliche = co_await anders(begriff, flaechen);
+    const Anhangfunde anhaenge = co_await inAnhaengen(e, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(daneben) +
-               andereAkzente(aehnliche) + gelesene(erkannt) + uebergangen(ohneText) +
-               uebergangeneAnhaenge(*e->bearbeitung));
+               andereAkzente(aehnliche) + gelesene(erkannt) + uebergangen(ohneText) + inDateianhaengen(anhaenge));
   });
 }
 
@@ -351,6 +354,7 @@ Aufgabe<std::vector<std::string>> SchwaerzBefehle::nebenSeiten(MusterSuche suche
   co_await linksMit(e, sammeln);
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) sammeln(l.titel);
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) std::ranges::for_each(gesagtesVon(*f).verborgen, sammeln);
+  co_await inAnhaengen(e, sammeln);
   co_return std::vector(aus.begin(), aus.end());
 }
 
@@ -385,20 +389,21 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     aehnliche.merge(funde.fastNummern);
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!suche->regulaer && e->gezeigt()) aehnliche.merge(co_await anders(suche->begriff, funde.flaechen));
+    const Anhangfunde anhaenge = co_await inAnhaengen(
+        e, [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); });
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string zweifel = andereAkzente(aehnliche) + gelesene(funde.erkannt) +
-                                uebergangen(funde.nichtDurchsucht) + uebergangeneAnhaenge(*e->bearbeitung);
+    const std::string zweifel = andereAkzente(aehnliche) + gelesene(funde.erkannt) + uebergangen(funde.nichtDurchsucht);
     std::vector<std::string> texte = co_await nebenSeiten(*suche);
     if (treffer == 0) {
       const std::vector<std::string> orte = co_await orteMit(e, texte);
       if (orte.empty())
-        co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel +
+        co_return e->meldung(tr("Keine Treffer gefunden") + neben(daneben) + zweifel + inDateianhaengen(anhaenge) +
                              fruehereStaende(*e->bearbeitung));
       _schwaerzungen.push_back({stand, stand, std::move(texte)});  // for the clean-up
-      co_return e->meldung(nurNeben(orte) + zweifel);
+      co_return e->meldung(nurNeben(orte) + zweifel + danach(ungeleseneAnhaenge(anhaenge.ungelesen)));
     }
     std::string eigener;  // when only the patterns have hits
     if (!gefunden) {
@@ -410,7 +415,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               eigener + neben(daneben) + zweifel);
+               eigener + neben(daneben) + zweifel + inDateianhaengen(anhaenge));
   });
 }
 
@@ -437,8 +442,7 @@ std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
 }
 
 Aufgabe<std::string> SchwaerzBefehle::nochDa() const {
-  const std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzteTexte())).orte;
-  co_return orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")});
+  co_return (co_await wiederholungen(e, geschwaerzteTexte())).satz();
 }
 
 Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
@@ -452,7 +456,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares(geschwaerzt);
         reste = co_await wiederholungen(e, geschwaerzt);
-        verdecktes = verdecktesHinweis(co_await verdeckteSeiten(e->bearbeitung, {}, true));
+        verdecktes = co_await verdecktesHinweis(e->bearbeitung);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
@@ -461,7 +465,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   if (nurWennLohnend && !lohnend) {
     if (reste.orte.empty()) co_return;
     if (reste.orte == std::vector{tr("Dateiname")})  // nothing in the file can be removed
-      co_return e->meldung(tr("Geschwärzter Text steht noch in: {0}", {reste.orte[0]}), {.fehler = true});
+      co_return e->meldung(reste.satz(), {.fehler = true});
   }
   const auto wahl = co_await bereinigenDialog(
       {da, std::move(reste), std::move(feldtexte), std::move(verdecktes), !e->bearbeitung->alleFelder().empty()});
@@ -475,7 +479,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
           ausFeldern = feldtexteStreichen(*e->bearbeitung, wahl->feldtexte);
           weg = co_await e->bearbeitung->bereinigen(was);
         });
-        uebrige = co_await wiederholungen(e, geschwaerzt, !was.geschwaerzt.empty() && was.ausNamen);
+        uebrige = co_await wiederholungen(e, geschwaerzt);
       }))
     co_return;
   std::vector<std::string> teile;
@@ -492,7 +496,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   teil(weg.geschwaerztes, trSpaeter("{0} Stellen mit geschwärztem Text"));
   const int verborgene = was.verborgenes ? da.verborgenes - weg.verborgenes : 0;
   const std::string noch =
-      (uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")})) +
+      (uebrige.satz().empty() ? "" : " " + uebrige.satz()) +
       (verborgene > 0 ? " " + tr("Auf {0} Seite(n) blieb Verborgenes, das sich nicht entfernen lässt.",
                                  {std::to_string(verborgene)})
                       : "");

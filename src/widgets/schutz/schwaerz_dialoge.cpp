@@ -196,10 +196,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
     Kinder k(
         erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
                       "und Bilder bleiben.")));
-    if (const auto& orte = frage().reste.orte; !orte.empty())
-      k.dazu(Text(tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}), {.umbruch = true})
-                 .klasse("fehler")
-                 .als("bereinigen_hinweis"));
+    if (const std::string satz = frage().reste.satz(); !satz.empty())
+      k.dazu(Text(satz, {.umbruch = true}).klasse("fehler").als("bereinigen_hinweis"));
     if (const std::string& satz = frage().verdecktes; !satz.empty())
       k.dazu(Text(satz, {.umbruch = true}).klasse("fehler").als("bereinigen_verdecktes"));
     k.dazu(zeile("bereinigen_metadaten", tr("Dokumenteigenschaften (Titel, Autor, Programm)"), da.metadaten,

@@ -177,7 +177,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
                   .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
                   .tasten =
                       [suche](const Taste& t) {
-                        const bool neue = t.unten && (t.ist("Strg+F") || t.ist("Strg+H"));
+                        const bool neue = t.unten && (t.ist("Strg+F") || t.ist("Strg+H") || t.ist("Umschalt+Tab"));
                         if (neue) suche->zeigen();
                         if (t.unten && t.wert == taste::escape) suche->schliessen();
                         return neue || (t.unten && t.wert == taste::escape);
@@ -263,7 +263,7 @@ void EditorSuche::start() {
   });
   _abo = e->suche->hoeren([this] {
     const TextSuche& t = *e->suche;
-    if (!t.laeuft() && !t.textarme().empty() && _angeseheneSeiten != e->anzeige->seiten())
+    if (!t.laeuft() && !t.begriff().empty() && _angeseheneSeiten != e->anzeige->seiten())
       starten(bilderFinden(), shared_from_this());
     if (!wartenderTreffer || t.laeuft() || t.treffer().empty()) return;
     // Behind the last one nothing is chosen: the first hits may be words that were replaced.
@@ -284,9 +284,12 @@ Aufgabe<> EditorSuche::bilderFinden() {
   const std::vector<PdfPagePtr> alle = _angeseheneSeiten;
   std::set<int> bilder;
   try {
-    for (const int i : std::set(e->suche->textarme())) {
+    const std::set<int> textarme = e->suche->textarme();
+    for (size_t i = 0; i < alle.size(); ++i) {
       if (!_offen || !e->gezeigt() || _angeseheneSeiten != alle) break;
-      if (i < int(alle.size()) && !(co_await nichtDurchsucht({alle[size_t(i)]})).empty()) bilder.insert(i);
+      const bool ohneText =
+          textarme.contains(int(i)) ? !(co_await nichtDurchsucht({alle[i]})).empty() : co_await unlesbar(alle[i]);
+      if (ohneText) bilder.insert(int(i));
     }
   } catch (const ZustandFehler&) {  // closed meanwhile
     co_return;

@@ -54,7 +54,7 @@ class EditorSuche : public EditorTeil {
   bool _offen = false, _ersetzenOffen = false, _gemerkt = false;
   ErsetzenOptionen _optionen;
   std::vector<PdfPagePtr> _gesuchteSeiten, _angeseheneSeiten;
-  std::set<int> _bilder;  // scans and photos among the latter
+  std::set<int> _bilder;  // scans, photos and unreadable fonts among the latter
   Abo _abo, _seitenAbo;
 };
 

@@ -162,10 +162,12 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const AndereSchreibweisen andere(zuUtf16(getrimmt(suche->text.text())));
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
-  std::vector<std::string> nebenSeiten;  // link addresses and properties: they stay as they are
+  std::set<int> links;                   // pages with addresses that say it, too
+  std::vector<std::string> nebenSeiten;  // properties and names: they stay as they are
   std::vector<std::string> inWoertern;
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
   Ort ort = Ort::erkannt;  // of those that stay
+  const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *begriff, ersatz).stellen > 0; };
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const auto seiten = e->anzeige->seiten();
     for (size_t i = 0; wo.seitentext && i < seiten.size(); ++i) {
@@ -183,10 +185,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (uebrig > 0) ort = co_await ortDerUebrigen(texte);
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
-    const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *begriff, ersatz).stellen > 0; };
     const auto stehtIn = [&](const Antwort& a) { return trifft(a.text); };
-    if (const std::set<int> links = co_await linksMit(e, trifft); !links.empty())
-      nebenSeiten.push_back(linkadressen(links));
+    links = co_await linksMit(e, trifft);
     std::ranges::move(angabenMit(*e->bearbeitung, trifft), std::back_inserter(nebenSeiten));
     if (imText > 0) {
       const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
@@ -243,8 +243,11 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (titel > 0) lesezeichen = std::move(liste);
   });
   if (!gut || !e->gezeigt()) co_return;
-  const std::string nebenher =
-      nebenSeiten.empty() ? "" : ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(nebenSeiten, ", ")});
+  const auto nebenher = [&] {
+    std::vector<std::string> orte = nebenSeiten;
+    if (!links.empty()) orte.insert(orte.begin(), linkadressen(links));
+    return orte.empty() ? "" : ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(orte, ", ")});
+  };
   gesamt += imText;
   const std::string daneben =
       (nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)})) +
@@ -256,7 +259,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
          : ort == Ort::eingebettet ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
          : ort == Ort::schreibbar  ? tr("Die Treffer lassen sich nur mit \"Text im PDF bearbeiten\" ändern")
                                    : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt")) +
-        daneben + nebenher);
+        daneben + nebenher());
   }
   verlaufMerken();
   PdfBearbeitung::Textfolgen folgen;
@@ -274,7 +277,9 @@ Aufgabe<> ErsetzenBefehle::alle() {
     e->bearbeitung->beiHinweisen(folgen.hinweise);
   }
   for (const std::string& alt : folgen.abgelehnt) gesamt -= allesErsetzen(alt, *begriff, ersatz).stellen;
-  if (gesamt <= 0) co_return;  // the sentences say why
+  if (gesamt <= 0) co_return;                                // the sentences say why
+  if (!links.empty()) links = co_await linksMit(e, trifft);  // some have followed their words
+  if (!e->gezeigt()) co_return;
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
       (ort == Ort::eingebettet
@@ -285,7 +290,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
        : geteilte > 0
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
            : tr("Alle {0} Stellen ersetzt", {zahl})) +
-      laengereWoerter(std::move(inWoertern), imText) + daneben + nebenher);
+      laengereWoerter(std::move(inWoertern), imText) + daneben + nebenher());
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.

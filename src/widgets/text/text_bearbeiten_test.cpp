@@ -329,8 +329,11 @@ TEST_F(TextAufSeiten, TypingBringsTheTextBackIntoView) {
 // One click and the key: before, it led to the end of the document, and what was typed then nowhere.
 TEST_F(TextAufSeiten, HomeAndEndMeanTheLineThatWasClicked) {
   const std::string seite = "/MediaBox [0 0 450 610]";
-  neu(testPdf({{"BT /F1 12 Tf 60 500 Td (Rechnung) Tj 0 -60 Td (Datum) Tj ET", seite}, {"", seite}, {"", seite}}));
-  for (const auto& [y, taste, text] : {std::tuple{504, "Ende", " 12"}, {444, "Pos1", "Heutiges "}}) {
+  neu(testPdf({{"BT /F1 12 Tf 60 500 Td (Rechnung) Tj 0 -60 Td (Datum) Tj 0 -60 Td (Betrag) Tj ET", seite},
+               {"", seite},
+               {"", seite}}));
+  for (const auto& [y, taste, text] :
+       {std::tuple{504, "Ende", " 12"}, {444, "Pos1", "Heutiges "}, {384, "Strg+Ende", " in Euro"}}) {
     tippe({75, double(y)});
     t->warteBis([&] { return t->da("textblock_schreiben"); });
     t->taste(taste);
@@ -340,6 +343,7 @@ TEST_F(TextAufSeiten, HomeAndEndMeanTheLineThatWasClicked) {
   }
   EXPECT_NE(seitentext().find("Rechnung 12"), std::string::npos) << seitentext();
   EXPECT_NE(seitentext().find("Heutiges Datum"), std::string::npos) << seitentext();
+  EXPECT_NE(seitentext().find("Betrag in Euro"), std::string::npos) << seitentext();
   tippe({75, 504});
   t->warteBis([&] { return t->da("textblock_schreiben"); });
   e->betrachter.gehZuSeite(2, SeitenLage::ganz, 0);

@@ -63,12 +63,15 @@ Aufgabe<> TextBearbeiter::blockSchreiben() {
   co_await antippen(*seite, info.absatz ? info.absatz->front().rechteck.mitte() : info.rahmen.mitte(), Tippart::direkt);
 }
 
-// Home and End mean the line that was clicked, not the document: where that begins or ends.
-static PdfPunkt zeilenrand(const TextObjektInfo& info, PdfPunkt punkt, bool anfang) {
+// Home and End mean the line that was clicked, with Ctrl its text, not the document: where that begins or ends.
+static PdfPunkt zeilenrand(const TextObjektInfo& info, PdfPunkt punkt, const Taste& t) {
   if (info.grundlinien.empty()) return punkt;
-  const auto zeile = std::ranges::min_element(info.grundlinien, {}, [&](const Grundlinie& g) {
-    return abstand(punkt, naechsterAufStrecke(punkt, g.anfang, g.ende));
-  });
+  const bool anfang = t.wert == taste::pos1;
+  auto zeile = anfang ? info.grundlinien.begin() : info.grundlinien.end() - 1;
+  if (!t.strg())
+    zeile = std::ranges::min_element(info.grundlinien, {}, [&](const Grundlinie& g) {
+      return abstand(punkt, naechsterAufStrecke(punkt, g.anfang, g.ende));
+    });
   const size_t nr = size_t(zeile - info.grundlinien.begin());
   const PdfRechteck r = info.absatz && nr < info.absatz->size() ? (*info.absatz)[nr].rechteck : info.rahmen;
   const PdfPunkt weg = zeile->ende - zeile->anfang;
@@ -95,7 +98,7 @@ bool TextBearbeiter::taste(const Taste& t) {
   }
   const bool fern = !da && !oeffnet && ausDemBlick() && !(_block && t.wert == taste::enter);
   if (!da && !oeffnet && !fern) return false;
-  const bool rand = t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende);
+  const bool rand = t.unten && !(t.mods & ~mod::strg) && (t.wert == taste::pos1 || t.wert == taste::ende);
   const bool rueck = da && t.unten && !t.mods && t.wert == taste::rueck;  // meant for a letter, as Delete is
   const auto getippt = fern || rueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (rand && !fern && !_feld->offen() && _getippt.empty()) {
@@ -132,8 +135,7 @@ Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
   _letzter = {};  // the cursor, not the word
   if (const PdfRechteck rahmen = textRahmen(_block->info); !e->imBlick(*seite, rahmen))
     e->betrachter.gehZuRechteck(*seite, rahmen, SeitenLage::mitte, 0);
-  if (const auto t = std::exchange(_zeilenrand, std::nullopt))
-    _blockPunkt = zeilenrand(_block->info, _blockPunkt, t->wert == taste::pos1);
+  if (const auto t = std::exchange(_zeilenrand, std::nullopt)) _blockPunkt = zeilenrand(_block->info, _blockPunkt, *t);
   co_await antippen(*seite, _blockPunkt, Tippart::imBlock);
   _zeilenrand.reset();  // the key was held while it opened
   if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));

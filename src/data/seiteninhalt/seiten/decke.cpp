@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <optional>
+#include <utility>
 
 #include "data/bilder/bildpunkte.h"
 #include "data/pdfium/arbeit.h"
@@ -106,6 +108,10 @@ class Ansicht {
                         ptrdiff_t(y) * FPDFBitmap_GetStride(_bild.get());
     return zeile[4 * x + 1];
   }
+  bool zeigt(const PdfRechteck& r) const {  // it lies on the visible page
+    const PdfPunkt p = pixel(r).mitte();
+    return p.x >= _links && p.x < _links + breite && p.y >= _oben && p.y < _oben + hoehe;
+  }
   PdfPunkt punkt(int x, int y) const {
     PdfPunkt p;
     FPDF_DeviceToPage(_seite, 0, 0, _ganzeBreite, _ganzeHoehe, 0, _links + x, _oben + y, &p.x, &p.y);
@@ -113,14 +119,23 @@ class Ansicht {
   }
   bool dunkel(const PdfRechteck& r) const {  // all of it
     constexpr int hellstes = 80;
-    const PdfRechteck hier = pixel(r).verschoben(-_links, -_oben);
-    for (int y = std::max(0, int(hier.unten)); y < std::min(hoehe, int(hier.oben)); ++y)
-      for (int x = std::max(0, int(hier.links)); x < std::min(breite, int(hier.rechts)); ++x)
-        if (gruen(x, y) > hellstes) return false;
-    return true;
+    return toene(r).second <= hellstes;
+  }
+  bool einfarbig(const PdfRechteck& r) const {
+    constexpr int gleich = 4;
+    const auto [dunkelster, hellster] = toene(r);
+    return hellster - dunkelster <= gleich;
   }
 
  private:
+  std::pair<int, int> toene(const PdfRechteck& r) const {
+    std::pair<int, int> aus{255, 0};
+    const PdfRechteck hier = pixel(r).verschoben(-_links, -_oben);
+    for (int y = std::max(0, int(hier.unten)); y < std::min(hoehe, int(hier.oben)); ++y)
+      for (int x = std::max(0, int(hier.links)); x < std::min(breite, int(hier.rechts)); ++x)
+        aus = {std::min(aus.first, gruen(x, y)), std::max(aus.second, gruen(x, y))};
+    return aus;
+  }
   PdfRechteck pixel(const PdfRechteck& r) const {  // of the whole page; the rows count down
     int x1 = 0, y1 = 0, x2 = 0, y2 = 0;
     const PdfRechteck hier = r.verschoben(_ursprung.x, _ursprung.y);
@@ -161,34 +176,53 @@ bool bildDarunter(FPDF_PAGE seite, const PdfRechteck& ort) {
   return false;
 }
 
-// Dark areas that the page paints, whatever lies above them.
-void dunkles(FPDF_PAGEOBJECT o, const PdfMatrix& zurSeite, int tiefe, Vielecke& aus) {
+// What the page paints, whatever lies above it. `anderes`: areas of all other tones, and words as white as paper.
+struct Bemaltes {
+  Vielecke dunkles{}, anderes{}, bilder{};
+  size_t anzahl() const { return dunkles.size() + anderes.size() + bilder.size(); }
+};
+void bemaltes(FPDF_PAGEOBJECT o, const PdfMatrix& zurSeite, int tiefe, Bemaltes& aus) {
   constexpr size_t meiste = 5000;  // a drawing
-  if (tiefe > TIEFSTE || aus.size() > meiste) return;
+  if (tiefe > TIEFSTE || aus.anzahl() > meiste) return;
   const PdfMatrix matrix = matrixVon(o).dann(zurSeite);
-  if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)
+  const int art = FPDFPageObj_GetType(o);
+  const auto rahmen = [&](Vielecke& ziel) {
+    FS_RECTF r;
+    if (!FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) return;
+    ziel.emplace_back();
+    for (const PdfPunkt p : pdfRechteck(r).eckpunkte()) ziel.back().push_back(zurSeite.punkt(p.x, p.y));
+  };
+  if (art == FPDF_PAGEOBJ_FORM)
     for (int i = 0, n = FPDFFormObj_CountObjects(o); i < n; ++i)
-      dunkles(FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), matrix, tiefe + 1, aus);
-  constexpr unsigned hellstes = 64;
-  int fuellung = 0, strich = 0;
+      bemaltes(FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), matrix, tiefe + 1, aus);
+  if (art == FPDF_PAGEOBJ_IMAGE) rahmen(aus.bilder);
+  constexpr unsigned schwarz = 64, weiss = 240;
   unsigned rot = 0, gruen = 0, blau = 0, alpha = 0;
-  if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_PATH || !FPDFPath_GetDrawMode(o, &fuellung, &strich) || !fuellung ||
-      !FPDFPageObj_GetFillColor(o, &rot, &gruen, &blau, &alpha) || alpha < 255 ||
-      std::max({rot, gruen, blau}) > hellstes)
+  if ((art != FPDF_PAGEOBJ_PATH && art != FPDF_PAGEOBJ_TEXT) ||
+      !FPDFPageObj_GetFillColor(o, &rot, &gruen, &blau, &alpha) || alpha < 255)
     return;
-  for (int i = 0, n = FPDFPath_CountSegments(o); i < n && aus.size() <= meiste; ++i) {
+  if (art == FPDF_PAGEOBJ_TEXT) {
+    if (std::min({rot, gruen, blau}) >= weiss && FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_FILL)
+      rahmen(aus.anderes);
+    return;
+  }
+  int fuellung = 0, strich = 0;
+  if (!FPDFPath_GetDrawMode(o, &fuellung, &strich) || !fuellung) return;
+  Vielecke& ziel = std::max({rot, gruen, blau}) <= schwarz ? aus.dunkles : aus.anderes;
+  for (int i = 0, n = FPDFPath_CountSegments(o); i < n && ziel.size() <= meiste; ++i) {
     const FPDF_PATHSEGMENT s = FPDFPath_GetPathSegment(o, i);
     float x = 0, y = 0;
     FPDFPathSegment_GetPoint(s, &x, &y);
-    if (FPDFPathSegment_GetType(s) == FPDF_SEGMENT_MOVETO || aus.empty()) aus.emplace_back();
-    aus.back().push_back(matrix.punkt(x, y));
+    if (FPDFPathSegment_GetType(s) == FPDF_SEGMENT_MOVETO || ziel.empty()) ziel.emplace_back();
+    ziel.back().push_back(matrix.punkt(x, y));
   }
 }
 
 }  // namespace
 
 // Words and what stands between them. Lines to write on say nothing, nor does the end of a label that a box grazes.
-std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke) {
+template <class F>
+static std::vector<PdfRechteck> worteWo(FPDF_PAGE seite, F verborgen) {
   struct Wort {
     PdfRechteck ort;
     int buchstaben;
@@ -201,14 +235,14 @@ std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke) {
   std::vector<Wort> worte;
   std::optional<Zeichen> davor;
   const PdfPunkt ursprung = seitenUrsprung(seite);
-  const TextseitenGriff text(decke.ort().leer() ? nullptr : FPDFText_LoadPage(seite));
+  const TextseitenGriff text(FPDFText_LoadPage(seite));
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
     double links = 0, rechts = 0, unten = 0, oben = 0;
     if (FPDFText_IsGenerated(text.get(), i) == 1 ||
         !FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben) || links >= rechts || unten >= oben)
       continue;
     const PdfRechteck r = PdfRechteck{links, unten, rechts, oben}.verschoben(-ursprung.x, -ursprung.y);
-    const Zeichen z{r, bool(u_isalnum(UChar32(FPDFText_GetUnicode(text.get(), i)))), decke.verbirgt(r)};
+    const Zeichen z{r, bool(u_isalnum(UChar32(FPDFText_GetUnicode(text.get(), i)))), verborgen(r)};
     const bool naechstes = davor && std::fabs(r.links - davor->ort.rechts) < r.hoehe() / 2 &&
                            r.unten < davor->ort.oben && r.oben > davor->ort.unten;
     const bool imWort = naechstes && z.buchstabe && davor->buchstabe && r.links - davor->ort.rechts < r.hoehe() / 4;
@@ -225,6 +259,11 @@ std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke) {
   for (const Wort& w : worte)
     if (w.buchstaben > (w.angeschnitten ? wenige : 0)) aus.push_back(w.ort);
   return aus;
+}
+
+std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke) {
+  if (decke.ort().leer()) return {};
+  return worteWo(seite, [&](const PdfRechteck& r) { return decke.verbirgt(r); });
 }
 
 // A photo with a pixel for each point, as far as it has so many.
@@ -284,19 +323,34 @@ bool schriftDarunter(const Anmerkung& foto, const Decke& decke) {
          zeigtSchrift(Fotoansicht(foto), decke);
 }
 
-// Where the page is dark all over, nothing can be read, whether the bar lies above the words or below them.
-std::vector<PdfRechteck> worteUnterBalken(FPDF_PAGE seite) {
+// Where the page has one tone all over, nothing can be read, whether an area lies above the words or below them. Words
+// that were recognised on a picture need not stand exactly where it shows them.
+std::vector<PdfRechteck> uebermalteWorte(FPDF_PAGE seite) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
-  Vielecke balken;
+  Bemaltes da;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i)
-    dunkles(FPDFPage_GetObject(seite, i), PdfMatrix::verschiebung(-ursprung.x, -ursprung.y), 0, balken);
+    bemaltes(FPDFPage_GetObject(seite, i), PdfMatrix::verschiebung(-ursprung.x, -ursprung.y), 0, da);
   const double laenge = std::max(FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite));
-  const Decke decke(balken, {0, 0, laenge, laenge});
-  if (!decke.verbirgtWorte()) return {};
-  std::vector<PdfRechteck> aus = worteDarunter(seite, decke);
-  if (aus.empty()) return aus;
-  const Ansicht ansicht(seite, decke.ort());
-  std::erase_if(aus, [&](const PdfRechteck& r) { return !ansicht.dunkel(r); });
+  const PdfRechteck blatt{0, 0, laenge, laenge};
+  std::vector<PdfRechteck> aus;
+  if (const Decke decke(da.dunkles, blatt); decke.verbirgtWorte()) {
+    aus = worteDarunter(seite, decke);
+    if (!aus.empty()) {
+      const Ansicht ansicht(seite, decke.ort());
+      std::erase_if(aus, [&](const PdfRechteck& r) { return !ansicht.dunkel(r); });
+    }
+  }
+  if (const Decke decke(da.anderes, blatt); decke.verbirgtWorte()) {
+    constexpr double rand = 1;  // points: an "l" alone has one tone, too
+    const Ansicht ansicht(seite, decke.ort());
+    const Decke bilder(da.bilder, blatt);
+    std::ranges::move(worteWo(seite,
+                              [&](const PdfRechteck& r) {
+                                return decke.verbirgt(r) && !bilder.ueber(r.mitte()) && ansicht.zeigt(r) &&
+                                       ansicht.einfarbig(r.erweitert(rand));
+                              }),
+                      std::back_inserter(aus));
+  }
   return aus;
 }
 

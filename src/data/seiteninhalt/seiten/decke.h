@@ -33,6 +33,7 @@ bool bildDa(FPDF_PAGEOBJECT o, int tiefe = 0);  // a picture, or a form with one
 std::vector<PdfRechteck> worteDarunter(FPDF_PAGE seite, const Decke& decke);
 bool schriftDarunter(FPDF_PAGE seite, const Decke& decke);        // in a picture of text
 bool schriftDarunter(const Anmerkung& foto, const Decke& decke);  // in one that was placed on the page
-std::vector<PdfRechteck> worteUnterBalken(FPDF_PAGE seite);       // below dark bars that are part of the page
+// Black on black, white on white, below boxes: what the page itself has painted over, or never showed.
+std::vector<PdfRechteck> uebermalteWorte(FPDF_PAGE seite);
 
 }  // namespace ostrel

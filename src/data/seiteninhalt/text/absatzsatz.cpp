@@ -83,7 +83,8 @@ void Absatzsatz::masse() {
   if (!buendig && _w.raum.rechts < _box.rechts - 1) _rand = _w.raum.rechts;
   if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
   _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
-  if (z.size() == 1) _abstand = fruehererAbstand();
+  if (z.size() == 1) _abstand = _w.listenabstand > 0 ? _w.listenabstand : fruehererAbstand();
+  if (!(_abstand > 0)) _abstand = _w.abstand;
   if (!(_abstand > 0)) _abstand = 1.2 * erstes.groesse;
   const bool eigener = _a.zeilenabstand.value_or(0) > 0 && erstes.groesse > 0;
   _abstand = (eigener ? erstes.groesse * *_a.zeilenabstand : _abstand) * _faktor;
@@ -97,8 +98,8 @@ void Absatzsatz::masse() {
 // That of the lines that the text had before it was shortened to one; 0: unknown.
 double Absatzsatz::fruehererAbstand() const {
   constexpr double UEBLICH = 1.1, ENGSTER = 0.95;  // font sizes
-  const double groesse = _alte[0].stuecke[0].groesse, zeilen = std::round(_w.gesenkt / (UEBLICH * groesse));
-  return zeilen > 0 && _w.gesenkt > ENGSTER * groesse * zeilen ? _w.gesenkt / zeilen : 0;
+  const double groesse = _alte[0].stuecke[0].groesse, zeilen = std::round(_w.darueber / (UEBLICH * groesse));
+  return zeilen > 0 && _w.darueber > ENGSTER * groesse * zeilen ? _w.darueber / zeilen : 0;
 }
 
 double Absatzsatz::ersteswort(size_t altzeile) const {
@@ -219,8 +220,8 @@ void Absatzsatz::zurReihe() {
   _tiefer = 0;
   const double bisher = _glyphen.zeilen.back().grundlinie, spiel = DANEBEN * _alte[0].stuecke[0].groesse;
   if (!_w.reihe || bisher > *_w.reihe + spiel) return;
-  const double darueber = bisher - wachstum() + _w.gesenkt - *_w.reihe;
-  _tiefer = (darueber > spiel ? darueber : 0) - _w.gesenkt;
+  const double hoeher = bisher - wachstum() + _w.darueber - *_w.reihe;
+  _tiefer = (hoeher > spiel ? hoeher : 0) - _w.darueber;
   if (std::fabs(_tiefer) < SPIEL) _tiefer = 0;
 }
 
@@ -318,7 +319,9 @@ double Absatzsatz::haengend() const {
 }
 
 // Where all lines of a paragraph but the first one begin.
-double Absatzsatz::folgende() const { return _glyphen.zeilen.size() > 1 ? _glyphen.zeilen[1].links : haengend(); }
+double Absatzsatz::folgende() const {
+  return _glyphen.zeilen.size() > 1 ? _glyphen.zeilen[1].links : _w.raum.folge.value_or(haengend());
+}
 
 // Who adds an entry to a list types its sign, too: that stands below those of the others. Nothing: this word begins
 // none.

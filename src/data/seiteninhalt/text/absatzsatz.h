@@ -30,7 +30,9 @@ class Absatzsatz {
     int* neuerText = nullptr;          // the next free number of a text: see Lesemarke
     std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
     std::optional<double> reihe{};     // the baseline of the other cells beside it …
-    double gesenkt = 0;                // … to which an earlier change has brought it down
+    double darueber = 0;               // … and how much higher it can begin
+    double listenabstand = 0;          // from entry to entry of its list; 0: unknown
+    double abstand = 0;                // of the lines of texts like it; 0: unknown
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,

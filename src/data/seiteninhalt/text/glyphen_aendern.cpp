@@ -212,6 +212,7 @@ class Neusatz {
   }
   double laenger() const { return _laenger; }
   bool verdraengt() const { return _verdraengt; }
+  bool getippt() const { return _getippt; }
   double anfang() const { return _alle.empty() ? 1e9 : std::ranges::min_element(_alle, {}, &Stelle::von)->von; }
   double ende() const { return _alle.empty() ? -1e9 : std::ranges::max_element(_alle, {}, &Stelle::bis)->bis; }
 
@@ -269,8 +270,25 @@ class Neusatz {
     _neuerOrt.assign(alte.size(), 0);
     size_t i = 0;
     double weg = 0, davor = alte.empty() ? 0 : alte[0].von;  // where what stood before ended
+    size_t ab = 0, fest = 0;      // the first old glyph behind the last change, and how many stand before it now
+    constexpr size_t SPALTE = 3;  // blanks: so reports in typewriter letters part columns
+    const auto leereVor = [&](size_t k) {
+      size_t von = k;
+      while (von > 0 && istLeer(alte[von - 1])) --von;
+      return von > 0 && k - von >= SPALTE && ausrichtung == TextAusrichtung::links && !istLeer(alte[k]) ? k - von : 0;
+    };
+    const auto ohneLeere = [&](double ende) {  // that the next glyph covers
+      while (_alle.size() > fest && istLeer(_alle.back()) && _alle.back().bis > ende + 0.01) _alle.pop_back();
+    };
     const auto bis = [&](size_t ende) {
       for (; i < ende; ++i) {
+        if (const size_t leere = leereVor(i); leere > 0 && i - leere >= ab && weg != 0) {
+          const double weit = alte[i].von - alte[i - leere - 1].bis;
+          weg = std::max(0.0, weg - weit + weit / double(leere));
+          _verdraengt = _verdraengt || weg > 0;
+          _getippt = true;
+          ohneLeere(alte[i].von + weg);
+        }
         // Columns that stand apart stay where they are as long as there is room, and go no further than they must.
         const double em = _zeile.teile[alte[i].objekt].geviert, luecke = alte[i].von - davor;
         if (ausrichtung == TextAusrichtung::links && luecke > mass::WORTLUECKE * em) {
@@ -286,13 +304,22 @@ class Neusatz {
     for (Wechsel& w : _wechsel) {
       bis(w.schnitt.von);
       if (w.schnitt.fest) weg = w.laenger = 0;
+      // An amount grows to the left.
+      const bool betrag = weg == 0 && w.schnitt.von < alte.size() && leereVor(w.schnitt.von) > 0 &&
+                          istZiffer(alte[w.schnitt.von]) && (w.neue.empty() || istZiffer(w.neue[0]));
+      if (betrag) {
+        if (!w.neue.empty()) ohneLeere(w.neue[0].von - w.laenger);
+        weg = -w.laenger;
+        _getippt = true;
+      }
       w.ort = _alle.size();
       for (const Stelle& s : w.neue) {
         _alle.push_back(s);
         verschieben(_alle.back(), weg);
       }
       weg += w.laenger;
-      i = w.schnitt.bis;
+      fest = _alle.size();
+      ab = i = w.schnitt.bis;
       if (i > 0) davor = std::max(alte[i - 1].bis, w.schnitt.ende);
     }
     bis(alte.size());
@@ -356,6 +383,7 @@ class Neusatz {
     return t.objekt->textstand.zeichenabstand * 1000 / t.objekt->grad * t.tausendstel;
   }
   static bool istLeer(const Stelle& s) { return !s.text.empty() && istLeerraum(s.text[0]); }
+  static bool istZiffer(const Stelle& s) { return !s.text.empty() && s.text[0] >= U'0' && s.text[0] <= U'9'; }
   static void verschieben(Stelle& s, double weg) {
     s.von += weg;
     s.bis += weg;
@@ -441,6 +469,7 @@ class Neusatz {
   std::vector<size_t> _neuerOrt{};  // of the old glyphs that stay
   double _laenger = 0;
   bool _verdraengt = false;
+  bool _getippt = false;  // columns behind typed blanks stayed where they were
 };
 
 }  // namespace
@@ -469,7 +498,11 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
     textmarken.insert(marken.begin(), marken.end());
   }
   if (platz.verzeichnis && !wechsel->empty() && !satz.punkteAusgleichen()) return {};
-  if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz)) return {};
+  if (-satz.laenger() > platz.schrumpfen ||
+      (satz.laenger() > platz.wachsen && platz.ausrichtung != TextAusrichtung::links))
+    return {};
+  // Set anew, an amount behind typed blanks would come below another heading.
+  if (!satz.verteilen(platz) || (satz.laenger() > platz.wachsen && !satz.getippt())) return {};
   _verdraengt = satz.verdraengt();
   _anfang = satz.anfang();
   _ende = satz.ende();

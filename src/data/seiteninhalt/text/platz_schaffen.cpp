@@ -677,8 +677,8 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
-      for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a number and a weight below the same name
-        if (z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
+      for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a price stands below none of its words
+        if (zeilenweise && z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
         if (zeilen[size_t(k)].ware == z.ware) dazu(k);
       }
       // Of a table around the text's own one, what stands beside that stays.
@@ -775,6 +775,11 @@ class Seitenaufbau::Verschieber {
                                      std::min(t.box.breite(), t.box.hoehe()) > RAHMENHOEHE * _letzte.groesse)
         flaechen.push_back(int(i));
     if (flaechen.size() > MEISTE) return;
+    const auto inAnderer = [&](const Zeile& z, const PdfRechteck& r) {  // column of the page
+      return z.seitenspalte >= 0 && std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
+               return k.seitenspalte >= 0 && k.seitenspalte != z.seitenspalte && untereinander(k.box, r);
+             });
+    };
     for (const auto& [i, t] : _teilVon) {
       const Zeile& z = _a._zeilen[size_t(i)];
       if (z.rand || z.traeger >= 0 || z.absatz < 0 || _a._absaetze[size_t(z.absatz)].zeilen.size() > 1) continue;
@@ -784,7 +789,7 @@ class Seitenaufbau::Verschieber {
         const PdfRechteck& r = _teile[size_t(f)].box;
         const double luecke = std::max(r.links - z.box.rechts, z.box.links - r.rechts);
         if (r.enthaelt(z.box.mitte())) weg = 0;  // it stands on one itself
-        if (luecke < 0 || luecke >= weg || std::fabs(r.oben - z.box.oben) > z.groesse) continue;
+        if (luecke < 0 || luecke >= weg || std::fabs(r.oben - z.box.oben) > z.groesse || inAnderer(z, r)) continue;
         naechste = f;
         weg = luecke;
       }

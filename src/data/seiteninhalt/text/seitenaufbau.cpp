@@ -19,6 +19,7 @@
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/blattzellen.h"
 #include "engine/dateitabellen.h"
+#include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -87,6 +88,17 @@ bool istNummer(std::string_view text) {
                          t.find_first_not_of("0123456789") != t.npos);
 }
 
+// The shape of a number: "0.0" of 9.30 and 10.00, "0000" of an account. Words have none.
+std::string zahlform(std::string_view wort) {
+  const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
+  if (!ziffer(wort[0])) return "";
+  if (std::ranges::all_of(wort, ziffer)) return std::string(wort.size(), '0');
+  std::string aus;
+  for (const char c : wort)
+    if (!ziffer(c) || !aus.ends_with('0')) aus += ziffer(c) ? '0' : c;
+  return aus;
+}
+
 // "- - - -" is a line to cut along, and divides no word.
 bool istSchnittlinie(std::string_view text) { return text.ends_with(" -") || text.ends_with("--"); }
 
@@ -127,10 +139,16 @@ struct Wortlaut {
     const bool kleines = !davor.ends_with(',') && !hausnummer &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
+    getrennt = alle.back().size() > 1 && !istSchnittlinie(z.text) &&
+               std::ranges::any_of(std::array{"-", "\x02", "\u00AD", "\u2010"},
+                                   [&](const char* strich) { return letztes.ends_with(strich); });
+    anfang = zahlform(alle[0]);
     frage = letztes.ends_with(':');
     satzende = letztes.size() > 1 && std::string_view(".!?").find(letztes.back()) != std::string_view::npos &&
                std::isdigit(static_cast<unsigned char>(letztes[letztes.size() - 2])) == 0;
     satz = alle.size() > 2;
+    constexpr size_t BEMERKUNG = 30;  // characters: "gekündigt zum 31. Dezember"
+    kurz = laenge < BEMERKUNG;
     constexpr size_t NAME = 3;  // words: "Verfügbar ab: 1. Juni"
     angabe = std::any_of(alle.begin(), alle.begin() + long(std::min(alle.size() - 1, NAME)),
                          [](const std::string& wort) { return wort.ends_with(':'); });
@@ -152,9 +170,18 @@ struct Wortlaut {
     constexpr std::array VOR_NAMEN{
         "z. Hd.", "z.Hd.", "z. H. ", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. ",
         "ul. ",   "al. ",  "os. ",   "pl. ", "rue ",   "via ",   "calle "};  // and of streets
-    const bool adresse =
-        erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
-        std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
+    const auto istNetzadresse = [](const std::string& wort) {
+      return wort.find('@') != wort.npos || wort.starts_with("www.");
+    };
+    const bool adresse = istNetzadresse(alle[0]) || std::ranges::any_of(VOR_NAMEN, [&](const char* davor) {
+                           return getrimmt(z.text).starts_with(davor);
+                         });
+    const auto istRufnummer = [](const std::string& wort) {  // or what parts it from the address
+      return wort.find_first_not_of("0123456789+-/()|·") == wort.npos;
+    };
+    netzadresse = !letztes.ends_with('.') && !komma && std::ranges::any_of(alle, istNetzadresse) &&
+                  std::ranges::all_of(alle, [&](const std::string& w) { return istNetzadresse(w) || istRufnummer(w); });
+    teilwort = alle.size() == 1 && std::string_view(".-_@").find(letztes.back()) != std::string_view::npos;
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     const bool benannt = erstes.ends_with(U':');         // "oder: Forelle" is an entry of its own
     const bool preis = alle.size() > 1 && istPreis(std::string_view(getrimmt(z.text)).substr(alle[0].size()));
@@ -172,6 +199,8 @@ struct Wortlaut {
   bool text = false;           // not a number, a date, a word alone
   bool kleinerAnfang = false;  // with a letter that has a capital
   bool mitten = false;         // sentences go on like this from line to line; entries, names and numbers seldom do
+  bool netzadresse = false;    // of mail or a web site, and nothing else but numbers …
+  bool teilwort = false;       // … or its beginning
   bool gezaehlt = false;       // begins with "b)"
   bool strasse = false;        // "Gartenweg 3 b", above …
   bool ort = false;            // … "04277 Leipzig"
@@ -180,11 +209,14 @@ struct Wortlaut {
   bool offen = false;     // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
   bool weiter = false;    // the same of sentences: they go on below
   bool komma = false;     // at its end
+  bool getrennt = false;  // ends in the middle of a word
   bool frage = false;     // ends with a colon
   bool satzende = false;  // no date
   bool satz = false;      // has more words than a name
+  bool kurz = false;      // … or no more letters than names and remarks
   bool angabe = false;    // says what it tells: "Name: Weber"
   size_t laenge;
+  std::string anfang{};             // the shape of the number that it begins with
   double wort = 0;                  // the width of its first word with a blank
   std::optional<uint32_t> farbe{};  // of all its words
 };
@@ -291,6 +323,7 @@ class Seitenaufbau::Leser {
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool rechteSpalte(const Textstueck& davor, const Textstueck& s) const;
   void angabenLesen();
   void blattLesen(FPDF_PAGE seite);
   bool glaubhaft(const std::vector<int>& nummern) const;
@@ -299,6 +332,8 @@ class Seitenaufbau::Leser {
   void faecherMessen();
   Fachort fachort(int zeile) const;
   double ersteswort(const Zeile& z) const;
+  std::optional<double> nachEinzug(int nummer, const Spalte& spalte) const;
+  bool eigeneNetzadresse(const Zeile& a, const Zeile& b) const;
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
   void bekannteAbsaetze();
@@ -321,6 +356,7 @@ class Seitenaufbau::Leser {
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
   bool vorZahlenspalte(const Textstuecke& zeile, size_t bis) const;
+  bool hinterZahlenspalte(const Textstuecke& zeile, size_t bis) const;
   bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
@@ -373,11 +409,16 @@ class Seitenaufbau::Leser {
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool imSatz(int oben, int unten, const Spalte& spalte) const;
+  double absatzabstand(const std::vector<int>& zeilen) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
   int gewollteUmbrueche(const std::vector<int>& nummern) const;
-  void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
+  void anfaengeLesen();
+  bool beginntKlein(int zeile) const;
+  bool beginntWieAndere(int zeile) const;
+  std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
+  std::vector<std::vector<int>> eintraege(std::vector<std::vector<int>> texte, const Spalte& spalte) const;
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   bool wieGemerkt(Absatz& a, const std::vector<int>& zeilen, const PdfRechteck& box) const;
   void absatzDazu(Absatz a, std::vector<int> zeilen, const PdfRechteck& box);
@@ -405,6 +446,8 @@ class Seitenaufbau::Leser {
     double y = 0, links = 0, rechts = 0;
   };
   std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
+  std::vector<double> _kleineAnfaenge{};   // where entries begin with small letters, as remarks do
+  bool _gebrochen = false;                 // some line of the page goes on below for want of room
   std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
@@ -444,15 +487,39 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
     if (selbst && !eins) return true;
     if (eins && _orte.at(naechster->index).gemerkt) return false;
     // A paragraph can hold columns, behind tabs, and the sign of its entry.
-    if (selbst && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse &&
+    if (selbst && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse && !rechteSpalte(davor, s) &&
         !istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), hier})))))
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (rechteSpalte(davor, s)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
-  return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || korridor(zeile, von, bis) ||
-         zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) || weisserStreifen(zeile, bis) ||
-         ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+  return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
+         korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
+         weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
+// there, too, far behind what stands before them.
+bool Seitenaufbau::Leser::rechteSpalte(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.1, UMKREIS = 10, FREI = 2;  // font sizes
+  constexpr size_t ZEUGEN = 2;
+  const double em = s.groesse;
+  if (s.leer() || s.kasten.links - davor.kasten.rechts < LEERE * em) return false;
+  std::set<long> hoehen;
+  for (const Textstueck& t : _eigene) {
+    const double weg = std::fabs(t.lage.f - s.lage.f);
+    if (t.leer() || std::fabs(t.kasten.rechts - s.kasten.rechts) > GENAU * em || weg > UMKREIS * em ||
+        weg < NAECHSTE * em)
+      continue;
+    double ende = -1e9;  // of what stands before it
+    for (const Textstueck& u : _eigene)
+      if (!u.leer() && std::fabs(u.lage.f - t.lage.f) < REIHE * em && u.kasten.links < t.kasten.links)
+        ende = std::max(ende, u.kasten.rechts);
+    if (ende > -1e8 && t.kasten.links - ende > std::max(FREI * em, t.kasten.breite()))
+      hoehen.insert(std::lround(t.lage.f));
+  }
+  return hoehen.size() >= ZEUGEN;
 }
 
 // Whether dots lead to this number: the price of an entry, the page of a chapter.
@@ -496,11 +563,19 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
   for (const auto& [_, o] : _orte) letzter = std::max(letzter, o.absatz);
   std::map<std::pair<int, bool>, int> absaetze;  // a heading in a cell is a text of its own
   const std::vector<Blattzelle> zellen = blattzellen(blatt);
+  std::vector<bool> fette;  // lines: a bold name or amount in a sentence is none
+  for (size_t von = 0, bis = 0; von < zellen.size(); von = bis) {
+    bool fett = true;
+    for (; bis < zellen.size() && zellen[bis].absatz == zellen[von].absatz &&
+           std::fabs(blatt[bis].grundlinie - blatt[von].grundlinie) < REIHE * blatt[von].groesse;
+         ++bis)
+      fett = fett && schriftStil(FPDFTextObj_GetFont(stuecke[bis]->objekt)).fett;
+    fette.resize(bis, fett);
+  }
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].tabelle == 0) continue;
-    const bool fett = schriftStil(FPDFTextObj_GetFont(stuecke[i]->objekt)).fett;
     Angabe& o = _orte[stuecke[i]->index];
-    o.absatz = absaetze.try_emplace({zellen[i].absatz, fett}, letzter + int(absaetze.size()) + 1).first->second;
+    o.absatz = absaetze.try_emplace({zellen[i].absatz, fette[i]}, letzter + int(absaetze.size()) + 1).first->second;
     o.tabelle = zellen[i].tabelle;
     o.reihe = zellen[i].reihe;
     o.spalte = zellen[i].spalte;
@@ -624,6 +699,14 @@ bool Seitenaufbau::Leser::anschrift(const std::vector<int>& nummern, size_t k) c
          wortlaut(_a._zeilen[size_t(nummern[k + 1])]).ort;
 }
 
+// Whether a mail address has a line of its own, as among a person's data, and did not come there in a sentence.
+bool Seitenaufbau::Leser::eigeneNetzadresse(const Zeile& a, const Zeile& b) const {
+  const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
+  if (oben.netzadresse) return oben.satz || !unten.mitten;
+  const bool laeuft = oben.offen || oben.weiter || oben.teilwort || (!oben.satz && oben.mitten);
+  return unten.netzadresse && !laeuft;
+}
+
 // Whether the writer ended this line of a paragraph, as in an address, and not its width: the next word had room.
 bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const {
   constexpr double KNAPP = 1.05;  // of a word that just fits
@@ -643,6 +726,7 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (inSpalten(a) && inSpalten(b)) return true;
   const std::string text = getrimmt(a.text);
   if (oben.vonRechts || (text.ends_with('-') && !istSchnittlinie(text))) return false;
+  if (eigeneNetzadresse(a, b)) return true;
   if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
@@ -1053,6 +1137,27 @@ bool Seitenaufbau::Leser::zaehltZeilen(const Textstuecke& zeile, size_t bis) con
 bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
   const std::u32string_view text = _texte.zeichenVon(s.objekt);
   return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
+}
+
+// Numbers that end below each other, close before the texts of the next column: "5760|x". Their units stay with them.
+bool Seitenaufbau::Leser::hinterZahlenspalte(const Textstuecke& zeile, size_t bis) const {
+  constexpr double GENAU = 0.06;  // font sizes
+  constexpr std::ptrdiff_t ZEUGEN = 3;
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const double em = s.groesse;
+  const bool marke = istKreuz(zuUtf16(getrimmt(_texte.von(s.objekt))));  // often the only one far and wide
+  if (!istZahl(davor) || istZahl(s) || !ohneLeerzeichen(zeile, bis, SPIEL) || !(marke || anSpaltenkante(s, 2)) ||
+      istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt)))
+    return false;
+  const auto andere = std::ranges::count_if(_eigene, [&](const Textstueck& t) {
+    return std::fabs(t.kasten.rechts - davor.kasten.rechts) < GENAU * em &&
+           std::fabs(t.lage.f - s.lage.f) > NAECHSTE * em && istZahl(t);
+  });
+  const auto kuerzer = std::ranges::any_of(_eigene, [&](const Textstueck& t) {
+    return std::fabs(t.kasten.rechts - davor.kasten.rechts) < GENAU * em &&
+           std::fabs(t.kasten.links - davor.kasten.links) > SPIEL * em && istZahl(t);
+  });
+  return andere >= ZEUGEN && kuerzer;
 }
 
 // Whether a number ends where those of other rows do, which stand far from what is on their left: a remark only
@@ -1666,10 +1771,13 @@ void Seitenaufbau::Leser::unterBild(int bild, const std::vector<int>& bilder) {
   constexpr size_t WENIGSTE = 2, MEISTE = 8;
   const PdfRechteck& b = _a._grafiken[size_t(bild)].box;
   double steg = 1e9;  // half of the white between it and the pictures in its row, over which its texts may reach
+  std::vector<PdfRechteck> daneben;
   for (const int i : bilder)
     if (const PdfRechteck& r = _a._grafiken[size_t(i)].box;
-        std::fabs(r.oben - b.oben) < DUENN && std::fabs(r.unten - b.unten) < DUENN && untereinander(r, b) < 0)
+        std::fabs(r.oben - b.oben) < DUENN && std::fabs(r.unten - b.unten) < DUENN && untereinander(r, b) < 0) {
       steg = std::min(steg, -untereinander(r, b) / 2);
+      daneben.push_back(r);
+    }
   const bool inReihe = steg < b.breite();
   if (!inReihe) steg = 0;
   const PdfRechteck platz{b.links - steg, b.unten, b.rechts + steg, b.oben};
@@ -1680,7 +1788,10 @@ void Seitenaufbau::Leser::unterBild(int bild, const std::vector<int>& bilder) {
     if (z.box.mitte().y > b.unten || untereinander(z.box, platz) <= 0) continue;
     if (unten - z.box.oben > ABSTAND * em) break;
     if (z.kasten >= 0 || z.box.links < platz.links - em || z.box.rechts > platz.rechts + em) {
-      if (inReihe) break;
+      const bool unterAnderem =
+          std::ranges::any_of(daneben, [&](const PdfRechteck& r) { return untereinander(r, z.box) > 0; });
+      if (unterAnderem && untereinander(b, z.box) <= 0) continue;
+      if (inReihe && (z.kasten >= 0 || unterAnderem)) break;  // what follows the row
       return;
     }
     gruppe.push_back(&z);
@@ -1726,7 +1837,8 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::namensreihen() const {
   std::vector<std::vector<int>> aus;
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Zeile& z = zeilen[i];
-    if (z.traeger >= 0 || z.kasten >= 0 || !istName(i)) continue;
+    const bool imRahmen = z.kasten >= 0 && _a._grafiken[size_t(z.kasten)].box.enthaelt(z.box.mitte());
+    if (z.traeger >= 0 || imRahmen || !istName(i)) continue;
     if (aus.empty() || zeilen[size_t(aus.back()[0])].grundlinie - z.grundlinie > REIHE * z.groesse) aus.emplace_back();
     aus.back().push_back(int(i));
   }
@@ -2078,7 +2190,7 @@ void Seitenaufbau::Leser::seitenspaltenFinden() {
     return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
   };
   for (const Zeile& z : _a._zeilen)
-    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z)});
+    zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z), z.stuecke[0].index});
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
@@ -2326,6 +2438,9 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
 // Where running text is broken: the right edge up to which the next line's first word did not fit, time and again.
 std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& nummern) const {
   const auto z = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  // "mit Kind", "zahlt bar": sentences have longer lines.
+  const auto bemerkung = [&](int i) { return _wortlaute[size_t(i)].kleinerAnfang && !_wortlaute[size_t(i)].satz; };
+  if (2 * std::ranges::count_if(nummern, bemerkung) > std::ssize(nummern)) return {};
   double rand = -1e9;
   size_t laengste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -2353,7 +2468,8 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
   if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
   // Few lines have to look more like sentences.
   constexpr size_t LANG = 35;  // characters
-  if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
+  const bool bemerkungen = kuerzeste < LANG && wortlaut(z(0)).kleinerAnfang;
+  if (passend > 0 && offen == 0 && !bemerkungen && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
   if (gedehnt(nummern, rand)) return rand;
   return {};
 }
@@ -2594,6 +2710,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   if (a.verbund != b.verbund) return false;
   if (a.verbund != 0) return d > NAECHSTE * em && d < FERNSTE * em;
   if (_folge.einText(size_t(&a - _a._zeilen.data()), size_t(&b - _a._zeilen.data())) == false) return false;
+  if (eigeneNetzadresse(a, b)) return false;
   const double leer = std::max(BUENDIG, LEERE * em);  // people leave a blank behind the last word
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
     return false;
@@ -2614,9 +2731,10 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend =
       haengtEin(einzug, em) && (oben.listenzeichen || _haengende.contains(int(&b - _a._zeilen.data())));
-  return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
-         (d < MITTIG * em &&
-          (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
+  const double versatz = std::fabs(a.box.mitte().x - b.box.mitte().x);
+  const bool mittig = versatz < 1 && std::fabs(einzug) > kantenspiel(a);  // on posters their left ends are close, too
+  return (!mittig && (std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend)) ||
+         (d < MITTIG * em && (std::fabs(a.box.rechts - b.box.rechts) < leer || versatz < leer));
 }
 
 // Whether a sentence goes on below for want of room. Cells can look like that, but others stand beside them.
@@ -2628,10 +2746,79 @@ bool Seitenaufbau::Leser::imSatz(int oben, int unten, const Spalte& spalte) cons
          reihe(unten).empty();
 }
 
+// How far apart the paragraphs of a column stand where they have a little room between them, as the entries of a slide:
+// that is always the same, and nothing goes on behind it, as it does behind lines that stand closer. 1e9: unknown.
+double Seitenaufbau::Leser::absatzabstand(const std::vector<int>& zeilen) const {
+  constexpr double GENAU = 0.02;
+  std::vector<std::pair<double, bool>> schritte;  // and whether a sentence goes on there
+  for (size_t i = 1; i < zeilen.size(); ++i) {
+    const Zeile &a = _a._zeilen[size_t(zeilen[i - 1])], &b = _a._zeilen[size_t(zeilen[i])];
+    const double d = a.grundlinie - b.grundlinie;
+    if (std::fabs(a.groesse - b.groesse) < GLEICH * a.groesse && d > ENGSTE * a.groesse && d < FERNSTE * a.groesse)
+      schritte.emplace_back(d, wortlaut(b).mitten);
+  }
+  std::ranges::sort(schritte);
+  double laufend = 1e9;  // the closest lines of one sentence
+  for (size_t von = 0, bis = 0; von < schritte.size(); von = bis) {
+    const double d = schritte[von].first;
+    bool mitten = false;
+    for (; bis < schritte.size() && schritte[bis].first < (1 + GENAU) * d; ++bis) mitten |= schritte[bis].second;
+    if (mitten)
+      laufend = std::min(laufend, d);
+    else if (bis - von > 1 && d > (1 + GLEICH) * laufend)
+      return d;
+  }
+  return 1e9;
+}
+
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
+// Where entries begin with small letters: there is nothing above that could go on in them. And whether any line of the
+// page surely goes on below: else short ones do not either.
+void Seitenaufbau::Leser::anfaengeLesen() {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const auto darueber = [&](size_t i) -> std::optional<size_t> {  // the line that could go on in this one
+    const Zeile& z = zeilen[i];
+    for (size_t k = i; k-- > 0 && zeilen[k].grundlinie - z.grundlinie < FERNSTE * z.groesse;)
+      if (zeilen[k].traeger < 0 && untereinander(zeilen[k].box, z.box) > 0 && anschluss(zeilen[k], z)) return k;
+    return {};
+  };
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const Zeile& z = zeilen[i];
+    if (z.traeger >= 0) continue;
+    if (const std::optional<size_t> k = darueber(i)) {
+      const Wortlaut& oben = _wortlaute[*k];
+      _gebrochen = _gebrochen || oben.komma || oben.getrennt || oben.offen || z.rand;
+    } else if (_wortlaute[i].kleinerAnfang && !z.rand) {
+      _kleineAnfaenge.push_back(z.box.links);
+    }
+  }
+}
+
+// Whether small letters tell nothing in the column of this text, which begins with this line.
+bool Seitenaufbau::Leser::beginntKlein(int zeile) const {
+  return wortlaut(_a._zeilen[size_t(zeile)]).kleinerAnfang || std::ranges::any_of(_kleineAnfaenge, [&](double links) {
+           return std::fabs(links - _a._zeilen[size_t(zeile)].box.links) < BUENDIG;
+         });
+}
+
+// Whether a line begins with a time, a date or an account as others of its column do: then it is an entry.
+bool Seitenaufbau::Leser::beginntWieAndere(int zeile) const {
+  constexpr std::ptrdiff_t MEHRERE = 3;
+  constexpr std::ptrdiff_t ANTEIL = 5;  // one line in so many: in running text numbers come there by chance
+  const Zeile& z = _a._zeilen[size_t(zeile)];
+  if (wortlaut(z).anfang.empty()) return false;
+  const std::vector<int>& alle = _a._spalten[size_t(z.spalte)].zeilen;
+  const auto gleiche = std::ranges::count_if(alle, [&](int i) {
+    return wortlaut(_a._zeilen[size_t(i)]).anfang == wortlaut(z).anfang &&
+           std::fabs(_a._zeilen[size_t(i)].box.links - z.box.links) < z.groesse;
+  });
+  return gleiche >= MEHRERE && ANTEIL * gleiche >= std::ssize(alle);
+}
+
 void Seitenaufbau::Leser::absaetze() {
+  anfaengeLesen();
   bekannteAbsaetze();
   geschriebeneAbsaetze();
   struct Lauf {
@@ -2648,6 +2835,7 @@ void Seitenaufbau::Leser::absaetze() {
     std::vector<int> offene;  // of which the file says nothing
     std::ranges::copy_if(s.zeilen, std::back_inserter(offene),
                          [&](int i) { return _a._zeilen[size_t(i)].verbund == 0 && _a._zeilen[size_t(i)].absatz < 0; });
+    const double absatzweit = absatzabstand(offene) - BUENDIG / 2;
     std::vector<Lauf> laeufe;
     std::vector<int> zeilen;
     double abstand = 0;
@@ -2655,8 +2843,9 @@ void Seitenaufbau::Leser::absaetze() {
       const auto schritt = [&](size_t k) {  // down to the next line, if it can go on there
         if (k + 1 >= offene.size()) return 1e9;
         const Zeile &a = _a._zeilen[size_t(offene[k])], &b = _a._zeilen[size_t(offene[k + 1])];
-        return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? a.grundlinie - b.grundlinie
-                                                                                      : 1e9;
+        const double d = a.grundlinie - b.grundlinie;
+        if (d > absatzweit && !wortlaut(b).mitten) return 1e9;
+        return anschluss(a, b) && !trennlinie(a, b) && !zerrissen(a) && !zerrissen(b) ? d : 1e9;
       };
       // A word in italics or in another script can move its line down, or the next one, in the middle of a sentence.
       const double gleich = i + 1 < offene.size() && imSatz(offene[i], offene[i + 1], s) ? ABSATZ : 1 + GLEICH;
@@ -2706,13 +2895,49 @@ void Seitenaufbau::Leser::absaetze() {
     const auto vers = [&](const Lauf& l) {
       return umbrueche[size_t(&l - laeufe.data())] > 0 && strophen.contains(l.zeilen.size());
     };
+    std::vector<std::vector<int>> texte;
     for (const Lauf& l : laeufe)
       if (zwei(l) || vers(l) || zweiVerse(l))
-        for (const int z : l.zeilen) lauf({z}, s);
+        for (const int z : l.zeilen) texte.push_back({z});
       else
         for (const std::vector<int>& zelle : unten ? zellen(l.zeilen) : std::vector<std::vector<int>>{l.zeilen})
-          lauf(zelle, s);
+          std::ranges::move(lauf(zelle, s), std::back_inserter(texte));
+    for (std::vector<int>& text : eintraege(std::move(texte), s)) absatz(std::move(text), s);
   }
+}
+
+// Where nearly each line of a column is an entry of its own, a name that fills its line is one, too, and no first line
+// of a longer text: rows stand as far apart there.
+std::vector<std::vector<int>> Seitenaufbau::Leser::eintraege(std::vector<std::vector<int>> texte,
+                                                             const Spalte& spalte) const {
+  constexpr int MEHRERE = 2;      // entries, and so many times more than lines that seem to go on
+  constexpr double GENAU = 0.03;  // of the pitch
+  if (spalte.laufend) return texte;
+  const auto abstand = [&](int oben, int unten) {
+    return _a._zeilen[size_t(oben)].grundlinie - _a._zeilen[size_t(unten)].grundlinie;
+  };
+  const auto einzeln = [&](int oben, int unten) {
+    const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
+    if (!a.kurz || a.komma || a.offen || b.mitten) return false;
+    const std::vector<std::string> worte = woerter(_a._zeilen[size_t(oben)].text);
+    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;  // "Neue Lampen, alte"
+    int getrennte = 0, verbundene = 0;
+    const auto zaehlen = [&](int i, int k, int& anzahl) {
+      anzahl += std::fabs(abstand(i, k) - abstand(oben, unten)) < GENAU * abstand(oben, unten);
+    };
+    for (size_t t = 0; t < texte.size(); ++t) {
+      for (size_t i = 1; i < texte[t].size(); ++i) zaehlen(texte[t][i - 1], texte[t][i], verbundene);
+      if (t > 0) zaehlen(texte[t - 1].back(), texte[t][0], getrennte);
+    }
+    return _gebrochen ? getrennte >= MEHRERE && getrennte > MEHRERE * verbundene : getrennte > 0;
+  };
+  std::vector<std::vector<int>> aus;
+  for (const std::vector<int>& text : texte)
+    for (size_t i = 0; i < text.size(); ++i) {
+      if (i == 0 || einzeln(text[i - 1], text[i])) aus.emplace_back();
+      aus.back().push_back(text[i]);
+    }
+  return aus;
 }
 
 // How many signs there are that the writer ended these lines, and not their width: a sentence that goes on below,
@@ -2771,7 +2996,7 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 }
 
 // Lines that look alike: those after which there was room for the next word end a paragraph.
-void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
+std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
   constexpr size_t LANG = 45;                     // characters
@@ -2786,6 +3011,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   const auto [bekannte, neu] = _zellzeilen.try_emplace(&spalte);
   if (neu) bekannte->second = zellzeilen(spalte);
   const std::optional<Zellzeilen>& zellen = bekannte->second;
+  std::vector<std::vector<int>> aus;
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -2830,7 +3056,12 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool voll = wortlaut(a).laenge > LANG && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
     if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
-    if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
+    if (frei > naechstes && (vonRechts ? !nachLinks
+                                       : !fort || rand ||
+                                             (wortlaut(a).kurz && wortlaut(b).kleinerAnfang && beginntKlein(teil[0]) &&
+                                              !wortlaut(a).getrennt)))
+      ende = true;
+    if (beginntWieAndere(nummern[i + 1]) && !wortlaut(a).offen && !wortlaut(a).getrennt) ende = true;
     // The longest cell tells how wide all are: somebody ended a line that had room.
     if (!rand && grenze < 1e9 && !vonRechts && linksBuendig && !wortlaut(a).offen && !imSatz &&
         spalte.ende - a.box.rechts > naechstes)
@@ -2846,7 +3077,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool eintrag = (_mitZeichen[size_t(teil[0])] || ausgerueckt) && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
                        std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
-    if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
+    const bool tabelle = wortlaut(a).frage && !fort && !reihe(nummern[i + 1]).empty();  // "… wie folgt:"
+    if ((eintrag || haengend || offen) && !tabelle && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     // In a column of the page text that runs on has nothing beside it.
     const bool eigenerPosten = posten || (a.seitenspalte >= 0 && !fort) || (ganzeReihen && nebenNummer(nummern[i]));
     if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
@@ -2858,9 +3090,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
              !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
              a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
-    if (ende) absatz(std::exchange(teil, {}), spalte);
+    if (ende) aus.push_back(std::exchange(teil, {}));
   }
-  absatz(std::move(teil), spalte);
+  aus.push_back(std::move(teil));
+  return aus;
 }
 
 // The smallest frame around it, or the page.
@@ -2875,7 +3108,8 @@ const PdfRechteck& Seitenaufbau::Leser::rahmenUm(const Zeile& z) const {
 
 bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
   const PdfRechteck& rahmen = rahmenUm(z);
-  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > z.groesse;
+  const double polster = &rahmen == &_a._seite ? z.groesse : std::min(z.groesse, POLSTER);
+  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > polster;
 }
 
 // Whether lines above and below, some longer than others, have their middle where this one has. The letters of a large
@@ -2932,6 +3166,11 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     std::ranges::for_each(_a._zeilen, vergleichen);
   else
     for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
+  // Where all are as wide, as "6" and "9", longer ones further up or down and the heading tell.
+  if (links > 0 && links == rechts && getrimmt(z.text).find_first_not_of("0123456789") == std::string::npos) {
+    links = rechts = mitte = 0;
+    std::ranges::for_each(_a._zeilen, vergleichen);
+  }
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
@@ -3048,7 +3287,12 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
-  if (wieGemerkt(a, nummern, box)) return absatzDazu(std::move(a), std::move(nummern), box);
+  const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
+  if (nummern.size() == 1 && rand) a.folge = nachEinzug(nummern[0], spalte);
+  if (wieGemerkt(a, nummern, box)) {
+    if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + *a.folge);
+    return absatzDazu(std::move(a), std::move(nummern), box);
+  }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
@@ -3057,7 +3301,6 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
   const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
-  const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool imBlock =
       _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && reichtBis(_a._zeilen[size_t(nummern[0])], *rand);
   // Of two lines, the first one was stretched.
@@ -3096,7 +3339,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.rechts = std::max(box.rechts, mitte + halb);
   }
   // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
-  const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
+  const bool fest = a.ausrichtung == TextAusrichtung::block && (nummern.size() > 1 || rand);
   const double tinte = fest ? 0 : TINTE * groesse;
   if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
     a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
@@ -3104,6 +3347,21 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
   absatzDazu(std::move(a), std::move(nummern), box);
+}
+
+// In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.
+std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& spalte) const {
+  const Zeile& z = _a._zeilen[size_t(nummer)];
+  const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
+  if (_mitZeichen[size_t(nummer)]) return {};
+  for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
+    const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
+    const double einzug = anfang(erste) - anfang(zweite);
+    if (&erste != &z && erste.rand && zweite.rand && std::fabs(anfang(erste) - anfang(z)) < 1 &&
+        einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])])
+      return anfang(zweite);
+  }
+  return {};
 }
 
 // ---------------------------------------------------------------- the page
@@ -3279,6 +3537,27 @@ int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA, i
   return std::min(darin(a, b) - zweiteA, darin(b, a) - zweiteB);
 }
 
+// Whether the lines of both, where they stand beside each other, are as far apart as rows, or so many times further: in
+// a list most cells can be empty.
+bool Seitenaufbau::inGleichenReihen(const Spalte& a, const Spalte& b) const {
+  constexpr double GENAU = 0.05;  // of the pitch
+  const auto hoehe = [&](int i) { return _zeilen[size_t(i)].grundlinie; };
+  const double oben = std::min(hoehe(a.zeilen.front()), hoehe(b.zeilen.front())) + 1,
+               unten = std::max(hoehe(a.zeilen.back()), hoehe(b.zeilen.back())) - 1;
+  std::vector<double> hoehen;
+  for (const Spalte* s : {&a, &b})
+    for (const int i : s->zeilen)
+      if (hoehe(i) < oben && hoehe(i) > unten) hoehen.push_back(hoehe(i));
+  std::ranges::sort(hoehen, std::greater());
+  double schritt = 1e9;
+  for (size_t i = 1; i < hoehen.size(); ++i)
+    if (const double weg = hoehen[i - 1] - hoehen[i]; weg > 1) schritt = std::min(schritt, weg);
+  return std::ranges::all_of(hoehen, [&](double y) {
+    const double reihen = (hoehen[0] - y) / schritt;
+    return std::fabs(reihen - std::round(reihen)) < GENAU;
+  });
+}
+
 // Running text stands in columns of its own, and so does what has few lines in common with its neighbour: a list in
 // the margin.
 bool Seitenaufbau::unabhaengig(int a, int b) const {
@@ -3287,6 +3566,7 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
   if ((eine.laufend && andere.laufend) || _nebenText.contains(std::minmax(a, b))) return true;
   const int daneben = zeilenDaneben(eine, andere), gemeinsame = gemeinsameZeilen(a, b);
+  if (gemeinsame > 0 && !eine.laufend && !andere.laufend && inGleichenReihen(eine, andere)) return false;
   // By chance some always agree, but then others stand half beside each other. In a table a cell of several lines has
   // its first one beside those of its row.
   return daneben >= WENIGE && 3 * gemeinsame < 2 * daneben &&
@@ -3352,6 +3632,20 @@ const Seitenaufbau::Absatz* Seitenaufbau::absatzVon(int objekt) const {
   if (!z) return nullptr;
   const int absatz = z->traeger >= 0 ? _zeilen[size_t(z->traeger)].absatz : z->absatz;
   return absatz < 0 ? nullptr : &_absaetze[size_t(absatz)];
+}
+
+double Seitenaufbau::zeilenabstand(const Zeile& zeile) const {
+  double naechster = HUGE_VAL, aus = 0;
+  for (const Absatz& a : _absaetze) {
+    if (a.zeilen.size() < 2) continue;
+    const Zeile &erste = _zeilen[size_t(a.zeilen[0])], &zweite = _zeilen[size_t(a.zeilen[1])];
+    const double weg = std::fabs(erste.grundlinie - zeile.grundlinie), hoch = erste.grundlinie - zweite.grundlinie;
+    if (erste.spalte != zeile.spalte || std::fabs(erste.groesse - zeile.groesse) > GLEICH * zeile.groesse ||
+        weg >= naechster || hoch < ENGSTE * zeile.groesse)
+      continue;
+    naechster = weg, aus = hoch;
+  }
+  return aus;
 }
 
 }  // namespace ostrel

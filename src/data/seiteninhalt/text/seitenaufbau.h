@@ -55,7 +55,8 @@ class Seitenaufbau {
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting
     std::vector<int> zeilen{};
     TextAusrichtung ausrichtung = TextAusrichtung::links;
-    double links = 0, rechts = 0;  // between which it is set
+    double links = 0, rechts = 0;   // between which it is set
+    std::optional<double> folge{};  // where its next line would begin, if the one that it has is indented
   };
   // `alle` are the texts of the page; those of another direction only stand in the way. `versteckt`: on hidden layers.
   // Where `struktur` tells what belongs together, that counts; where it does not, the places tell.
@@ -74,6 +75,7 @@ class Seitenaufbau {
   bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
+  double zeilenabstand(const Zeile& zeile) const;  // of the nearest text like it in its column; 0: none has two lines
 
   struct Umzug {
     struct Gruppe {  // what touches moves together: a whole row, a frame with all in it
@@ -147,6 +149,7 @@ class Seitenaufbau {
   std::vector<int> zellenDaneben(const Absatz& absatz) const;
   void reiheDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
+  bool inGleichenReihen(const Spalte& a, const Spalte& b) const;
   bool unabhaengig(int a, int b) const;
   void preisDazu(Umzug& umzug, const Absatz& absatz, double weg) const;
   void queresDazu(const Textstuecke& alle, int richtung, const Zeilensystem& system);

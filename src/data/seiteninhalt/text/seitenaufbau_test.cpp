@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
@@ -139,6 +140,49 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
             text.npos)
       << text;
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
+}
+
+// Office programs write a blank and a jump between the words of such a line.
+TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
+  const auto zeile = [](int y, int sprung, const std::vector<std::string>& worte) {
+    std::string aus;
+    for (const std::string& wort : worte)
+      aus += (aus.empty() ? "(" : "( ) " + std::to_string(-sprung) + " (") + wort + ") ";
+    return " BT /F1 10 Tf 50 " + std::to_string(y) + " Td [" + aus + "] TJ ET";
+  };
+  EXPECT_EQ(alle(seite({}, zeile(300, 653, {"Die", "erste", "Mannschaft", "hat", "3", "Tore"}) +
+                               zeile(288, 572, {"erzielt.", "Der", "Trainer", "lobte", "die", "17"}) +
+                               zeile(276, 611, {"Spieler", "und", "dankte", "allen", "Helfern"}) +
+                               " BT /F1 10 Tf 50 264 Td (am Platz.) Tj ET")),
+            "Die erste Mannschaft hat 3 Tore erzielt. Der Trainer lobte die 17 Spieler und dankte allen Helfern am "
+            "Platz.");
+}
+
+// In novels a paragraph of one line is indented like the others: what it gets more begins at the margin.
+TEST(Seitenaufbau, EineZeileMitEinzugGehtAmRandWeiter) {
+  const Bytes pdf = seite(
+      {},
+      " BT /F1 10 Tf 50 228 Td (bald nach.) Tj ET BT /F1 10 Tf 62 216 Td (Erz\344hlen Sie mir alles.) Tj ET" +
+          gestreckt(62, 300, 238, {"Sie", "antwortete", "nicht.", "Auf", "dem", "Tisch", "lag", "ein", "Brief"}) +
+          gestreckt(50, 288, 250, {"von", "gestern,", "und", "darunter", "stand", "klein", "der", "Name", "einer"}) +
+          gestreckt(50, 276, 250, {"Frau,", "die", "sie", "nicht", "kannte.", "Es", "war", "still", "im", "Haus."}) +
+          gestreckt(62, 264, 238, {"Der", "Bruder", "stand", "auf", "und", "ging", "zum", "Ofen,", "obwohl"}) +
+          gestreckt(50, 252, 250, {"es", "warm", "genug", "war.", "Ein", "Wagen", "fuhr", "vorbei,", "und", "man"}) +
+          gestreckt(50, 240, 250, {"sah", "ihm", "durch", "das", "Fenster", "nach.", "Dann", "kam", "noch", "einer"}));
+  const Bytes neu = mit(pdf, "mir alles.", "mir alles, was Sie von ihm wissen, auch das, was niemand glaubt.").pdf;
+  EXPECT_NEAR(ort(neu, "Erzählen").links, 62, 1.5);
+  EXPECT_NEAR(ort(neu, "glaubt.").links, 50, 1.5);
+  EXPECT_LT(ort(neu, "Erzählen").rechts, 301);
+}
+
+// On a poster the date is no part of the line below it, however close their left ends are.
+TEST(Seitenaufbau, GrosseZeilenInDerMitteSindEinzelne) {
+  std::string inhalt;
+  for (const auto& [y, text] : std::vector<std::pair<int, std::string>>{
+           {300, "Samstag, 13. Juni"}, {257, "ab 14 Uhr am Turm"}, {214, "Eintritt frei"}})
+    inhalt += " BT /F1 24 Tf " + std::to_string(200 - 12 * standardTextBreite(text, false, "helvetica")) + " " +
+              std::to_string(y) + " Td (" + text + ") Tj ET";
+  EXPECT_EQ(alle(seite({}, inhalt)), "Samstag, 13. Juni|ab 14 Uhr am Turm|Eintritt frei");
 }
 
 // The first line of an entry reaches out to the left, and its mark stands beside the last one.
@@ -1543,6 +1587,102 @@ TEST(Seitenaufbau, ZweiReihenSindNieEinText) {
 }
 
 // Word processors write the blank at which they break a line, and none at the end of a text.
+// Nothing else stands in their rows, and no line of the page was ever broken.
+TEST(Seitenaufbau, EintraegeUntereinanderSindKeinText) {
+  const std::vector<std::pair<std::vector<Satz>, std::string>> faelle{
+      {{{50, 350, "Anna Schulz"}, {180, 335, "kommt sp\\344ter"}, {180, 320, "mit Kind"}, {180, 305, "zahlt bar"}},
+       "Anna Schulz|kommt später|mit Kind|zahlt bar"},
+      {{{50, 350, "Abholung"}, {50, 335, "bezahlt"}, {50, 300, "noch offen"}}, "Abholung|bezahlt|noch offen"},
+      {{{50, 350, "Bitte bringen Sie Ihre"}, {50, 338, "eigenen Becher mit."}},
+       "Bitte bringen Sie Ihre eigenen Becher mit."},
+      {{{50, 350, "Ott, Ida"},
+        {180, 350, "0341 55512"},
+        {50, 337, "Witte, Karl"},
+        {180, 337, "0341 55513"},
+        {50, 324, "Kurz, Eva"},
+        {180, 324, "0341 55514"},
+        {50, 311, "Hoffmann, Maximilian"},
+        {50, 298, "Neubauer, Eva"},
+        {50, 285, "Vogt, Paul"},
+        {180, 285, "0341 55515"}},
+       "Ott, Ida|0341 55512|Witte, Karl|0341 55513|Kurz, Eva|0341 55514|Hoffmann, Maximilian|Neubauer, Eva|Vogt, "
+       "Paul|0341 55515"},
+      {{{50, 350, "Samstag, 3. Juli"},
+        {50, 336, "9.00 Uhr"},
+        {130, 336, "Flohmarkt"},
+        {50, 322, "Sonntag, 4. Juli"},
+        {50, 308, "11.00 Uhr"},
+        {130, 308, "Konzert"},
+        {50, 294, "Montag, 5. Juli"},
+        {50, 280, "20.00 Uhr"},
+        {130, 280, "Lesung"}},
+       "Samstag, 3. Juli|9.00 Uhr|Flohmarkt|Sonntag, 4. Juli|11.00 Uhr|Konzert|Montag, 5. Juli|20.00 Uhr|Lesung"}};
+  for (const auto& [saetze, soll] : faelle) EXPECT_EQ(alle(seite(saetze)), soll);
+}
+
+// Reports in typewriter letters part their columns by blanks: a credit does not become a debit when a word beside it
+// changes.
+TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
+  const std::string weit(30, ' ');
+  const Bytes pdf = seite({{30, 350, "01.06. Kasse" + weit + "6.571,15"},
+                           {30, 338, "02.06. Bank" + weit + "1.377,58"},
+                           {30, 326, "03.06. Porto und Versand" + weit + "12,90"}});
+  const auto ende = [](const Bytes& b) { return texte(b).at(1).rahmen.rechts; };
+  for (const auto& [alt, neu] :
+       {std::pair("Bank", "Bank Volksbank"), {"Bank", "B"}, {"1.377,58", "21.377,58"}, {"1.377,58", "7,58"}})
+    EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
+}
+
+TEST(Seitenaufbau, BemerkungenBleibenAuchInFastLeerenSpaltenBeiIhremNamen) {
+  const Bytes pdf = seite({{30, 370, "Dienstplan im Juli"},
+                           {30, 345, "Emil Balkon"},
+                           {30, 333, "Lena Kurz"},
+                           {150, 333, "kommt sp\\344ter"},
+                           {30, 321, "Karl Ott"},
+                           {150, 321, "mit Kind"},
+                           {270, 309, "Fahrer"},
+                           {30, 297, "Eva Witte"},
+                           {150, 285, "zahlt bar"},
+                           {30, 273, "Paul Vogt"},
+                           {150, 261, "ohne Auto"}});
+  const Bytes danach = mit(pdf, "Lena Kurz", "Lena Kurz mit ihrer Schwester aus Halle").pdf;
+  std::map<std::string, double> orte;
+  for (const TextObjektInfo& t : texte(danach)) orte[getrimmt(t.bearbeitungsText())] = t.rahmen.unten;
+  EXPECT_LT(orte.at("Karl Ott"), 320);
+  EXPECT_NEAR(orte.at("Karl Ott"), orte.at("mit Kind"), 2);
+}
+
+// The panels of a leaflet: what grows in one moves nothing in the others, though many lines stand side by side.
+TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
+  std::string inhalt;
+  int tag = 0, y = 0;
+  const auto zeile = [&](int groesse, int x, const std::string& text) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+    y -= 10;
+  };
+  for (const int x : {30, 160, 290}) {
+    y = 370;
+    for (const char* was : {"Markt", "Lesung", "Konzert"}) {
+      zeile(6, x, std::to_string(++tag) + ". Juli, 17 Uhr");
+      zeile(9, x, was + (" " + std::to_string(tag)));
+      zeile(6, x, "Eintritt frei, Kinder in Begleitung.");
+      if (tag % 4 == 1) zeile(6, x, "Mit Anmeldung.");
+      y -= 2;
+    }
+  }
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const auto orte = [](const Bytes& b) {
+    std::map<std::string, double> aus;
+    for (const TextObjektInfo& t : texte(b))
+      if (t.rahmen.links > 150) aus[t.bearbeitungsText() + std::to_string(int(t.rahmen.links / 100))] += t.rahmen.unten;
+    return aus;
+  };
+  const auto davor = orte(pdf), danach = orte(mit(pdf, "Markt 1", "Markt mit Trachtenkapelle und Wein").pdf);
+  ASSERT_EQ(davor.size(), danach.size());
+  for (const auto& [text, hoehe] : davor) EXPECT_NEAR(danach.at(text), hoehe, .1) << text;
+}
+
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
   EXPECT_EQ(alle(seite({{50, 380, "Lena "},
                         {50, 368, "Zimmer"},
@@ -1714,6 +1854,109 @@ TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   for (Satz& s : karte) s.x = int(std::lround(200 - ort(links, s.text).breite() / 2));
   const Bytes pdf = seite(karte), laenger = mit(pdf, "Kernen", "Kernen und Brot").pdf;
   EXPECT_NEAR(ort(laenger, "Suppe").mitte().x, ort(pdf, "Suppe").mitte().x, 1);
+}
+
+// On a slide, also when it needs two lines.
+TEST(Seitenaufbau, MittigesImKastenBleibtMittig) {
+  constexpr double WEISS = 17;
+  for (const auto& [text, alt, neu] : {std::tuple("Plus 12 %", "12", "12,5"),
+                                       std::tuple("Bestes Quartal seit 2019", "Bestes", "Das mit Abstand beste")}) {
+    const auto folie = [&](double links, double breite) {
+      return testPdf({{"0 0.5 0.8 rg " + std::to_string(links) + " 300 " + std::to_string(breite) +
+                           " 113 re f 1 g BT /F1 26 Tf 80 348 Td (" + text + ") Tj ET",
+                       "/MediaBox [0 0 960 540]"}});
+    };
+    const PdfRechteck r = ort(folie(10, 600), text);
+    const std::vector<TextObjektInfo> danach = texte(mit(folie(r.links - WEISS, r.breite() + 2 * WEISS), alt, neu).pdf);
+    ASSERT_EQ(danach.size(), 1u);
+    const std::vector<Grundlinie>& g = danach[0].grundlinien;
+    ASSERT_EQ(g.size(), 2u) << text;
+    constexpr double LEERZEICHEN = 8;  // at the end of the first line
+    EXPECT_NEAR(g[0].anfang.x + g[0].ende.x, g[1].anfang.x + g[1].ende.x, 2 * LEERZEICHEN) << text;
+    EXPECT_GT(std::fabs(g[0].anfang.x - g[1].anfang.x), LEERZEICHEN) << text;
+  }
+}
+
+// Entries of a slide without signs: a little more room than between the lines of one tells them apart.
+TEST(Seitenaufbau, EintraegeMitWenigAbstand) {
+  std::string inhalt = "0 0.5 0.8 rg 581 300 156 113 re f 0 g BT /F1 24 Tf 42.5 437.3 Td";
+  for (const auto& [tiefer, text] : {std::pair("33.3", "Umsatz gestiegen auf 4,2 Millionen Euro"),
+                                     {"33.3", "Neue Filiale in Graz seit Februar"},
+                                     {"33.3", "Onlinehandel steigt um 18 Prozent"},
+                                     {"27.6", "verglichen mit dem Vorjahr"},
+                                     {"33.3", "Weniger Retouren dank besserer neuer"},
+                                     {"27.6", "Fotos"}})
+    inhalt += std::string(" 0 -") + tiefer + " Td (" + text + ") Tj";
+  EXPECT_EQ(
+      alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 960 540]"}})),
+      "Umsatz gestiegen auf 4,2 Millionen Euro|Neue Filiale in Graz seit Februar|Onlinehandel steigt um 18 Prozent "
+      "verglichen mit dem Vorjahr|Weniger Retouren dank besserer neuer Fotos");
+}
+
+// Who writes another telephone number beside a photo does not write over the mail address below it.
+TEST(Seitenaufbau, NetzadressenSindEigeneZeilen) {
+  const std::string rahmen = "0.2 g 0 0 130 400 re f ";
+  const struct {
+    std::vector<Satz> zeilen;
+    const char* texte;
+  } faelle[] = {
+      {{{10, 300, "0711 5550177"}, {10, 288, "elif.yildirim@post.example"}}, "0711 5550177|elif.yildirim@post.example"},
+      {{{10, 300, "Marktplatz 7, 99084 Erfurt"}, {10, 288, "www.boehme-steuern.example"}},
+       "Marktplatz 7, 99084 Erfurt|www.boehme-steuern.example"},
+      {{{10, 300, "555014 / hartwig@post.example"}, {10, 288, "geboren am 2. Juni 1988"}},
+       "555014 / hartwig@post.example|geboren am 2. Juni 1988"},
+      {{{10, 300, "elif.yildirim-schneider@"}, {10, 288, "handwerkskammer.example"}},
+       "elif.yildirim-schneider@ handwerkskammer.example"},
+      {{{10, 300, "Schreiben Sie bitte an"}, {10, 288, "elif.yildirim@post.example"}},
+       "Schreiben Sie bitte an elif.yildirim@post.example"}};
+  for (const auto& f : faelle) EXPECT_EQ(alle(seite(f.zeilen, rahmen)), f.texte);
+}
+
+// A lease with numbered clauses reads like a spreadsheet; its bold amounts stay in their sentences.
+TEST(Seitenaufbau, FetterBetragImSatz) {
+  const std::string inhalt =
+      "BT /F1 9.5 Tf 108.4 Tz 79.5 333.5 Td (\\(2\\)) Tj ET "
+      "BT /F1 9.5 Tf 107.8 Tz 102.2 333.5 Td (Die Gesamtmiete ist monatlich im Voraus, sp\\344testens am dritten "
+      "Werktag eines Monats, auf das Konto der ) Tj ET "
+      "BT /F1 9.5 Tf 108.4 Tz 79.5 308.9 Td (\\(3\\)) Tj ET "
+      "BT /F1 9.5 Tf 105.3 Tz 102.2 308.9 Td (F\\374r die Rechtzeitigkeit der Zahlung kommt es auf den Eingang des "
+      "Geldes an. Aus mehrfach versp\\344teter ) Tj ET "
+      "BT /F1 9.5 Tf 92.1 Tz 102.2 297.3 Td (Mietzahlung kann die Vermieterin das Recht zur K\\374ndigung herleiten.) "
+      "Tj ET "
+      "BT /F1 9.5 Tf 92.2 Tz 79.5 253.2 Td (Der Mieter leistet eine Kaution in H\\366he von ) Tj ET "
+      "BT /F2 9.5 Tf 88.6 Tz 248.5 253.2 Td (2.235,00 \\200) Tj ET "
+      "BT /F1 9.5 Tf 90.0 Tz 289.4 253.2 Td (. Sie kann in drei gleichen Raten gezahlt werden; die erste ) Tj ET "
+      "BT /F1 9.5 Tf 108.4 Tz 79.5 196.1 Td (\\(1\\)) Tj ET "
+      "BT /F1 9.5 Tf 101.0 Tz 102.2 196.1 Td (Der Mieter tr\\344gt die Kosten kleiner Instandhaltungen an "
+      "Gegenst\\344nden, die seinem h\\344ufigen Zugriff ) Tj ET ";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 595 842] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  EXPECT_NE(alle(pdf).find("eine Kaution in H\u00f6he von 2.235,00 \u20ac"), std::string::npos) << alle(pdf);
+}
+
+// The table that a numbered clause announces is no part of it.
+TEST(Seitenaufbau, TabelleUnterNummerierterKlausel) {
+  EXPECT_EQ(alle(seite({{50, 350, "\\(1\\) Die Miete setzt sich monatlich wie folgt zusammen:"},
+                        {50, 335, "Grundmiete"},
+                        {300, 335, "745,00 Euro"},
+                        {50, 320, "Heizung"},
+                        {300, 320, "95,00 Euro"}})),
+            "(1) Die Miete setzt sich monatlich wie folgt zusammen:|Grundmiete|745,00 Euro|Heizung|95,00 Euro");
+}
+
+// A clause of one line that gets a second one stands like the clauses around it.
+TEST(Seitenaufbau, ZweiteZeileImAbstandDerAnderen) {
+  const Bytes pdf = seite({{50, 350, "Der Mieter zahlt die Miete am ersten Tag des Monats und hat"},
+                           {50, 330, "dabei den Namen anzugeben."},
+                           {50, 296, "Das Halten von Hunden ist erlaubt."},
+                           {50, 262, "Der Hof ist sauber zu halten."}});
+  const InhaltErgebnis neu =
+      mit(pdf, "Hunden ist", "Hunden, Katzen, Hamstern und anderen kleinen Tieren ist in der Wohnung");
+  for (const TextObjektInfo& t : texte(neu.pdf))
+    if (t.bearbeitungsText().starts_with("Das Halten")) {
+      ASSERT_EQ(t.grundlinien.size(), 2u);
+      EXPECT_NEAR(t.grundlinien[0].anfang.y - t.grundlinien[1].anfang.y, 20, 0.1);
+    }
 }
 
 // Whatever moved for a longer text comes back with the old words, in any order, also when the file was saved and opened
@@ -2093,6 +2336,18 @@ Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze) {
                  "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>");
 }
 
+// Who leads a service stands at the right edge, close behind a long text: it is another one all the same, though the
+// file has the whole row as one paragraph.
+TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
+  constexpr int RECHTS = 260;
+  const std::string langer = "Gottesdienst unter freiem Himmel";
+  const int links = RECHTS - 7 - int(10 * standardTextBreite(langer, false, "helvetica"));
+  const std::string text = alle(getaggt({{{50, 300, "Taufe"}, {RECHTS, 300, "Seeger"}},
+                                         {{links, 285, langer + " "}, {RECHTS, 285, "Seeger"}},
+                                         {{50, 270, "Andacht"}, {RECHTS, 270, "Seeger"}}}));
+  EXPECT_NE(text.find(langer + "|"), text.npos) << text;
+}
+
 TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   const std::vector<Satz> anschrift{{50, 360, "Firma Holz"}, {50, 348, "Ahornweg 12"}, {50, 336, "80331 Berlin"}},
       satz{{50, 300, "Regale aus Eiche oder Buche, mit T\\374ren und ohne"},
@@ -2118,7 +2373,7 @@ TEST(Seitenaufbau, NachJederAenderungGehoertDasselbeZusammen) {
                                    {50, 312, "12 Uhr"},
                                    {110, 312, "Mittagessen"},
                                    {250, 360, "Wir freuen uns auf"},
-                                   {250, 348, "viele G\\344ste und bitten"},
+                                   {250, 348, "viele G\344ste und bitten"},
                                    {250, 336, "um Anmeldung bis zum"},
                                    {250, 324, "Ende des Monats."}};
   const Bytes pdf = seite(programm);
@@ -2419,6 +2674,111 @@ TEST(Seitenaufbau, GrossePreiseBleibenInDerMitte) {
   EXPECT_NEAR(neu.mitte().x, 105, 3);
   const Bild b = gemalt(mit(pdf, "Ziege", "Ziege aus\ndem Tal").pdf).at(0);  // both frames get longer
   for (const int x : {40, 230}) EXPECT_LT(b.pixel(x, b.hoehe - 200 + 10)[2], 230) << x;
+}
+
+// A price list of a spreadsheet gets one more article, cell by cell: both rows stay rows.
+TEST(Seitenaufbau, EinNeuerEintragIstEineReihe) {
+  const Bytes pdf = tabellenblatt();
+  const Bytes neu = nacheinander(pdf, {{"Astschere", "Astschere\nBaumsäge"},
+                                       {"1014", "1014\n1015"},
+                                       {"35,90", "35,90\n24,50"},
+                                       {"bis 3 cm", "bis 3 cm\nmit Griff"}});
+  const double alte = ort(neu, "1014").unten, neue = ort(neu, "1015").unten;
+  EXPECT_NEAR(alte, ort(pdf, "1014").unten, 1);
+  EXPECT_LT(neue, alte - 9);
+  EXPECT_LT(ort(neu, "1021").oben, neue);
+  for (const char* text : {"Astschere", "35,90", "bis 3 cm"}) EXPECT_NEAR(ort(neu, text).unten, alte, 2.5) << text;
+  for (const char* text : {"Baumsäge", "24,50", "mit Griff"}) EXPECT_NEAR(ort(neu, text).unten, neue, 2.5) << text;
+}
+
+// The panels of a leaflet: what grows in one moves nothing in another.
+TEST(Seitenaufbau, FlugblaetterHabenSpalten) {
+  std::string inhalt = " .5 g 20 230 60 60 re f 0 g";
+  const auto wort = [&](int x, double y, const std::string& text) {
+    inhalt += " BT /F1 8 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  const auto absatz = [&](int x, double y, const std::vector<std::string>& zeilen) {
+    for (const std::string& z : zeilen) wort(x, std::exchange(y, y - 10), z);
+  };
+  absatz(20, 330, {"Das Museum zeigt, wie man", "fr\374her gewebt hat. Kinder", "bekommen ein Spiel."});
+  absatz(20, 220, {"Der Webstuhl", "Ein Besuch dauert hier eine", "Stunde. Im Hof gibt es", "Kaffee und Kuchen."});
+  double y = 333;
+  for (const char* text :
+       {"Eintritt", "Erwachsene", "Familien", "Kinder", "Gruppen", "Schulen", "Vereine", "G\344ste"}) {
+    wort(140, y -= 11, text);
+    wort(222, y, std::to_string(int(y) % 7 + 2) + ",00");
+  }
+  absatz(260, 331,
+         {"Sie finden uns zwei Minuten", "vom Bahnhof entfernt in der", "Gasse 7. Parken kann man", "am Anger."});
+  absatz(260, 271, {"Telefon 99887", "Leitung: Hilde Sommer", "Montag ist geschlossen."});
+  const Bytes pdf = seite({}, inhalt);
+  const Bytes neu = mit(pdf, "ein Spiel.",
+                        "ein Spiel. Neu sind die K\u00fcche im Keller und ein Webstuhl, an dem jeder "
+                        "weben darf.")
+                        .pdf;
+  EXPECT_LT(ort(neu, "Der Webstuhl").oben, ort(pdf, "Der Webstuhl").oben - 9);
+  for (const char* text : {"Familien", "Gruppen", "Vereine", "Telefon", "Leitung"})
+    EXPECT_NEAR(ort(neu, text).unten, ort(pdf, text).unten, .1) << text;
+}
+
+// Each price stands on the right below its product, wherever the words of that end: it goes where they go.
+TEST(Seitenaufbau, PreiseGehenMitIhrerWare) {
+  std::string inhalt;
+  const auto wort = [&](int groesse, double x, int y, const std::string& text) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  int nummer = 100;
+  for (const int y : {330, 210})
+    for (const int x : {20, 145, 270}) {
+      const std::string preis = std::to_string(++nummer) + ",50";
+      inhalt += " .5 g " + std::to_string(x) + " " + std::to_string(y + 12) + " 70 50 re f 0 g";
+      wort(11, x, y, "Ware " + std::to_string(nummer));
+      wort(8, x, y - 11, x == 270 ? "kurz und gut" : "aus Holz, sehr fest und gut");
+      wort(8, x, y - 20, "Art. " + std::to_string(2000 + nummer));
+      wort(11, x + 108 - 11 * standardTextBreite(preis, false, "helvetica"), y - 34, preis);
+    }
+  const Bytes pdf = seite({}, inhalt);
+  const Bytes neu = mit(pdf, "kurz und gut",
+                        "kurz und gut, auch in Blau und Gelb, mit Griff und Deckel, f\u00fcr "
+                        "drinnen und drau\u00dfen, mit Haken")
+                        .pdf;
+  const double tiefer = ort(pdf, "Ware 106").unten - ort(neu, "Ware 106").unten;
+  EXPECT_GT(tiefer, 5);
+  for (const char* preis : {"104,50", "105,50", "106,50"})
+    EXPECT_NEAR(ort(pdf, preis).unten - ort(neu, preis).unten, tiefer, .1) << preis;
+}
+
+std::string rechtsBei(double x, int y, const std::string& text) {
+  return " BT /F1 10 Tf " + std::to_string(x - 10 * standardTextBreite(text, false, "helvetica")) + " " +
+         std::to_string(y) + " Td (" + text + ") Tj ET";
+}
+
+// "6545 x" opened as one text: who wrote something else for the mark lost the weight.
+TEST(Seitenaufbau, MarkenDichtHinterZahlenSindZellen) {
+  std::string inhalt;
+  std::vector<Satz> saetze;
+  for (int i = 0; i < 18; ++i) {
+    const int y = 380 - 13 * i;
+    saetze.push_back({60, y, "Lindner"});
+    inhalt += rechtsBei(200, y, std::to_string(423 + i * i * 31));
+    if (i % 5 == 1) saetze.push_back({202, y, "x"});
+  }
+  const std::string text = alle(seite(saetze, inhalt));
+  EXPECT_EQ(text.find(" x"), text.npos) << text;
+}
+
+// Between empty cells all numbers had one digit: a longer one ran over the edge of its cell.
+TEST(Seitenaufbau, EinzelneZiffernWachsenWieIhreSpalte) {
+  std::string inhalt = rechtsBei(330, 380, "Fehler");
+  std::vector<Satz> saetze;
+  for (int i = 0; i < 20; ++i) {
+    const int y = 366 - 14 * i;
+    saetze.push_back({60, y, "Ziegler"});
+    if (i == 2) inhalt += rechtsBei(330, y, "10");
+    if (i > 10 && i < 17) inhalt += rechtsBei(330, y, std::to_string(i - 8));
+  }
+  EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "6", "116").pdf, "116").rechts, 330, 1.5);
 }
 
 TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {

@@ -20,8 +20,10 @@ struct Spanne {
 struct Reihe {  // what stands on one baseline in a column
   double y = 0;
   double links = 0, rechts = 0;
-  bool mitten = false;  // goes on with the sentence above
-  bool worte = true;    // no dates or numbers alone
+  bool mitten = false;   // goes on with the sentence above
+  bool worte = true;     // no dates or numbers alone
+  int von = 0, bis = 0;  // in the order of the file
+  double groesse = 0;
   bool anfang = false;  // stands below white, or below a short last line
 };
 using Reihen = std::vector<Reihe>;
@@ -35,15 +37,15 @@ struct Zeugen {
 struct Abschnitt {  // of the page: white, or what lies across all columns, parts it from the next one
   size_t von = 0, bis = 0;
   std::vector<Zeugen> zeugen{};  // by the gap between two columns
+  bool sicher = false;           // the file tells its columns
 };
 
 constexpr int WENIGSTE_ZEUGEN = 3;
 
-// All columns are as wide, and the white between them goes from top to bottom, but for a few lines.
-std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double em) {
-  constexpr int AUSNAHMEN = 20;  // one line in so many
+// All columns are as wide, or begin as far from each other, and the white between them goes from top to bottom, but for
+// a few lines.
+std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double em, int wenige) {
   constexpr double GLEICHBREIT = 0.85;
-  const int wenige = std::max(2, int(zeilen.size()) / AUSNAHMEN);
   std::vector<std::pair<double, int>> kanten;
   for (const Satzzeile& z : zeilen) kanten.insert(kanten.end(), {{z.box.links, 1}, {z.box.rechts, -1}});
   std::ranges::sort(kanten);
@@ -58,23 +60,36 @@ std::vector<Spanne> spaltenFinden(const std::vector<Satzzeile>& zeilen, double e
   }
   double breiteste = 0;
   for (const Spanne& s : aus) breiteste = std::max(breiteste, s.bis - s.von);
+  for (size_t i = 0; i + 1 < aus.size();)  // a list of prices has columns of its own
+    if (aus[i].bis - aus[i].von < GLEICHBREIT * breiteste && aus[i + 1].bis - aus[i].von < breiteste + em) {
+      aus[i].bis = aus[i + 1].bis;
+      aus.erase(aus.begin() + long(i) + 1);
+    } else {
+      ++i;
+    }
   const bool gleich =
       std::ranges::all_of(aus, [&](const Spanne& s) { return s.bis - s.von > GLEICHBREIT * breiteste; });
-  return gleich ? aus : std::vector<Spanne>{};
+  bool gleichWeit = aus.size() > 2;  // where the texts of one are short
+  for (size_t i = 2; i < aus.size(); ++i)
+    gleichWeit = gleichWeit && std::fabs(aus[i].von - 2 * aus[i - 1].von + aus[i - 2].von) < 2 * BUENDIG;
+  return gleich || gleichWeit ? aus : std::vector<Spanne>{};
 }
 
 Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double naechste, double em) {
   Reihen aus;
   for (const Satzzeile& z : zeilen) {
     if (z.box.links < spalte.von || z.box.links >= naechste) continue;
-    const Reihe r{z.grundlinie, z.box.links, z.box.rechts, z.mitten, z.worte};
+    const Reihe r{z.grundlinie, z.box.links, z.box.rechts, z.mitten, z.worte, z.ort, z.ort, z.groesse};
     if (aus.empty() || aus.back().y - r.y > NAECHSTE * em) {
       aus.push_back(r);
       continue;
     }
     const double rechts = std::max(aus.back().rechts, r.rechts);  // justified lines can be several texts
     const bool worte = aus.back().worte || r.worte;
+    const auto [von, bis] = std::minmax({aus.back().von, aus.back().bis, r.von});
     if (r.links < aus.back().links) aus.back() = r;
+    aus.back().von = von;
+    aus.back().bis = bis;
     aus.back().rechts = rechts;
     aus.back().worte = worte;
   }
@@ -83,9 +98,25 @@ Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double na
   return aus;
 }
 
+// Whether each column has headings of its own, and the file has all of one before the other: in a leaflet whose entries
+// are short, many stand side by side by chance. Tables are written row by row, or have one kind of thing in a column.
+bool eigeneTexte(const Reihen& a, const Reihen& b) {
+  constexpr int MEHRERE = 2;  // headings
+  const auto gegliedert = [](const Reihen& r) {
+    int koepfe = 0;
+    for (size_t i = 1; i < r.size(); ++i) koepfe += r[i - 1].groesse > (1 + GLEICH) * r[i].groesse;
+    return koepfe >= MEHRERE;
+  };
+  const auto davor = [](const Reihen& eine, const Reihen& andere) {
+    return std::ranges::max(eine, {}, &Reihe::bis).bis < std::ranges::min(andere, {}, &Reihe::von).von;
+  };
+  return gegliedert(a) && gegliedert(b) && (davor(a, b) || davor(b, a));
+}
+
 // What begins in one column stands beside the middle of a text in the other. The rows of a table begin together.
 Zeugen vergleichen(const Reihen& a, const Reihen& b, double abstand, double em) {
   Zeugen aus;
+  if (eigeneTexte(a, b)) return {.dafuer = WENIGSTE_ZEUGEN, .laufend = true};
   aus.laufend = std::ranges::count_if(a, &Reihe::mitten) >= WENIGSTE_ZEUGEN &&
                 std::ranges::count_if(b, &Reihe::mitten) >= WENIGSTE_ZEUGEN;
   if (!aus.laufend) return aus;
@@ -123,16 +154,54 @@ std::vector<Zeugen> zeugen(std::span<const Satzzeile> zeilen, const std::vector<
   return aus;
 }
 
+size_t spalteVon(const Satzzeile& z, const std::vector<Spanne>& spalten) {
+  const auto danach = std::ranges::upper_bound(spalten, z.box.links, {}, &Spanne::von);
+  return size_t(std::max(danach - spalten.begin(), 1L)) - 1;
+}
+
+// Whether the file has one column after another. Those of a table it has row by row.
+bool nacheinander(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten) {
+  constexpr size_t WENIGSTE = 5, SELTEN = 4;  // lines of each column; one in so many is out of place, as frames are
+  std::vector<std::vector<int>> stellen(spalten.size());
+  for (const Satzzeile& z : zeilen) stellen[spalteVon(z, spalten)].push_back(z.ort);
+  for (std::vector<int>& s : stellen) std::ranges::sort(s);
+  for (size_t i = 0; i < stellen.size(); ++i) {
+    if (stellen[i].size() < WENIGSTE) return false;
+    size_t davor = 0;
+    if (i > 0)
+      for (const int s : stellen[i])
+        davor += size_t(stellen[i - 1].end() - std::ranges::upper_bound(stellen[i - 1], s));
+    if (i > 0 && SELTEN * davor > stellen[i].size() * stellen[i - 1].size()) return false;
+  }
+  return true;
+}
+
+// Whether the lines of the columns stand on baselines of their own: those of a table agree.
+bool versetzt(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten) {
+  constexpr double GENAU = 0.5;  // points
+  return 3 * std::ranges::count_if(zeilen,
+                                   [&](const Satzzeile& z) {
+                                     return std::ranges::any_of(zeilen, [&](const Satzzeile& a) {
+                                       return std::fabs(a.grundlinie - z.grundlinie) < GENAU &&
+                                              spalteVon(a, spalten) != spalteVon(z, spalten);
+                                     });
+                                   }) <
+         std::ssize(zeilen);
+}
+
 }  // namespace
 
 std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::vector<PdfRechteck>& linien) {
-  constexpr size_t WENIGSTE = 24, MEISTE = 1000;  // lines
+  constexpr size_t WENIGSTE = 16, GENUG = 24, MEISTE = 1000;  // lines, also where only their words tell columns
   std::vector<int> aus(zeilen.size(), -1);
   if (zeilen.size() < WENIGSTE || zeilen.size() > MEISTE) return aus;
   std::vector<double> groessen;
   for (const Satzzeile& z : zeilen) groessen.push_back(z.groesse);
   const double em = *mittlereLuecke(std::move(groessen)), spiel = KANTE * em;
-  std::vector<Spanne> spalten = spaltenFinden(zeilen, em);
+  constexpr int AUSNAHMEN = 20;  // one line in so many; a short page has a title, a date and a note
+  std::vector<Spanne> spalten;
+  for (const int wenige : {2, 3})
+    if (spalten.size() < 2) spalten = spaltenFinden(zeilen, em, std::max(wenige, int(zeilen.size()) / AUSNAHMEN));
   if (spalten.size() < 2) return aus;
   for (Spanne& s : spalten) s.von -= spiel;
   const auto quer = [&](const PdfRechteck& r) {
@@ -149,23 +218,41 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
   std::vector<Zeugen> alle(spalten.size() - 1);
   for (size_t von = 0, bis = 0; von < zeilen.size(); von = bis) {
     for (bis = von + 1; bis < zeilen.size() && !getrennt(zeilen[bis - 1], zeilen[bis]);) ++bis;
-    abschnitte.push_back({von, bis, zeugen(std::span(zeilen).subspan(von, bis - von), spalten, em)});
+    const std::span hier = std::span(zeilen).subspan(von, bis - von);
+    abschnitte.push_back({von, bis, zeugen(hier, spalten, em)});
+    // A leaflet has prices and addresses beside little running text, and two short articles have few witnesses.
+    const auto dafuer = [](const Zeugen& z) { return z.laufend && z.dafuer > z.dagegen; };
+    abschnitte.back().sicher = nacheinander(hier, spalten) &&
+                               (versetzt(hier, spalten) || std::ranges::all_of(abschnitte.back().zeugen, dafuer));
     for (size_t i = 0; i < alle.size(); ++i) {
       alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
     }
   }
   // Some blocks begin side by side by chance: where one gap parts two columns, the others do, too.
-  if (std::ranges::none_of(alle, [](const Zeugen& z) { return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen; }))
-    return aus;
+  const bool laufend = zeilen.size() >= GENUG && std::ranges::any_of(alle, [](const Zeugen& z) {
+                         return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen;
+                       });
+  // White below pictures that stand side by side parts nothing.
+  constexpr double WEISS = 5;  // font sizes
+  const auto gehtWeiter = [&](const Abschnitt& a, const Abschnitt& b) {
+    const Satzzeile &oben = zeilen[a.bis - 1], &unten = zeilen[b.von];
+    return a.bis - a.von >= 2 * spalten.size() && !quer(oben.box) && !quer(unten.box) &&
+           oben.grundlinie - unten.grundlinie < WEISS * em && std::ranges::none_of(linien, [&](const PdfRechteck& l) {
+             return l.unten < oben.grundlinie && l.unten > unten.grundlinie && quer(l);
+           });
+  };
   int nummer = 0;
-  for (const Abschnitt& a : abschnitte) {
-    if (std::ranges::none_of(a.zeugen, [](const Zeugen& z) { return z.laufend && 2 * z.dafuer >= z.dagegen; }))
-      continue;
-    for (size_t i = a.von; i < a.bis; ++i) {
-      const auto danach = std::ranges::upper_bound(spalten, zeilen[i].box.links, {}, &Spanne::von);
-      aus[i] = nummer + int(std::max(danach - spalten.begin(), 1L)) - 1;
+  for (size_t k = 0; k < abschnitte.size(); ++k) {
+    const Abschnitt& a = abschnitte[k];
+    const auto passt = [](const Zeugen& z) { return z.laufend && 2 * z.dafuer >= z.dagegen; };
+    if (!a.sicher && !(laufend && std::ranges::any_of(a.zeugen, passt))) continue;
+    size_t von = a.von;
+    if (k > 0 && aus[von - 1] < 0 && gehtWeiter(abschnitte[k - 1], a)) {
+      von = abschnitte[k - 1].von;
+      while (von > 0 && von < a.von && zeilen[von - 1].grundlinie - zeilen[von].grundlinie < 1) ++von;  // of a heading
     }
+    for (size_t i = von; i < a.bis; ++i) aus[i] = nummer + int(spalteVon(zeilen[i], spalten));
     nummer += int(spalten.size());
   }
   return aus;

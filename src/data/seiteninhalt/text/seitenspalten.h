@@ -12,6 +12,7 @@ struct Satzzeile {
   double grundlinie = 0, groesse = 0;
   bool mitten = false;  // begins in the middle of a sentence
   bool worte = true;    // and not only digits
+  int ort = 0;          // in the order of the file
 };
 
 // The column of each line, counted through over the page; -1: it stands in none. The lines come from top to bottom.

@@ -146,7 +146,9 @@ class Seitentext {
   std::vector<std::vector<int>> verbuende() const;
   double eigenerRaum(const std::vector<Absatzzeile>& zeilen) const;
   std::optional<double> reihenhoehe(const std::vector<Absatzzeile>& zeilen);
-  double gesenkt(const std::vector<Absatzzeile>& zeilen);
+  double raumDarueber(const std::vector<Absatzzeile>& zeilen);
+  double neben(const std::vector<Absatzzeile>& zeilen);
+  double listenabstand(const Textstueck& eintrag);
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
   void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
@@ -383,7 +385,8 @@ std::string Seitentext::zellen(const Textstueck& s) {
   std::optional<double> ende;   // of the last letter
   double sprung = 0;            // what no blank fills since then
   char32_t davor = 0;
-  bool worte = true, leer = false, weite = false;
+  int worte = 0, zahlen = 0;
+  bool leer = false;
   for (size_t i = 0; i < o.glyphen.size(); ++i) {
     const Glyphe& g = o.glyphen[i];
     sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
@@ -395,21 +398,19 @@ std::string Seitentext::zellen(const Textstueck& s) {
     }
     const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
     if (luecke > mass::KANTE) luecken.push_back(luecke);
+    if (!ende || luecke > mass::KANTE) ++(istZiffer(c) ? zahlen : worte);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
     const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE && schreibtLeerzeichen();
     if ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
-        !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))) {
+        !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
       grenzen.push_back(i);
-      weite = weite || luecke > engste;
-    }
-    worte = worte && !istZiffer(c);
     davor = c;
     ende = g.x + g.breite;
     sprung = 0;
   }
-  const bool gedehnt = worte && luecken.size() > 1 && (!weite || std::ranges::min(luecken) > mass::FERN) &&
-                       std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
+  const bool gedehnt =
+      worte > zahlen && luecken.size() > 1 && std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
   if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
   if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";
   std::string aus;
@@ -620,13 +621,15 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
       zeichen = z.box.links;
   std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
   if (reihe) *reihe += std::max(0.0, -eigenerRaum(auftrag.zeilen));  // the others went down when it grew
-  const double gesenktUm = reihe ? gesenkt(auftrag.zeilen) : 0;
+  const double darueber = reihe ? raumDarueber(auftrag.zeilen) : 0;
+  const bool neuerEintrag = auftrag.zeilen.size() == 1 && a.neu.find('\n') != a.neu.npos;
+  const double abstand = neuerEintrag ? listenabstand(auftrag.zeilen[0].stuecke[0]) : 0;
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
-                             &_neuerText, zeichen, reihe, gesenktUm},
+                             &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -948,11 +951,23 @@ std::optional<double> Seitentext::reihenhoehe(const std::vector<Absatzzeile>& ze
     if (hier->reihe > 0) return z.reihe == hier->reihe;
     return z.grundlinie < hier->grundlinie + gleich && z.grundlinie > letzte->grundlinie - gleich;
   };
-  std::vector<double> hoehen;
+  struct Zelle {
+    size_t zeilen = 0;
+    double unten = 1e9;
+  };
+  std::map<int, Zelle> zellen;  // by column
   for (const Seitenaufbau::Zeile& z : seite.zeilen())
-    if (inReihe(z) && z.traeger < 0 && z.absatz >= 0 && z.absatz != hier->absatz &&
-        seite.absaetze()[size_t(z.absatz)].zeilen.size() == 1)
-      hoehen.push_back(z.grundlinie);
+    if (inReihe(z) && z.traeger < 0 && z.absatz >= 0 && z.absatz != hier->absatz) {
+      Zelle& zelle = zellen[z.spalte];
+      zelle.zeilen += seite.absaetze()[size_t(z.absatz)].zeilen.size();
+      zelle.unten = std::min(zelle.unten, z.grundlinie);
+    }
+  std::vector<double> hoehen;
+  for (const auto& [_, zelle] : zellen)
+    if (zelle.zeilen == 1) hoehen.push_back(zelle.unten);
+  const auto endetHier = [&](const auto& z) { return std::fabs(z.second.unten - letzte->grundlinie) < gleich; };
+  if (hier->reihe > 0 && hoehen.empty() && !zellen.empty() && std::ranges::all_of(zellen, endetHier))
+    return letzte->grundlinie;
   if (hoehen.size() < (hier->reihe > 0 ? 1 : 2)) return {};
   const auto neben = [&](double y) {
     return std::ranges::count_if(hoehen, [&](double h) { return std::fabs(h - y) < gleich; });
@@ -963,15 +978,67 @@ std::optional<double> Seitentext::reihenhoehe(const std::vector<Absatzzeile>& ze
   return 3 * neben(aus) > 2 * std::ssize(hoehen) ? std::optional(aus) : std::nullopt;  // some cells open in pieces
 }
 
-// How much lower than at first the text begins since it was shortened, if the room above it is still free.
-double Seitentext::gesenkt(const std::vector<Absatzzeile>& zeilen) {
+// How much higher the text can begin, if that room is free: where it did before it was shortened, and beside the first
+// line of a cell that ends where it does.
+double Seitentext::raumDarueber(const std::vector<Absatzzeile>& zeilen) {
   const Textstueck& erstes = zeilen[0].stuecke[0];
-  double aus = 0;
+  const Seitenaufbau& seite = aufbau(erstes.richtung);
+  double gesenkt = 0;
   for (const Platzmarke& m : platzmarken(*_s.strom, _s.strom->objekte[size_t(erstes.index)]))
-    if (m.nummer == 0 && m.richtung == erstes.richtung) aus += m.naht;
+    if (m.nummer == 0 && m.richtung == erstes.richtung) gesenkt += m.naht;
   const PdfRechteck k = kasten(zeilen[0].stuecke);
   const double spiel = mass::SPIEL * erstes.groesse;
-  return aus > 0 && aufbau(erstes.richtung).frei({k.links, k.oben + spiel, k.rechts, k.oben + aus - spiel}) ? aus : 0;
+  for (const double aus : {neben(zeilen), gesenkt})
+    if (aus > spiel && seite.frei({k.links, k.oben + spiel, k.rechts, k.oben + aus - spiel})) return aus;
+  return 0;
+}
+
+// From line to line of the list in which an entry stands: what is typed below it is the next one. 0: there is none.
+double Seitentext::listenabstand(const Textstueck& eintrag) {
+  constexpr double GLEICH = 1;  // points
+  const Seitenaufbau& seite = aufbau(eintrag.richtung);
+  const std::vector<Seitenaufbau::Zeile>& zeilen = seite.zeilen();
+  const Seitenaufbau::Zeile* hier = seite.zeileVon(eintrag.index);
+  if (!hier || hier->spalte < 0) return 0;
+  const double em = hier->groesse;
+  const auto moeglich = [&](double weg) { return weg > mass::ENGSTE * em && weg < mass::FERNSTE * em; };
+  const auto daneben = [&](int verbund) {
+    const auto z = std::ranges::find(zeilen, verbund, &Seitenaufbau::Zeile::verbund);
+    return z != zeilen.end() && std::fabs(z->grundlinie - hier->grundlinie) < mass::REIHE * em;
+  };
+  for (const Seitenaufbau::Zeile& z : zeilen)  // another cell of the new row
+    if (const double weg = hier->grundlinie - z.grundlinie; z.unter != 0 && moeglich(weg) && daneben(z.unter))
+      return weg;
+  const std::vector<int>& spalte = seite.spalten()[size_t(hier->spalte)].zeilen;
+  const auto i = size_t(std::ranges::find(spalte, int(hier - zeilen.data())) - spalte.begin());
+  if (i == 0 || i == spalte.size()) return 0;
+  const auto weg = [&](size_t k) {
+    return zeilen[size_t(spalte[k])].grundlinie - zeilen[size_t(spalte[k + 1])].grundlinie;
+  };
+  const double aus = weg(i - 1), spiel = mass::SPIEL * em;
+  const bool gleichmaessig =
+      (i + 1 < spalte.size() && std::fabs(weg(i) - aus) < GLEICH) || (i > 1 && std::fabs(weg(i - 2) - aus) < GLEICH);
+  const PdfRechteck &r = hier->box, &oben = zeilen[size_t(spalte[i - 1])].box;
+  const bool linie =
+      oben.unten - r.oben > 2 * spiel && !seite.frei({r.links, r.oben + spiel, r.rechts, oben.unten - spiel});
+  return gleichmaessig && moeglich(aus) && !linie ? aus : 0;
+}
+
+// How much higher the highest cell of its row begins, if it ends where the text does.
+double Seitentext::neben(const std::vector<Absatzzeile>& zeilen) {
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  const Seitenaufbau::Zeile *hier = seite.zeileVon(zeilen[0].stuecke[0].index),
+                            *letzte = seite.zeileVon(zeilen.back().stuecke[0].index);
+  if (!hier || !letzte || hier->reihe == 0) return 0;
+  double aus = 0;
+  for (const Seitenaufbau::Zeile& unten : seite.zeilen()) {
+    if (unten.reihe != hier->reihe || unten.spalte == hier->spalte ||
+        std::fabs(unten.grundlinie - letzte->grundlinie) > mass::REIHE * hier->groesse)
+      continue;
+    for (const Seitenaufbau::Zeile& z : seite.zeilen())
+      if (z.reihe == hier->reihe && z.spalte == unten.spalte) aus = std::max(aus, z.grundlinie - hier->grundlinie);
+  }
+  return aus;
 }
 
 // Answers whether the page has room for all of it.
