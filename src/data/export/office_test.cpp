@@ -762,6 +762,14 @@ TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
   EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
 }
 
+// Small ones were taken for lowered signs of the line: "Signature" came before "Place, date".
+TEST(WordExport, LabelsBelowLinesStayInTheirOrder) {
+  const auto dokument = geoeffnet(testPdf({{"BT /F1 10.5 Tf 57 475 Td (__________________) Tj 255 0 Td (_____________________) Tj "
+                                            "/F1 8 Tf -255 -10 Td (Ort, Datum) Tj 255 0 Td (Unterschrift) Tj ET"}}));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  EXPECT_LT(word.find("Ort, Datum"), word.find("Unterschrift")) << word;
+}
+
 // Office programs write the answers of a choice behind all other text: the first cross stood at the question.
 TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
   const std::string feld = "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> ";
