@@ -1688,11 +1688,14 @@ void Seitenaufbau::Leser::traeger() {
   std::ranges::sort(folge, {}, [&](size_t i) { return z[i].box.links; });
   std::vector<PdfRechteck> mitZeichen;
   for (const Zeile& zeile : z) mitZeichen.push_back(zeile.box);
+  // "Signature" stands below its line in small letters.
+  const auto zumBeschreiben = [](const Zeile& zeile) { return zeile.text.find_first_not_of("_ ") == std::string::npos; };
   for (const size_t i : folge)
     for (const int schritt : {-1, 1})
       for (size_t k = i + size_t(schritt); k < z.size() && z[i].traeger < 0; k += size_t(schritt)) {
         const double em = z[k].groesse;
         if (std::fabs(z[k].grundlinie - z[i].grundlinie) > FERN * std::max(z[i].groesse, em)) break;
+        if (zumBeschreiben(z[k])) continue;
         const bool hochTief = z[i].groesse < KLEINER * em && z[i].groesse > WINZIG * em &&
                               mitZeichen[k].erweitert(WINZIG * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte());
         const bool akzent = z[i].box.breite() < em && z[k].box.erweitert(SPIEL * em).enthaelt(z[i].box.mitte());
