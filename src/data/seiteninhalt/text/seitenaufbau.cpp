@@ -2805,21 +2805,25 @@ double Seitenaufbau::Leser::absatzabstand(const std::vector<int>& zeilen) const 
   for (size_t i = 1; i < zeilen.size(); ++i) {
     const Zeile &a = _a._zeilen[size_t(zeilen[i - 1])], &b = _a._zeilen[size_t(zeilen[i])];
     const double d = a.grundlinie - b.grundlinie;
-    if (std::fabs(a.groesse - b.groesse) < GLEICH * a.groesse && d > ENGSTE * a.groesse && d < FERNSTE * a.groesse)
+    if (std::fabs(a.groesse - b.groesse) < GLEICH * a.groesse && d > ENGSTE * a.groesse && d < FERNSTE * a.groesse &&
+        !wortlaut(b).verzeichnis)
       schritte.emplace_back(d, wortlaut(b).mitten);
   }
   std::ranges::sort(schritte);
   double laufend = 1e9;  // the closest lines of one sentence
+  double aus = 1e9;
   for (size_t von = 0, bis = 0; von < schritte.size(); von = bis) {
     const double d = schritte[von].first;
     bool mitten = false;
     for (; bis < schritte.size() && schritte[bis].first < (1 + GENAU) * d; ++bis) mitten |= schritte[bis].second;
+    const bool mehrere = bis - von > 1;
+    if (mitten && mehrere) aus = 1e9;  // other text has its lines further apart: that was the one below its headings
     if (mitten)
       laufend = std::min(laufend, d);
-    else if (bis - von > 1 && d > (1 + GLEICH) * laufend)
-      return d;
+    else if (mehrere && aus > d && d > (1 + GLEICH) * laufend)
+      aus = d;
   }
-  return 1e9;
+  return aus;
 }
 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.

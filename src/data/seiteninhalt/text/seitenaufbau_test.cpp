@@ -448,6 +448,23 @@ TEST(Seitenaufbau, EineEinzigeWeiteLueckeImBlocksatz) {
             "Alle Posten dieses Monats im Überblick|Ware|Preis|Kaffee|12,50");
 }
 
+// Headings stand closer above their text than its lines to each other, as in expert opinions and theses.
+TEST(Seitenaufbau, AnderthalbfacherZeilenabstand) {
+  EXPECT_EQ(
+      alle(seite({{50, 380, "Bericht und Auftrag"},
+                  {50, 366, "vom dritten November"},
+                  {50, 330, "Auftrag"},
+                  {50, 313, "Die Gemeinde beauftragte das B\\374ro am dritten November, die"},
+                  {50, 295, "Standsicherheit der Mauer zu beurteilen. Anlass waren Risse,"},
+                  {50, 277, "die nach dem Frost aufgefallen waren."},
+                  {50, 240, "Befund"},
+                  {50, 223, "An drei Stellen ist der M\\366rtel tief ausgewaschen. Die gr\\366\\337te"},
+                  {50, 205, "Schiefstellung ist gering."}})),
+      "Bericht und Auftrag vom dritten November|Auftrag|Die Gemeinde beauftragte das Büro am dritten November, die "
+      "Standsicherheit der Mauer zu beurteilen. Anlass waren Risse, die nach dem Frost aufgefallen waren.|Befund|"
+      "An drei Stellen ist der Mörtel tief ausgewaschen. Die größte Schiefstellung ist gering.");
+}
+
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   const Bytes pdf = seite(RECHNUNG);
   const Bytes preis = mit(pdf, "389,00", "1.389,00").pdf;  // figures end at their edge
