@@ -679,6 +679,16 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
   return {mitWert > 1 ? bis : von, i};
 }
 
+// Whether this line goes on with one cell of the row right above it, which has no other below it.
+bool inZelleDarueber(const Leseblock& block, const std::vector<TextZeile>& reihe) {
+  constexpr double ENG = 0.7;  // letter heights: no room for a rule and its white
+  if (block.tabelle || block.zeilen.size() > 1) return false;
+  const auto zelle = [&](const TextZeile& z) { return untereinander(z.rechteck, block.box); };
+  const auto darueber = std::ranges::find_if(reihe, zelle);
+  return std::ranges::count_if(reihe, zelle) == 1 &&
+         std::fabs(darueber->rechteck.unten - block.box.oben) < ENG * block.box.hoehe();
+}
+
 // A timetable has no values: where some of its cells are empty, only columns tell whose the others are.
 bool hatLeereZellen(const ZellenTabelle& tabelle) {
   constexpr long SPALTEN = 3, REIHEN = 3;
@@ -808,10 +818,13 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
         std::vector<TextZeile> alle;
         for (reihenBis = i; reihenBis < bloecke.size() && bloecke[reihenBis].spalte < 0 && !bloecke[reihenBis].tabelle;)
           std::ranges::move(zellenVon(bloecke[reihenBis++], stuecke), std::back_inserter(alle));
+        size_t ende = reihenBis;
+        if (ende < bloecke.size() && inZelleDarueber(bloecke[ende], zellenVon(bloecke[ende - 1], stuecke)))
+          std::ranges::move(zellenVon(bloecke[ende++], stuecke), std::back_inserter(alle));
         if (hatLeereZellen(tabelleAusZeilen(alle))) {
-          aus.push_back(alsAbsatz(tabelleAusZeilen(alle, beigaben.inTabelle(i, reihenBis))));
+          aus.push_back(alsAbsatz(tabelleAusZeilen(alle, beigaben.inTabelle(i, ende))));
           davorige = nullptr;
-          i = reihenBis - 1;
+          i = ende - 1;
           dahinter(beigaben.bei(i).darunter);
           continue;
         }

@@ -608,6 +608,23 @@ TEST(WordExport, WasDanebenStehtKommtDanach) {
   EXPECT_NE(brief.find("Herrn\nManfred Behrens\nDorfstr. 17\n24214 Gettorf\n"), std::string::npos) << brief;
 }
 
+// The longest cell of the last row has a line that no other one has: it stood behind the table.
+TEST(WordExport, DieLetzteZeileEinerZelleBleibtInIhrerTabelle) {
+  const std::vector<std::array<const char*, 3>> reihen{{"Basis", "Plus", "Premium"},
+                                                       {"eine Runde", "drei Runden", "ohne Grenze"},
+                                                       {"nur PDF", "PDF und Word", "alle Formate"},
+                                                       {"", "Fotos aus dem", "Fotos und Texte"},
+                                                       {"", "eigenen Archiv", ""}};
+  std::string inhalt;
+  for (size_t r = 0; r < reihen.size(); ++r)
+    for (size_t s = 0; s < 3; ++s)
+      if (*reihen[r][s])
+        inhalt += " BT /F1 10 Tf " + std::to_string(80 + 140 * s) + " " + std::to_string(700 - 12 * r) + " Td (" +
+                  reihen[r][s] + ") Tj ET";
+  const std::string xml = teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml");
+  EXPECT_LT(xml.find("eigenen Archiv"), xml.find("</w:tbl>")) << xml;
+}
+
 TEST(WordExport, FehlendeFotosWerdenGemeldet) {
   const auto mitFoto = [](int seite) {
     const std::string groesse = std::to_string(seite);
