@@ -118,6 +118,8 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
         Funde aus{finden(hier->fullText)};
         const std::u16string& spalten = aus.spalten = mitSpalten(*hier);
         if (aus.stellen.empty()) aus.andereAkzente = andersGeschrieben(*hier, spalten, andere);
+        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
+        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
         if (begriff.art().zumErsetzen) {  // texts are replaced one by one: "12" beside "185,00" is no part of it
           stellenDazu(aus.stellen, finden(spalten));
           return aus;
@@ -128,8 +130,6 @@ Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, boo
             return int(z.teile[0].von) <= s.first && s.second <= int(z.teile[0].bis);
           });
         });
-        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
-        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
         if (davor && !aus.davor) aus.zellenDavor = zellenUeberSeiten(*davor, vorigeSpalten, *hier, spalten, finden);
         if (danach && !aus.danach) aus.zellenDanach = zellenUeberSeiten(*hier, spalten, *danach, ersteSpalten, finden);
         return aus;

@@ -151,9 +151,10 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const ErsetzenOptionen wo = suche->optionen();
   const std::string ersatz = suche->ersatztext();
   if (!co_await e->leseansicht()) co_return;
+  co_await e->suche->abwarten();  // what it finds and nothing replaces is told
+  if (!e->gezeigt()) co_return;
 
   const int gefunden = int(e->suche->treffer().size());
-  const bool vollstaendig = !e->suche->laeuft();
   std::map<int, std::vector<TextAenderung>> texte;
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
@@ -181,7 +182,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       } catch (const MusterFehler&) {  // too costly here, and only a hint
       }
     }
-    if (wo.seitentext && vollstaendig) uebrig = gefunden - imText - geteilte;
+    if (wo.seitentext) uebrig = gefunden - imText - geteilte;
     if (uebrig > 0) ort = co_await ortDerUebrigen(texte);
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };

@@ -187,6 +187,18 @@ TEST_F(TextBefehle, AmountsInFieldsAsTheyAreRead) {
   EXPECT_EQ(e->eintrag(0)->felder[1]->wert, "10003");
 }
 
+// "An-" in the last line of a page and "dresen" in the first of the next were left behind, and nobody was told.
+TEST_F(TextBefehle, ANameThatThePageDividesIsTold) {
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Herr Andresen wohnt hier, und das Haus geh\\366rt Wilhelm An-) Tj ET",
+                "/MediaBox [0 0 450 610]"},
+               {"BT /F1 12 Tf 60 500 Td (dresen seit 2019.) Tj ET", "/MediaBox [0 0 450 610]"}}));
+  suche = e->teil<EditorSuche>();
+  suchen("Andresen", "Petersen");
+  befehl("ersetzen_alle");
+  EXPECT_EQ(t->text("meldung_text"), "Alle 1 Stellen ersetzt, 1 nur mit \"Text im PDF bearbeiten\" zu ändern");
+}
+
 // A telephone number or a quantity in the column before was taken for the beginning of the amount.
 TEST_F(TextBefehle, AmountsBesideOtherNumbersAreCounted) {
   std::string zeilen;
