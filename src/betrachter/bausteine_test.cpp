@@ -47,6 +47,17 @@ TEST(Textkarte, ZeilenEinesSchiefenScans) {
   EXPECT_EQ(zuUtf8(karte.text->fullText.substr(size_t(von), size_t(bis - von))), "wirkung");
 }
 
+TEST(Textkarte, WordsComeWithoutTheMarksAroundThem) {
+  PdfPageRawText roh{.fullText = u"(Çelik, Vorname(n) -150,00 „Şahin“. § ..."};
+  for (size_t i = 0; i < roh.fullText.size(); ++i)
+    roh.charRects.push_back({10 + 8.0 * double(i), 700, 18 + 8.0 * double(i), 710});
+  const TextKarte karte(seitentextAufbauen(roh, 1));
+  for (const std::u16string_view wort : {u"Çelik", u"Vorname(n)", u"-150,00", u"Şahin", u"§", u"..."}) {
+    const auto [von, bis] = karte.wortBei({14 + 8.0 * double(roh.fullText.find(wort)), 705});
+    EXPECT_EQ(zuUtf8(karte.text->fullText.substr(size_t(von), size_t(bis - von))), zuUtf8(wort));
+  }
+}
+
 TEST(Laufbalken, Lage) {
   const auto lage = [](double ab, double bahn, double dokument, double sichtbar) {
     const auto l = laufbalkenLage(std::nullopt, ab, bahn, dokument, sichtbar);

@@ -22,6 +22,20 @@ bool setztFort(const PdfRechteck& block, const PdfRechteck& zeile, const PdfRech
   return nah(block.links, zeile.links) || nah(block.rechts, zeile.rechts) || nah(block.mitte().x, zeile.mitte().x);
 }
 
+// Copied and searched for elsewhere, "Çelik," would miss the name in most places. "Vorname(n)" keeps its bracket.
+std::pair<size_t, size_t> ohneSatzzeichen(std::u16string_view text, std::pair<size_t, size_t> wort) {
+  constexpr std::u16string_view ZEICHEN = u".,;:!?…\"'„“”‚‘’«»‹›", AUF = u"([{", ZU = u")]}";
+  constexpr auto NICHTS = std::u16string_view::npos;
+  auto [von, bis] = wort;
+  while (von < bis && (ZEICHEN.find(text[von]) != NICHTS || AUF.find(text[von]) != NICHTS)) ++von;
+  const auto amEnde = [&](char16_t c) {
+    const size_t klammer = ZU.find(c);
+    return klammer == NICHTS ? ZEICHEN.find(c) != NICHTS : text.substr(von, bis - von).find(AUF[klammer]) == NICHTS;
+  };
+  while (von < bis && amEnde(text[bis - 1])) --bis;
+  return von < bis ? std::pair{von, bis} : wort;
+}
+
 }  // namespace
 
 TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen)
@@ -137,7 +151,9 @@ std::pair<int, int> TextKarte::wortBei(PdfPunkt p) const {
   const KartenZeile* z = zeileNahe(p);
   if (!z) return {0, 0};
   const auto* f = text->getFragmentForTextIndex(zeichenNahe(*z, p));
-  return f ? std::pair{f->index, f->end()} : std::pair{z->von, z->bis};
+  if (!f) return {z->von, z->bis};
+  const auto [von, bis] = ohneSatzzeichen(text->fullText, {size_t(f->index), size_t(f->end())});
+  return {int(von), int(bis)};
 }
 
 std::pair<int, int> TextKarte::zeileBei(PdfPunkt p) const {

@@ -487,9 +487,10 @@ void durchwahlen(std::u16string_view text, Stellen& aus) {
 void ohneVorwahl(std::u16string_view text, Stellen& aus) {
   constexpr size_t NAH = 60;
   static const Muster DANACH(
-      "^(?: \\([^()\\d]{1,20}\\))? (?:oder|bzw\\.|or|lub|veya) (\\d{2,4}(?: ?\\d{2,4}){1,3})"
+      "^(?: \\([^()\\d]{1,20}\\))? (?:oder|bzw\\.|or|lub|veya) (?:bei \\p{Lu}[\\p{L}\\-]+ )?"
+      "(\\d{2,4}(?: ?\\d{2,4}){1,3})"
       "(?!\\w|[.,:/\\-] ?\\d| \\d| ?(?:Uhr|€|EUR|Euro|DM|CHF|%|\\p{L}{1,3}[²³]?(?!\\p{L})))");
-  constexpr auto KURZ = 5, LANG = 8;  // digits
+  constexpr auto KURZ = 5, LANG = 9;  // digits
   for (size_t i = 0; i < aus.size(); ++i)
     if (const auto t = DANACH.suchen(text.substr(aus[i].bis, NAH))) {
       const TextStelle nummer{aus[i].bis + t->gruppen[0]->first, aus[i].bis + t->gruppen[0]->second};
