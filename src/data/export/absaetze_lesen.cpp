@@ -381,6 +381,25 @@ void ausgefuelltesEintragen(const std::vector<Seitenaufbau::Zeile>& zeilen, Stue
   }
 }
 
+// What stands below the label of its box follows it; answers the others.
+GetippteTexte zurBeschriftung(Stuecke& stuecke, GetippteTexte getippt) {
+  std::ranges::stable_sort(getippt, [](const Getippt& a, const Getippt& b) {
+    return inEinerReihe(a.ort(), b.ort()) ? a.ort().links < b.ort().links : a.ort().oben > b.ort().oben;
+  });
+  std::erase_if(getippt, [&](const Getippt& g) {
+    TextZeile* label = nullptr;
+    for (std::vector<TextZeile>& zeile : stuecke)
+      for (TextZeile& z : zeile)
+        if (g.kasten.enthaelt({z.rechteck.links, z.rechteck.mitte().y}) &&
+            g.kasten.enthaelt({z.rechteck.rechts, z.rechteck.mitte().y}) &&
+            (!label || z.rechteck.unten < label->rechteck.unten))
+          label = &z;
+    if (label) label->text = getrimmt(label->text) + " " + g.einzeilig();
+    return label != nullptr;
+  });
+  return getippt;
+}
+
 // What was typed on the page, by the block that it goes with.
 class Beigaben {
  public:
@@ -528,7 +547,7 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
   return verbundeneZellen(std::move(zeile));
 }
 
-bool istKaestchen(const Getippt& g) { return g.text == "☐" || g.text == "☒"; }
+bool istKaestchen(const Getippt& g) { return g.text == "☐" || istKreuz(zuUtf16(g.text)); }
 
 // Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its blanks, the
 // box before it, and the field behind it when it is a label.
@@ -697,10 +716,11 @@ std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
 }
 
 GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
-                               const std::vector<Seitentabelle>& tabellen, const GetippteTexte& getippt) {
+                               const std::vector<Seitentabelle>& tabellen, const GetippteTexte& alleGetippten) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
   ausgefuelltesEintragen(zeilen, stuecke);
+  const GetippteTexte getippt = zurBeschriftung(stuecke, alleGetippten);
   for (size_t i = 0; i < zeilen.size(); ++i) {
     // The sign of a list stands before its entry, a raised one among the words of its line.
     const int ziel = zeilen[i].traeger >= 0                                                          ? zeilen[i].traeger
@@ -822,7 +842,8 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       zeileAnhaengen(aus.back().text, text);
     }
     davorige = &block;
-    if (block.zeilen.size() == 1 && !block.laufend && !aus.back().ueberschrift && !daneben.empty())
+    const bool label = (!block.laufend && !aus.back().ueberschrift) || std::ranges::all_of(daneben, istKaestchen);
+    if (block.zeilen.size() == 1 && label && !daneben.empty())
       aus.back().text = zeileMit(zellenVon(block, stuecke), daneben);
     else
       dahinter(daneben);
