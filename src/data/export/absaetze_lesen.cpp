@@ -382,22 +382,25 @@ void ausgefuelltesEintragen(const std::vector<Seitenaufbau::Zeile>& zeilen, Stue
 }
 
 // What stands below the label of its box follows it; answers the others.
-GetippteTexte zurBeschriftung(Stuecke& stuecke, GetippteTexte getippt) {
-  std::ranges::stable_sort(getippt, [](const Getippt& a, const Getippt& b) {
-    return inEinerReihe(a.ort(), b.ort()) ? a.ort().links < b.ort().links : a.ort().oben > b.ort().oben;
-  });
-  std::erase_if(getippt, [&](const Getippt& g) {
-    TextZeile* label = nullptr;
+GetippteTexte zurBeschriftung(Stuecke& stuecke, const GetippteTexte& getippt) {
+  const auto beschriftung = [&](const PdfRechteck& kasten) {
+    TextZeile* aus = nullptr;
     for (std::vector<TextZeile>& zeile : stuecke)
-      for (TextZeile& z : zeile)
-        if (g.kasten.enthaelt({z.rechteck.links, z.rechteck.mitte().y}) &&
-            g.kasten.enthaelt({z.rechteck.rechts, z.rechteck.mitte().y}) &&
-            (!label || z.rechteck.unten < label->rechteck.unten))
-          label = &z;
-    if (label) label->text = getrimmt(label->text) + " " + g.einzeilig();
-    return label != nullptr;
-  });
-  return getippt;
+      for (TextZeile& z : zeile) {
+        const PdfRechteck& r = z.rechteck;
+        const bool darin = kasten.enthaelt({r.links, r.mitte().y}) && kasten.enthaelt({r.rechts, r.mitte().y});
+        if (darin && (!aus || r.unten < aus->rechteck.unten)) aus = &z;
+      }
+    return aus;
+  };
+  GetippteTexte andere;
+  for (const GetippteTexte& reihe : inReihen(getippt))
+    for (const Getippt& g : reihe)
+      if (TextZeile* label = g.kasten.leer() ? nullptr : beschriftung(g.kasten))
+        label->text = getrimmt(label->text) + " " + g.einzeilig();
+      else
+        andere.push_back(g);
+  return andere;
 }
 
 // What was typed on the page, by the block that it goes with.

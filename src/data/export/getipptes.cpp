@@ -178,21 +178,6 @@ class Einfuegen {
            r.links < g.ort().rechts && r.rechts > g.ort().links + BERUEHRT;
   }
 
-  // From above, and each row from the left.
-  static std::vector<GetippteTexte> inReihen(GetippteTexte texte) {
-    std::vector<GetippteTexte> aus;
-    for (Getippt& g : texte) {
-      const auto reihe = std::ranges::find_if(aus, [&](const GetippteTexte& r) {
-        return r.front().viertel == g.viertel && inEinerReihe(r.front().ort(), g.ort());
-      });
-      (reihe == aus.end() ? aus.emplace_back() : *reihe).push_back(std::move(g));
-    }
-    std::ranges::stable_sort(aus, std::greater(), [](const GetippteTexte& r) { return r.front().ort().oben; });
-    for (GetippteTexte& reihe : aus)
-      std::ranges::stable_sort(reihe, {}, [](const Getippt& g) { return g.ort().links; });
-    return aus;
-  }
-
   void eigeneZeilen() {
     double folge = 0;
     for (const GetippteTexte& reihe : inReihen(std::move(_eigene))) {
@@ -805,6 +790,20 @@ void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder)
       if (f.inLeerer)  // nothing else tells the columns
         for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
     }
+}
+
+std::vector<GetippteTexte> inReihen(GetippteTexte getippt) {
+  std::vector<GetippteTexte> aus;
+  for (Getippt& g : getippt) {
+    const auto reihe = std::ranges::find_if(aus, [&](const GetippteTexte& r) {
+      return r.front().viertel == g.viertel && inEinerReihe(r.front().ort(), g.ort());
+    });
+    (reihe == aus.end() ? aus.emplace_back() : *reihe).push_back(std::move(g));
+  }
+  std::ranges::stable_sort(aus, std::greater(), [](const GetippteTexte& r) { return r.front().ort().oben; });
+  for (GetippteTexte& reihe : aus)
+    std::ranges::stable_sort(reihe, {}, [](const Getippt& g) { return g.ort().links; });
+  return aus;
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {

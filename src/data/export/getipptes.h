@@ -36,6 +36,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
 // Tells what was typed into drawn tables its cell, and the rest its box.
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
+std::vector<GetippteTexte> inReihen(GetippteTexte getippt);  // from above, and each row from the left
 
 // Forms that other programs have flattened have the answers behind all other text, as lines of their own: takes those
 // that stand on the lines and boxes of the form out of the page.
