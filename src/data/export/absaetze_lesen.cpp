@@ -224,9 +224,16 @@ void aufLaufendesBegrenzen(Satzspiegel& s, const std::vector<Leseblock>& bloecke
         std::fabs(s.unten - b.box.oben) < 0.5 * b.box.hoehe())
       s.unten = std::min(s.unten, b.box.unten);
   }
-  for (const Leseblock& b : bloecke)
-    if (b.spalte >= 0 && b.zeilen.size() == 1 && b.box.unten > oben - 1 && b.box.unten - oben < b.box.hoehe())
-      s.oben = std::max(s.oben, b.box.oben);
+  constexpr double WEIT = 2.5;  // heights of their letters, from headings side by side down to their columns
+  for (const Leseblock& b : bloecke) {
+    if (b.spalte < 0 || b.zeilen.size() > 1 || b.box.unten <= oben - 1) continue;
+    const bool nebenAnderer = std::ranges::any_of(bloecke, [&](const Leseblock& c) {
+      const PdfRechteck &links = b.box.links < c.box.links ? b.box : c.box, &rechts = &links == &b.box ? c.box : b.box;
+      return c.spalte >= 0 && std::fabs(b.box.unten - c.box.unten) < 1 && links.rechts <= s.luecke &&
+             rechts.links >= s.luecke;
+    });
+    if (b.box.unten - oben < (nebenAnderer ? WEIT : 1) * b.box.hoehe()) s.oben = std::max(s.oben, b.box.oben);
+  }
 }
 
 constexpr size_t GEORDNET = 400;  // blocks; maps have thousands of words, and no order

@@ -224,6 +224,22 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// A programme: the heading of the right column stood above the left one.
+TEST(WordExport, HeadingsSideBySideBelongToTheirColumns) {
+  std::string page;
+  const auto text = [&](double x, double y, const std::string& t) {
+    page += "BT /F1 11 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  text(50, 700, "Akt 1"), text(310, 700, "Akt 2");
+  for (int i = 0; i < 6; ++i) {
+    text(50, 681 - i * 13, "links geht der Satz nun in Zeile " + std::to_string(i) + " weiter");
+    text(310, 681 - i * 13, "rechts geht ein Satz nun in Zeile " + std::to_string(i) + " fort");
+  }
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{page}}), "x")).daten);
+  EXPECT_LT(word.find("Zeile 5 weiter"), word.find("Akt 2")) << word;
+  EXPECT_LT(word.find("Akt 2"), word.find("rechts")) << word;
+}
+
 // An index of names: the pages of one must not come to stand beside another, and the last entry of a column, lower than
 // all others, is none of what follows.
 TEST(WordExport, RegisterInSpalten) {
