@@ -757,8 +757,8 @@ std::vector<Blattzelle> blattzellen(const std::vector<Blatttext>& texte) {
       ganze[i].endetLeer |= ganze[i - 1].endetLeer;
     }
   std::vector<Blattzelle> aus = Blatt(ganze).lesen();
-  // Behind a comma a new word begins, however full its line was.
-  constexpr std::u16string_view ZEICHEN = u",;:!?";
+  // Behind a comma or a bracket a new word begins, however full its line was.
+  constexpr std::u16string_view ZEICHEN = u",;:!?)]";
   for (size_t i = 1; i < aus.size(); ++i)
     if (ZEICHEN.find(ganze[i - 1].text.back()) != ZEICHEN.npos && u_isalpha(ganze[i].text.front()))
       aus[i].imWort = false;

@@ -71,9 +71,11 @@ std::string gelesen(const std::vector<Blatttext>& texte) {
 TEST(Blattzellen, VolleZeilenTeilenKeinWort) {
   EXPECT_EQ(gelesen(geschrieben({{{u"1"}, {u"Strom"}, {u"Miete, Reinigung", u"und Wasser"}, {u"12"}},
                                  {{u"2"}, {u"Platz"}, {u"Werbung ", u"im Blatt"}, {u"30"}},
-                                 {{u"3"}, {u"Stand"}, {u"Schirm ", u"und Tisch"}, {u"8"}}},
+                                 {{u"3"}, {u"Stand"}, {u"Schirm ", u"und Tisch"}, {u"8"}},
+                                 {{u"4"}, {u"Gast"}, {u"(Hausverwaltung)", u"Kurz"}, {u"9"}}},
                                 0)),
-            "1|Strom|Miete, Reinigung und Wasser|12\n2|Platz|Werbung im Blatt|30\n3|Stand|Schirm und Tisch|8");
+            "1|Strom|Miete, Reinigung und Wasser|12\n2|Platz|Werbung im Blatt|30\n3|Stand|Schirm und Tisch|8\n"
+            "4|Gast|(Hausverwaltung) Kurz|9");
 }
 
 // At the top of their rows, in the middle or at the foot.

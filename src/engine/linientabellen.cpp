@@ -642,13 +642,18 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
   return aus;
 }
 
-// `jede` gets those whose rules are those of a table, with their letters, and those without any.
-template <class F>
+// `jede` gets those whose rules are those of a table, with their letters, and those without any; `andere` the rest.
+template <class F, class G>
 void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben, PdfTextDirection richtung,
-                    F&& jede) {
+                    F&& jede, G&& andere) {
   std::vector<Gitter> gitter;
-  for (const auto& [waagerecht, senkrecht] : Zeichnung(seite, richtung, buchstaben).teile())
-    if (Gitter g(waagerecht, senkrecht); g.zellen().size() > 3) gitter.push_back(std::move(g));
+  for (const auto& [waagerecht, senkrecht] : Zeichnung(seite, richtung, buchstaben).teile()) {
+    Gitter g(waagerecht, senkrecht);
+    if (g.zellen().size() > 3)
+      gitter.push_back(std::move(g));
+    else
+      andere(g);
+  }
   constexpr size_t MEISTE = 50'000'000;  // comparisons
   const std::vector<Wort> worte = gitter.empty() ? std::vector<Wort>() : worteAus(buchstaben, richtung);
   if (gitter.size() * worte.size() > MEISTE) return;
@@ -657,7 +662,10 @@ void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buc
   // A table in the cell of another one comes first.
   std::ranges::sort(gitter, {}, [](const Gitter& g) { return g.flaeche().flaeche(); });
   for (const Gitter& g : gitter)
-    if (Linientabelle t(g, buchstaben); t.lesen(worte, worteVon) || t.leer()) jede(g, t);
+    if (Linientabelle t(g, buchstaben); t.lesen(worte, worteVon) || t.leer())
+      jede(g, t);
+    else
+      andere(g);
 }
 
 }  // namespace
@@ -667,7 +675,7 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
   const auto richtung = haeufigsteRichtung(buchstaben);
   if (!richtung) return;
   int tabelle = zellen.empty() ? 0 : std::ranges::max(zellen, {}, &Dateizelle::tabelle).tabelle + 1;
-  tabellenFinden(seite, buchstaben, *richtung, [&](const Gitter&, const Linientabelle& t) {
+  const auto zuordnen = [&](const Gitter&, const Linientabelle& t) {
     if (t.leer()) return;
     t.zellen([&](const Wort& w, int reihe, int spalte, int absatz) {
       const Dateizelle zelle{tabelle, reihe, spalte, absatz};
@@ -675,7 +683,8 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
       for (size_t i = w.von; i < w.bis; ++i) buchstaben[i].zelle = int(zellen.size());
     });
     ++tabelle;
-  });
+  };
+  tabellenFinden(seite, buchstaben, *richtung, zuordnen, [](const Gitter&) {});
   for (size_t i = 1; i < buchstaben.size(); ++i)  // blanks go with the word before them
     if (buchstaben[i].leer() && buchstaben[i].zelle == 0 && buchstaben[i].objekt == buchstaben[i - 1].objekt)
       buchstaben[i].zelle = buchstaben[i - 1].zelle;
@@ -689,12 +698,18 @@ std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vecto
                                    : *richtung == PdfTextDirection::vrtl ? PdfTextDirection::hinauf
                                                                          : *richtung;
   constexpr double WEIT = 1e5;  // the whole page
-  tabellenFinden(seite, buchstaben, *richtung, [&](const Gitter& g, const Linientabelle& t) {
+  std::vector<Linienfeld> kaesten;
+  const auto felder = [&](const Gitter& g, const Linientabelle& t) {
     const PdfRechteck tabelle = t.leer() ? PdfRechteck{-WEIT, 0, WEIT, 0} : g.flaeche();
     for (const Linienzelle& z : g.zellen())
       aus.push_back({gelesen(z.kasten, zurueck),
                      gelesen({tabelle.links, z.kasten.unten, tabelle.rechts, z.kasten.oben}, zurueck), t.leer()});
+  };
+  tabellenFinden(seite, buchstaben, *richtung, felder, [&](const Gitter& g) {
+    for (const Linienzelle& z : g.zellen())
+      if (z.rechteckig) kaesten.push_back({gelesen(z.kasten, zurueck)});
   });
+  aus.insert(aus.end(), kaesten.begin(), kaesten.end());
   return aus;
 }
 

@@ -15,8 +15,9 @@ void linienzellenZuordnen(const Inhaltsstrom& seite, std::vector<Buchstabe>& buc
 
 // Where the cells of these tables are, each with the row in which it stands, whether something is written there or not;
 // also those of tables in which nothing is printed at all, as in a seating plan: their labels may stand beside them.
+// Other boxes, as those of a form, come last, and are in no row.
 struct Linienfeld {
-  PdfRechteck zelle, reihe;
+  PdfRechteck zelle, reihe{};
   bool inLeerer = false;
 };
 std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben);

@@ -33,6 +33,9 @@ Aufgabe<SammelDatei> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bo
         sammelAnpassen(ohneAntworten(vorlage.anmerkungen), sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
   std::vector<std::string> hinweise;
+  if (wo == SammelSeite::gleicheNummer && seiten[0] != vorlage.seite)
+    hinweise.push_back(
+        tr("Seite {0} gibt es dort nicht: Es steht auf der letzten.", {std::to_string(vorlage.seite + 1)}));
   if (abflachen) {  // only what is new: fields and notes of the file go on as they are
     for (auto& [seite, anmerkungen] : neue) {
       const std::vector<AnmerkungPtr>& alle = b->eintraege()[size_t(seite)]->anmerkungen;

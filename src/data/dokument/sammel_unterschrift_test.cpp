@@ -84,6 +84,7 @@ TEST(Sammel, EineGesperrteDateiHaeltDieAnderenNichtAuf) {
   const auto b = geoeffnet(aus[0].daten);
   EXPECT_TRUE(b->eintraege()[0]->anmerkungen.empty());
   EXPECT_EQ(b->eintraege()[1]->anmerkungen.size(), 1U);  // there is no third page: the last one
+  EXPECT_NE(aus[0].hinweis.find('3'), std::string::npos) << aus[0].hinweis;
 }
 
 }  // namespace

@@ -252,9 +252,16 @@ void aufLaufendesBegrenzen(Satzspiegel& s, const std::vector<Leseblock>& bloecke
         std::fabs(s.unten - b.box.oben) < 0.5 * b.box.hoehe())
       s.unten = std::min(s.unten, b.box.unten);
   }
-  for (const Leseblock& b : bloecke)
-    if (b.spalte >= 0 && b.zeilen.size() == 1 && b.box.unten > oben - 1 && b.box.unten - oben < b.box.hoehe())
-      s.oben = std::max(s.oben, b.box.oben);
+  constexpr double WEIT = 2.5;  // heights of their letters, from headings side by side down to their columns
+  for (const Leseblock& b : bloecke) {
+    if (b.spalte < 0 || b.zeilen.size() > 1 || b.box.unten <= oben - 1) continue;
+    const bool nebenAnderer = std::ranges::any_of(bloecke, [&](const Leseblock& c) {
+      const PdfRechteck &links = b.box.links < c.box.links ? b.box : c.box, &rechts = &links == &b.box ? c.box : b.box;
+      return c.spalte >= 0 && std::fabs(b.box.unten - c.box.unten) < 1 && links.rechts <= s.luecke &&
+             rechts.links >= s.luecke;
+    });
+    if (b.box.unten - oben < (nebenAnderer ? WEIT : 1) * b.box.hoehe()) s.oben = std::max(s.oben, b.box.oben);
+  }
 }
 
 constexpr size_t GEORDNET = 400;  // blocks; maps have thousands of words, and no order
@@ -430,6 +437,28 @@ void ausgefuelltesEintragen(const std::vector<Seitenaufbau::Zeile>& zeilen, Stue
   }
 }
 
+// What stands below the label of its box follows it; answers the others.
+GetippteTexte zurBeschriftung(Stuecke& stuecke, const GetippteTexte& getippt) {
+  const auto beschriftung = [&](const PdfRechteck& kasten) {
+    TextZeile* aus = nullptr;
+    for (std::vector<TextZeile>& zeile : stuecke)
+      for (TextZeile& z : zeile) {
+        const PdfRechteck& r = z.rechteck;
+        const bool darin = kasten.enthaelt({r.links, r.mitte().y}) && kasten.enthaelt({r.rechts, r.mitte().y});
+        if (darin && (!aus || r.unten < aus->rechteck.unten)) aus = &z;
+      }
+    return aus;
+  };
+  GetippteTexte andere;
+  for (const GetippteTexte& reihe : inReihen(getippt))
+    for (const Getippt& g : reihe)
+      if (TextZeile* label = g.kasten.leer() ? nullptr : beschriftung(g.kasten))
+        label->text = getrimmt(label->text) + " " + g.einzeilig();
+      else
+        andere.push_back(g);
+  return andere;
+}
+
 // What was typed on the page, by the block that it goes with.
 class Beigaben {
  public:
@@ -577,7 +606,7 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
   return verbundeneZellen(std::move(zeile));
 }
 
-bool istKaestchen(const Getippt& g) { return g.text == "☐" || g.text == "☒"; }
+bool istKaestchen(const Getippt& g) { return g.text == "☐" || istKreuz(zuUtf16(g.text)); }
 
 // Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its blanks, the
 // box before it, and the field behind it when it is a label.
@@ -756,10 +785,11 @@ std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
 }
 
 GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
-                               const std::vector<Seitentabelle>& tabellen, const GetippteTexte& getippt) {
+                               const std::vector<Seitentabelle>& tabellen, const GetippteTexte& alleGetippten) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
   ausgefuelltesEintragen(zeilen, stuecke);
+  const GetippteTexte getippt = zurBeschriftung(stuecke, alleGetippten);
   for (size_t i = 0; i < zeilen.size(); ++i) {
     // The sign of a list stands before its entry, a raised one among the words of its line.
     const int ziel = zeilen[i].traeger >= 0                                                          ? zeilen[i].traeger
@@ -884,7 +914,8 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       zeileAnhaengen(aus.back().text, text);
     }
     davorige = &block;
-    if (block.zeilen.size() == 1 && !block.laufend && !aus.back().ueberschrift && !daneben.empty())
+    const bool label = (!block.laufend && !aus.back().ueberschrift) || std::ranges::all_of(daneben, istKaestchen);
+    if (block.zeilen.size() == 1 && label && !daneben.empty())
       aus.back().text = zeileMit(zellenVon(block, stuecke), daneben);
     else
       dahinter(daneben);

@@ -74,9 +74,10 @@ class Einfuegen {
   explicit Einfuegen(const PdfPageRawText& seite) : _t(seite), _zeilen(zeilenVon(seite)) {}
 
   void dazu(const Getippt& g) {
+    if (const auto label = g.kasten.leer() ? std::nullopt : beschriftung(g)) return _kaesten[*label].push_back(g);
     const std::vector<std::string> teile = geteilt(g.text, "\n");
     const std::optional<Stelle> stelle = daneben(g);
-    if (!stelle) return allein(g);
+    if (!stelle) return _eigene.push_back(g);
     _beschriftet.emplace_back(stelle->zeile, g.ort());
     _neu.push_back({stelle->ort, g.ort().links, stelle->davor ? g.einzeilig() + " " : " " + teile.front()});
     if (stelle->davor || teile.size() == 1) return;
@@ -85,6 +86,14 @@ class Einfuegen {
   }
 
   std::u16string fertig() {
+    for (auto& [ort, darin] : _kaesten) {
+      const bool allein = zeilenende(ort) == ort;  // the label has no others beside it
+      std::string text;
+      for (const GetippteTexte& reihe : inReihen(std::move(darin)))
+        for (const Getippt& g : reihe)
+          text += (allein && !text.empty() && &g == &reihe.front() ? "\n" : " ") + (allein ? g.text : g.einzeilig());
+      _neu.push_back({ort, 0, std::move(text)});
+    }
     eigeneZeilen();
     std::ranges::stable_sort(_neu, {}, [](const Neues& n) { return std::pair(n.ort, n.links); });
     std::u16string aus;
@@ -112,6 +121,16 @@ class Einfuegen {
   size_t zeilenende(size_t ort) const {
     while (ort < _t.fullText.size() && !istUmbruch(_t.fullText[ort])) ++ort;
     return ort;
+  }
+
+  // The last letter of the label above it.
+  std::optional<size_t> beschriftung(const Getippt& g) const {
+    std::optional<size_t> aus;
+    for (const Textstelle& z : _zeilen)
+      for (size_t i = z.von; z.viertel == g.viertel && i < z.bis; ++i)
+        if (!_t.charRects[i].leer() && g.kasten.enthaelt(aufrecht(z.viertel).rahmen(_t.charRects[i]).mitte()))
+          aus = i + 1;
+    return aus;
   }
 
   // Behind the letter that it follows on its line, the nearest one of several columns.
@@ -159,18 +178,9 @@ class Einfuegen {
            r.links < g.ort().rechts && r.rechts > g.ort().links + BERUEHRT;
   }
 
-  void allein(const Getippt& g) {
-    const auto reihe = std::ranges::find_if(_eigene, [&](const GetippteTexte& r) {
-      return r.front().viertel == g.viertel && inEinerReihe(r.front().ort(), g.ort());
-    });
-    (reihe == _eigene.end() ? _eigene.emplace_back() : *reihe).push_back(g);
-  }
-
   void eigeneZeilen() {
-    std::ranges::stable_sort(_eigene, std::greater(), [](const GetippteTexte& r) { return r.front().ort().oben; });
     double folge = 0;
-    for (GetippteTexte& reihe : _eigene) {
-      std::ranges::stable_sort(reihe, {}, [](const Getippt& g) { return g.ort().links; });
+    for (const GetippteTexte& reihe : inReihen(std::move(_eigene))) {
       std::string text;
       for (const Getippt& g : reihe) text += (text.empty() ? "" : " ") + (reihe.size() > 1 ? g.einzeilig() : g.text);
       const auto ueber = zeileUeber(reihe.front());
@@ -212,7 +222,8 @@ class Einfuegen {
   const PdfPageRawText& _t;
   const std::vector<Textstelle> _zeilen;
   std::vector<Neues> _neu{};
-  std::vector<GetippteTexte> _eigene{};                                   // rows of nothing else
+  GetippteTexte _eigene{};                                                // in rows of nothing else
+  std::map<size_t, GetippteTexte> _kaesten{};                             // behind the labels of their boxes
   std::vector<std::pair<const Textstelle*, PdfRechteck>> _beschriftet{};  // what was typed beside these lines
 };
 
@@ -285,16 +296,23 @@ class Zellenplan {
     return aus;
   }
 
+  // However many lines the labels beside it have.
+  static bool unterBeschriftung(const Reihe& r, const Getippt& g) {
+    return std::ranges::any_of(r.orte, [&](const PdfRechteck& o) { return !o.leer() && g.kasten.enthaelt(o.mitte()); });
+  }
+
   Reihe& reiheVon(const Getippt& g) {
     Reihe* aus = nullptr;
     double meiste = 0;
     for (Reihe& r : _reihen) {
+      if (unterBeschriftung(r, g)) continue;
       const double hier = gemeinsam(r.ort.unten, r.ort.oben, g.ort().unten, g.ort().oben);
       if (hier > meiste && inEinerReihe(r.ort, g.ort())) meiste = hier, aus = &r;
     }
     if (aus) return *aus;
-    const auto danach = std::ranges::find_if(
-        _reihen, [&](const Reihe& r) { return !r.ort.leer() && r.ort.mitte().y < g.ort().mitte().y; });
+    const auto danach = std::ranges::find_if(_reihen, [&](const Reihe& r) {
+      return !r.ort.leer() && r.ort.mitte().y < g.ort().mitte().y && !unterBeschriftung(r, g);
+    });
     Reihe neu;
     neu.ort = g.ort();
     return *_reihen.insert(danach, std::move(neu));
@@ -613,6 +631,23 @@ void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const
   }
 }
 
+// Many forms have boxes with a small label at the top, and the answer below it. What stands beside such a box belongs
+// to others.
+bool unterBeschriftung(const Getippt& g, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
+  constexpr double LANG = 5;  // heights of its letters: three lines
+  PdfRechteck label;
+  double buchstabe = 0;
+  for (const Textstelle& z : zeilen)
+    for (size_t i = z.von; z.viertel == g.viertel && i < z.bis; ++i) {
+      const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+      if (seite.charRects[i].leer() || seite.fullText[i] == u' ' || !g.kasten.enthaelt(r.mitte())) continue;
+      if (r.mitte().y < g.ort().mitte().y || inEinerReihe(r, g.ort())) return false;
+      label = label.leer() ? r : label.vereint(r);
+      buchstabe = std::max(buchstabe, r.hoehe());
+    }
+  return !label.leer() && (!g.reihe.leer() || label.hoehe() < LANG * buchstabe);
+}
+
 }  // namespace
 
 GetippteTexte ausgefuelltes(PdfPageRawText& seite) {
@@ -699,12 +734,19 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
         return true;
     return false;
   };
+  const auto kastenPruefen = [&](Getippt& g) {
+    if (!unterBeschriftung(g, seite, zeilen)) g.kasten = {};
+  };
   std::vector<Getippt*> aufDerSeite;
-  for (Getippt& g : getippt)
-    if (g.feld.leer() || !g.reihe.leer()) aufDerSeite.push_back(&g);
+  for (Getippt& g : getippt) {
+    if (g.reihe.leer()) kastenPruefen(g);
+    if (!g.reihe.leer() || (g.feld.leer() && g.kasten.leer())) aufDerSeite.push_back(&g);
+  }
   AngetippteZeilen(seite, zeilen).zuordnen(aufDerSeite);
+  for (Getippt* g : aufDerSeite) kastenPruefen(*g);
   zurReiheDerZelle(getippt, seite, zeilen);
   for (Getippt& g : getippt) {
+    if (!g.kasten.leer()) continue;
     const PdfRechteck hier = g.ort(), feld = g.feld.leer() ? hier : g.feld;
     if (!g.reihe.leer() || (g.zeilen.size() > 1 && feld == hier)) continue;
     const Textstelle* label = nullptr;
@@ -740,12 +782,28 @@ void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder)
   for (Getippt& g : getippt)
     for (const Linienfeld& f : felder) {
       const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
-      if (!g.feld.leer() || !zelle.enthaelt(g.ort().mitte())) continue;
+      if (!zelle.enthaelt(g.ort().mitte())) continue;
+      if (g.kasten.leer() || zelle.flaeche() < g.kasten.flaeche()) g.kasten = zelle;
+      if (!g.feld.leer() || f.reihe.leer()) continue;
       if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
       g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
       if (f.inLeerer)  // nothing else tells the columns
         for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
     }
+}
+
+std::vector<GetippteTexte> inReihen(GetippteTexte getippt) {
+  std::vector<GetippteTexte> aus;
+  for (Getippt& g : getippt) {
+    const auto reihe = std::ranges::find_if(aus, [&](const GetippteTexte& r) {
+      return r.front().viertel == g.viertel && inEinerReihe(r.front().ort(), g.ort());
+    });
+    (reihe == aus.end() ? aus.emplace_back() : *reihe).push_back(std::move(g));
+  }
+  std::ranges::stable_sort(aus, std::greater(), [](const GetippteTexte& r) { return r.front().ort().oben; });
+  for (GetippteTexte& reihe : aus)
+    std::ranges::stable_sort(reihe, {}, [](const Getippt& g) { return g.ort().links; });
+  return aus;
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {

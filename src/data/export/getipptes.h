@@ -18,10 +18,11 @@ PdfMatrix aufrecht(int viertel);
 
 struct Getippt {  // one field, or one text
   std::vector<TextZeile> zeilen{};
-  std::string text{};   // with its line breaks
-  int viertel = 0;      // as one reads it, in quarter turns to the left
-  PdfRechteck feld{};   // in which it stands, or the drawn cell; empty: on the page
-  PdfRechteck reihe{};  // of the table to which that cell belongs
+  std::string text{};    // with its line breaks
+  int viertel = 0;       // as one reads it, in quarter turns to the left
+  PdfRechteck feld{};    // in which it stands, or the drawn cell; empty: on the page
+  PdfRechteck reihe{};   // of the table to which that cell belongs
+  PdfRechteck kasten{};  // in which it stands below its label, as in many forms
   const PdfRechteck& ort() const { return zeilen.front().rechteck; }
   std::string einzeilig() const;
 };
@@ -32,9 +33,10 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
 // stands in them comes to the height of its label, as does what was typed where somebody has tapped a printed line.
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
-// Tells what was typed into drawn tables its cell.
+// Tells what was typed into drawn tables its cell, and the rest its box.
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
+std::vector<GetippteTexte> inReihen(GetippteTexte getippt);  // from above, and each row from the left
 
 // Forms that other programs have flattened have the answers behind all other text, as lines of their own: takes those
 // that stand on the lines and boxes of the form out of the page.

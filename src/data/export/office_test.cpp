@@ -224,6 +224,22 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// A programme: the heading of the right column stood above the left one.
+TEST(WordExport, HeadingsSideBySideBelongToTheirColumns) {
+  std::string page;
+  const auto text = [&](double x, double y, const std::string& t) {
+    page += "BT /F1 11 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  text(50, 700, "Akt 1"), text(310, 700, "Akt 2");
+  for (int i = 0; i < 6; ++i) {
+    text(50, 681 - i * 13, "links geht der Satz nun in Zeile " + std::to_string(i) + " weiter");
+    text(310, 681 - i * 13, "rechts geht ein Satz nun in Zeile " + std::to_string(i) + " fort");
+  }
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{page}}), "x")).daten);
+  EXPECT_LT(word.find("Zeile 5 weiter"), word.find("Akt 2")) << word;
+  EXPECT_LT(word.find("Akt 2"), word.find("rechts")) << word;
+}
+
 // An index of names: the pages of one must not come to stand beside another, and the last entry of a column, lower than
 // all others, is none of what follows.
 TEST(WordExport, RegisterInSpalten) {
@@ -2022,7 +2038,55 @@ TEST(TextExport, TypedIntoDrawnCells) {
     const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
     EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
   }
-  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei ab Mai\nMensa Otto Celik");
+}
+
+// Answers stand below the small labels of their boxes, and crosses before the words beside them: names and dates were
+// told beside the boxes to tick, and nobody could tell what was ticked. Enough boxes are a table.
+TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
+  const auto read = [](bool table) {
+    std::string page;
+    const auto box = [&](int x, int y, int width, int height) {
+      for (const int n : {x, y, width, height}) page += std::to_string(n) + " ";
+      page += "re S ";
+    };
+    const auto text = [&](int size, int x, int y, const std::string& words) {
+      page += "BT /F1 " + std::to_string(size) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              words + ") Tj ET ";
+    };
+    box(40, 650, 260, 60), text(6, 43, 702, "Name, Anschrift");
+    for (int y = 626; y > (table ? 600 : 620); y -= 24) {
+      box(40, y, 87, 24), box(127, y, 100, 24), box(227, y, 73, 24);
+      text(6, 43, y + 16, "Kasse"), text(6, 130, y + 16, "Nummer"), text(6, 230, y + 16, "Datum");
+    }
+    int y = 690;
+    for (const char* answer : {"erstmals", "erneut", "beide Ohren", "Tinnitus"})
+      box(320, y, 9, 9), text(10, 334, y + 1, answer), y -= 19;
+    const auto document = geoeffnet(testPdf({{page}}));
+    const auto typed = [&](double x, double at, const char* words) {
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, at}}, .text = words, .schriftgroesse = 12}));
+    };
+    typed(45, 698, "Ada Reimers"), typed(45, 682, "Weg 4"), typed(130, 639, "A12"), typed(230, 639, "07.01.27");
+    typed(320, 700, "X"), typed(320, 662, "X");
+    const Bytes pdf = abwarten(fuerTextExport(document));
+    std::string word;
+    for (const WordAbsatz& a : abwarten(abwarten(Textkopie::oeffnen(pdf)).zeilen(0)).absaetze) {
+      for (const std::vector<std::string>& row : a.tabelle) word += verbunden(row, "|") + "\n";
+      if (a.tabelle.empty()) word += a.text + "\n";
+    }
+    return std::pair(abwarten(seitenTexte(pdf)).at(0), word);
+  };
+  const std::string ticked = "X erstmals\nerneut\nX beide Ohren\nTinnitus";
+  EXPECT_EQ(read(false), std::pair("Name, Anschrift Ada Reimers\nWeg 4\nKasse Nummer A12 Datum 07.01.27\n" + ticked,
+                                   std::string("Name, Anschrift Ada Reimers Weg 4\nX erstmals\nerneut\nX beide Ohren\n"
+                                               "Kasse\tNummer A12\tDatum 07.01.27\nTinnitus\n")));
+  EXPECT_EQ(read(true), std::pair("Name, Anschrift Ada Reimers\nWeg 4\nKasse Nummer A12 Datum 07.01.27\n"
+                                  "Kasse Nummer Datum\n" +
+                                      ticked,
+                                  "Name, Anschrift\nAda Reimers\nWeg 4\nKasse|Nummer|Datum\n|A12|07.01.27\n"
+                                  "Kasse|Nummer|Datum\n" +
+                                      ticked + "\n"));
 }
 
 // Crosses below "yes" and "no" say nothing without their columns, and reasons nothing without their rows.

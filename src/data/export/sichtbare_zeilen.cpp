@@ -974,10 +974,23 @@ GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
   return aus;
 }
 
+// Crosses and answers beside a table belong to the words next to them, where these are nearer than the table is.
+bool gehoertDaneben(const Getippt& g, const PdfRechteck& tabelle, const PdfPageRawText& seite, int viertel) {
+  const auto weg = [&](const PdfRechteck& r) { return std::max(g.ort().links - r.rechts, r.links - g.ort().rechts); };
+  return weg(tabelle) > 0 && std::ranges::any_of(seite.charRects, [&](const PdfRechteck& r) {
+           const PdfRechteck hier = aufrecht(viertel).rahmen(r);
+           return !r.leer() && inEinerReihe(hier, g.ort()) && !tabelle.enthaelt(hier.mitte()) &&
+                  weg(hier) < weg(tabelle);
+         });
+}
+
 // With the rows below its last printed one that were only filled in.
 PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt, const PdfPageRawText& seite,
                                int viertel) {
   constexpr double TIEFER = 3;  // line heights, from row to row
+  const double letzte = tabelle.unten;
+  for (const Getippt& g : getippt)  // in the boxes of this row, below their labels
+    if (g.reihe.enthaelt({tabelle.mitte().x, letzte + 1})) tabelle.unten = std::min(tabelle.unten, g.ort().unten);
   const auto dort = [&](const PdfRechteck& r) {
     return r.links < tabelle.rechts + REIHE && r.rechts > tabelle.links - REIHE;
   };
@@ -1073,6 +1086,10 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int vie
   if (seite.zellen.empty()) return aus;
   const PdfPageRawText alles = mitKaestchen(seite, viertel, getippt);
   for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
+    const auto andere = std::ranges::stable_partition(
+        getippt, [&](const Getippt& g) { return !gehoertDaneben(g, aufrecht(viertel).rahmen(t.ort), alles, viertel); });
+    const GetippteTexte bleiben(andere.begin(), andere.end());
+    getippt.erase(andere.begin(), andere.end());
     Seitentabelle& tabelle =
         aus.emplace_back(Seitentabelle{mitGetipptenReihen(aufrecht(viertel).rahmen(t.ort), getippt, alles, viertel)});
     ZellenTabelle& zellen = tabelle.zellen;
@@ -1085,6 +1102,7 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int vie
       for (PdfRechteck& ort : reihe) ort = aufrecht(viertel).rahmen(ort);
     const PdfRechteck ausgefuellt = mitGetipptenSpalten(tabelle.ort, getippt, alles, viertel);
     zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, ausgefuellt));
+    getippt.insert(getippt.end(), bleiben.begin(), bleiben.end());
   }
   return aus;
 }
@@ -1135,6 +1153,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     const PdfPunkt p = hin.punkt(ort.links, ort.unten);
     g.zeilen = {{{p.x, p.y, p.x + ort.hoehe(), p.y + ort.hoehe()}, g.einzeilig()}};
     if (!g.feld.leer()) g.feld = hin.rahmen(g.feld);
+    if (!g.reihe.leer()) g.reihe = hin.rahmen(g.reihe);
+    if (!g.kasten.leer()) g.kasten = hin.rahmen(g.kasten);
   }
   std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel, getippt);
   wieDieSeiteLesen(zeilen, roh);
