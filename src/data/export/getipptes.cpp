@@ -143,12 +143,20 @@ class Einfuegen {
     if (!zeile) return {};
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
     if (hinter == zeile->von && !imWort) return Stelle{hinter, true, zeile};
-    while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
+    while (hinter < zeile->bis && _t.fullText[hinter] != u' ' && !endetLinie(hinter)) ++hinter;
     // No sentence is torn. At the line's end, a box would be another answer's.
     if (!kaestchen && liegtAuf(hinter - 1, g)) hinter = zeile->bis;
     if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false, zeile};
     while (hinter > zeile->von && _t.fullText[hinter - 1] != u' ') --hinter;
     return hinter == zeile->von ? Stelle{hinter, true, zeile} : Stelle{hinter - 1, false, zeile};
+  }
+
+  // "born on ........, was told": what was typed on the dots stands before the comma.
+  bool endetLinie(size_t ort) const {
+    constexpr size_t STRICHE = 3;
+    const char16_t c = _t.fullText[ort - 1];
+    return (c == u'_' || c == u'.') && _t.fullText[ort] != c && ort >= STRICHE &&
+           _t.fullText.compare(ort - STRICHE, STRICHE, std::u16string(STRICHE, c)) == 0;
   }
 
   // Over the letters of a word, other than on a blank to write on.
@@ -518,8 +526,8 @@ const FreieStelle* unterWort(const std::vector<FreieStelle>& stellen, const PdfP
   return nullptr;
 }
 
-// What was typed hangs from where somebody has tapped. Who taps on a printed line writes half a line lower, and means
-// this line all the same; unless its words, or those typed there, stand above the text or above others beside it.
+// Texts of earlier versions hang from where somebody has tapped: half a line below the printed one that was meant. They
+// belong to it all the same, unless its words, or those typed there, stand above the text or above others beside it.
 class AngetippteZeilen {
  public:
   AngetippteZeilen(const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen)
@@ -735,6 +743,29 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
   }
 }
 
+void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten) {
+  constexpr double DANEBEN = 2;  // points
+  std::vector<Getippt*> kreuze(kaesten.size());
+  std::optional<int> viertel;
+  for (Getippt& g : getippt)
+    for (size_t i = 0; i < kaesten.size(); ++i)
+      if (istKreuz(zuUtf16(g.text)) &&
+          aufrecht(g.viertel).rahmen(kaesten[i]).erweitert(DANEBEN).enthaelt(g.ort().mitte()))
+        kreuze[i] = &g, viertel = g.viertel;
+  if (!viertel) return;
+  GetippteTexte freie;
+  for (size_t i = 0; i < kaesten.size(); ++i) {
+    const PdfRechteck ort = aufrecht(*viertel).rahmen(kaesten[i]);
+    const std::string zeichen = kreuze[i] ? "☒" : "☐";
+    Getippt neu{.zeilen = {{ort, zeichen}}, .text = zeichen, .viertel = *viertel, .feld = ort};
+    if (kreuze[i])
+      *kreuze[i] = std::move(neu);
+    else
+      freie.push_back(std::move(neu));
+  }
+  std::ranges::move(freie, std::back_inserter(getippt));
+}
+
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
   constexpr double BERUEHRT = 2;  // points
   for (Getippt& g : getippt)
@@ -795,37 +826,55 @@ std::string mitPunkten(const std::string& text) {
   return text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
 }
 
-// The next line of strokes or dots to write on, from where to where.
-static std::pair<size_t, size_t> schreiblinie(const std::string& text, size_t ab) {
+std::vector<Schreiblinie> schreiblinien(const TextZeile& zeile) {
   constexpr size_t STRICHE = 3, PUNKTE = 4;
-  for (size_t von = ab, bis = 0; von < text.size(); von = bis) {
-    bis = std::min(text.find_first_not_of(text[von], von), text.size());
-    if ((text[von] == '_' && bis - von >= STRICHE) || (text[von] == '.' && bis - von >= PUNKTE)) return {von, bis};
+  constexpr std::string_view AUSLASSUNG = "…";  // three dots
+  const std::string& text = zeile.text;
+  std::vector<Schreiblinie> aus;
+  const auto punkte = [&](size_t i) -> size_t {
+    return text[i] == '.' ? 1 : text.compare(i, AUSLASSUNG.size(), AUSLASSUNG) == 0 ? AUSLASSUNG.size() : 0;
+  };
+  for (size_t von = 0, bis = 0; von < text.size(); von = std::max(bis, von + 1)) {
+    bis = von;
+    if (text[von] == '_') {
+      bis = std::min(text.find_first_not_of('_', von), text.size());
+      if (bis - von >= STRICHE) aus.push_back({von, bis, 0, 0});
+      continue;
+    }
+    while (bis < text.size() && punkte(bis) > 0) bis += punkte(bis);
+    if (bis - von >= PUNKTE) aus.push_back({von, bis, 0, 0});
   }
-  return {text.size(), text.size()};
+  if (aus.empty()) return aus;
+  const auto breite = [&](size_t bis) { return standardTextBreite(text.substr(0, bis), false, "helvetica"); };
+  const double mass = zeile.rechteck.breite() / std::max(breite(text.size()), 1e-6);
+  for (Schreiblinie& l : aus) {
+    l.links = zeile.rechteck.links + mass * breite(l.von);
+    l.rechts = zeile.rechteck.links + mass * breite(l.bis);
+  }
+  return aus;
 }
 
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
-  const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
   std::vector<TextZeile> aus;
   for (const TextZeile& z : zeilen) {
-    const std::string ganz = mitPunkten(z.text);
+    const TextZeile ganz{z.rechteck, mitPunkten(z.text)};
     const auto darauf = [&](const Getippt& g) {
       const double x = g.ort().mitte().x;
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
-    if (schreiblinie(ganz, 0).first == ganz.size() || std::ranges::none_of(getippt, darauf)) {
+    std::vector<Schreiblinie> linien = schreiblinien(ganz);
+    if (linien.empty() || std::ranges::none_of(getippt, darauf)) {
       aus.push_back(z);
       continue;
     }
-    const double mass = z.rechteck.breite() / std::max(breite(ganz), 1e-6);
-    for (size_t von = 0; von < ganz.size();) {
-      const auto [bis, danach] = schreiblinie(ganz, von);
-      const std::string text = getrimmt(ganz.substr(von, bis - von));
-      const double links = z.rechteck.links + mass * breite(ganz.substr(0, von)),
-                   rechts = links + mass * breite(ganz.substr(von, bis - von));
-      if (!text.empty()) aus.push_back({{links, z.rechteck.unten, rechts, z.rechteck.oben}, text});
-      von = danach;
+    linien.push_back({ganz.text.size(), ganz.text.size(), z.rechteck.rechts, z.rechteck.rechts});
+    size_t von = 0;
+    double links = z.rechteck.links;
+    for (const Schreiblinie& l : linien) {
+      const std::string text = getrimmt(ganz.text.substr(von, l.von - von));
+      if (!text.empty()) aus.push_back({{links, z.rechteck.unten, l.links, z.rechteck.oben}, text});
+      von = l.bis;
+      links = l.rechts;
     }
   }
   return aus;

@@ -755,12 +755,13 @@ TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
          strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
         "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   };
-  EXPECT_EQ(exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
-                                 "(Eigner) Tj ET")),
-            "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
-  const Bytes pdf = abwarten(fuerTextExport(
-      mit("50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
-          "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
+  EXPECT_EQ(
+      exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
+                           "(Eigner) Tj ET")),
+      "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
+  const Bytes pdf = abwarten(fuerTextExport(mit(
+      "50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
+      "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
   for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
                                   teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
     EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;
@@ -2033,6 +2034,33 @@ TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
     const size_t here = sheet.find(">" + std::string(words) + "<", from);
     ASSERT_NE(here, sheet.npos) << words << "\n" << sheet;
     from = here;
+  }
+}
+
+// "Paket X Palette Express" does not tell which one was ticked.
+TEST(TextExport, DrawnBoxesThatWereTickedReadSo) {
+  const auto document = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 56 700 Td (Versandart:) Tj 79 0 Td (Paket) Tj 90 0 Td (Palette) Tj 90 0 Td (Express) Tj "
+                "ET 120 698 10 10 re S 210 698 10 10 re S 300 698 10 10 re S"}}));
+  document->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{211, 709.5}}, .text = "X", .schriftgroesse = 12}));
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Versandart: ☐ Paket ☒ Palette ☐ Express");
+}
+
+// All answers stood at the end of the line, as if the last label had them all.
+TEST(WordExport, AnswersStandOnTheirBlanks) {
+  for (const std::string linie : {"..............................", "______________"}) {
+    const auto document = geoeffnet(
+        testPdf({{"BT /F1 10 Tf 56 700 Td (Name: " + linie + " Vorname: " + linie + " Alter: " + linie + ") Tj ET"}}));
+    for (const auto& [x, text] : {std::pair(100, "Albers"), {240, "Mia"}, {370, "7"}})
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung(
+                 {.art = AnmerkungsArt::text, .punkte = {{double(x), 710.8}}, .text = text, .schriftgroesse = 12}));
+    const std::string text = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(document)), "x")).daten);
+    EXPECT_EQ(verbunden(woerter(text), " "),
+              "Name: " + linie + " Albers Vorname: " + linie + " Mia Alter: " + linie + " 7");
   }
 }
 
