@@ -707,7 +707,7 @@ std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite) {
     for (const Malobjekt& o : strom.objekte) {
       if (alle.size() > MEISTE) return;
       if (o.kinder) sammeln(*o.kinder, o.matrix.dann(hin));
-      if (o.art != Malart::pfad || !o.strich || o.punkte.size() < 4 || o.punkte.size() > 5) continue;
+      if (o.art != Malart::pfad || o.punkte.size() < 4 || o.punkte.size() > 5) continue;
       Linienzug ecken;
       for (const PfadPunkt& p : o.punkte)
         if (p.art != PfadPunkt::Art::kurve) ecken.push_back(o.matrix.dann(hin).punkt(p.x, p.y));

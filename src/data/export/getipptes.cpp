@@ -159,11 +159,11 @@ class Einfuegen {
            _t.fullText.compare(ort - STRICHE, STRICHE, std::u16string(STRICHE, c)) == 0;
   }
 
-  // Over the letters of a word, other than on a blank to write on.
+  // Over the letters of a word, other than on a blank to write on, or at the end of a label.
   bool liegtAuf(size_t wortende, const Getippt& g) const {
     constexpr double BERUEHRT = 2;  // points
     const PdfRechteck r = aufrecht(g.viertel).rahmen(_t.charRects[wortende]);
-    return std::u16string_view(u"_.…").find(_t.fullText[wortende]) == std::u16string_view::npos &&
+    return std::u16string_view(u"_.…:").find(_t.fullText[wortende]) == std::u16string_view::npos &&
            r.links < g.ort().rechts && r.rechts > g.ort().links + BERUEHRT;
   }
 
@@ -244,8 +244,11 @@ class Zellenplan {
   ZellenTabelle mit(GetippteTexte getippt) {
     std::ranges::stable_sort(getippt, {}, [](const Getippt& g) { return g.ort().links; });
     for (const Getippt& g : getippt) reiheVon(g).neue.push_back({&g});
-    for (Reihe& r : _reihen)
+    for (Reihe& r : _reihen) {
       for (Neue& n : r.neue) spalteSuchen(r, n);
+      inFolge(r.neue);
+      for (Neue& n : r.neue) nebenZelle(r, n);
+    }
     for (Reihe& r : _reihen)
       for (Neue& n : r.neue)
         if (!n.darin && !n.daneben && _daneben.contains(n.spalte)) n.daneben = true;
@@ -370,9 +373,21 @@ class Zellenplan {
       if (links ? c > n.spalte : c < n.spalte) n.spalte = c;
       if (!links) break;
     }
+  }
+
+  // Digits in boxes of their own stand under any headings, but one behind the other.
+  static void inFolge(std::vector<Neue>& neue) {
+    for (size_t i = 1; i < neue.size(); ++i) {
+      if (neue[i].spalte >= neue[i - 1].spalte) continue;
+      if (!neue[i].darin || neue[i - 1].darin) neue[i].spalte = neue[i - 1].spalte;
+      for (size_t k = i; k-- > 0;) neue[k].spalte = std::min(neue[k].spalte, neue[i].spalte);
+    }
+  }
+
+  void nebenZelle(const Reihe& r, Neue& n) {
     if (n.spalte >= r.zellen.size() || r.zellen[n.spalte].empty()) return;
     n.daneben = true;
-    n.davor = hier.mitte().x < r.orte[n.spalte].mitte().x;
+    n.davor = n.text->ort().mitte().x < r.orte[n.spalte].mitte().x;
     if (!n.davor) _daneben.emplace(n.spalte, true);
   }
 
@@ -621,6 +636,47 @@ void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const
   }
 }
 
+// Whether a typed line stands on a blank of this printed one, or right behind it, when it is a label.
+bool ausgefuellt(const PdfPageRawText& seite, const Textstelle& z, const TextZeile& getippt) {
+  constexpr double UNTERLAENGE = 0.2, SPIEL = 0.2, STRICH = 0.1;  // of the typed line's height
+  constexpr size_t LABEL = 30;                                    // letters; running text is longer
+  const PdfRechteck& hier = getippt.rechteck;
+  std::vector<double> unten;
+  bool darauf = false;
+  for (size_t i = z.von; i < z.bis; ++i) {
+    const char16_t c = seite.fullText[i];
+    if (seite.charRects[i].leer() || c == u' ') continue;
+    const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+    unten.push_back(c == u'_' ? r.oben + STRICH * hier.hoehe() : r.unten);
+    darauf = darauf ||
+             ((c == u'_' || c == u'.') && r.links < hier.mitte().x && hier.mitte().x < r.rechts + SPIEL * hier.hoehe());
+  }
+  if (unten.empty()) return false;
+  std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+  const double hoeher = hier.unten + UNTERLAENGE * hier.hoehe() - unten[unten.size() / 2];
+  return std::fabs(hoeher) < SPIEL * hier.hoehe() &&
+         (darauf || (unten.size() < LABEL && z.ort.rechts < hier.links + SPIEL * hier.hoehe()));
+}
+
+// Who types several lines over the blanks of a form has filled in each of these.
+void nachLinienTeilen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
+  GetippteTexte aus;
+  for (Getippt& g : getippt) {
+    const bool mehrere = g.feld.leer() && g.zeilen.size() > 1 && geteilt(g.text, "\n").size() == g.zeilen.size();
+    const std::vector<TextZeile> alle = mehrere ? std::exchange(g.zeilen, {}) : std::vector<TextZeile>();
+    if (!mehrere) aus.push_back(std::move(g));
+    for (const TextZeile& t : alle) {
+      const bool neu = std::ranges::any_of(
+          zeilen, [&](const Textstelle& z) { return z.viertel == g.viertel && ausgefuellt(seite, z, t); });
+      if (neu || &t == &alle.front()) aus.push_back({.viertel = g.viertel});
+      Getippt& ziel = aus.back();
+      ziel.text += (ziel.zeilen.empty() ? "" : "\n") + t.text;
+      ziel.zeilen.push_back(t);
+    }
+  }
+  getippt = std::move(aus);
+}
+
 }  // namespace
 
 GetippteTexte ausgefuelltes(PdfPageRawText& seite) {
@@ -707,6 +763,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
         return true;
     return false;
   };
+  nachLinienTeilen(getippt, seite, zeilen);
   std::vector<Getippt*> aufDerSeite;
   for (Getippt& g : getippt)
     if (g.feld.leer() || !g.reihe.leer()) aufDerSeite.push_back(&g);
@@ -753,8 +810,15 @@ void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaest
           aufrecht(g.viertel).rahmen(kaesten[i]).erweitert(DANEBEN).enthaelt(g.ort().mitte()))
         kreuze[i] = &g, viertel = g.viertel;
   if (!viertel) return;
+  const auto wieAngekreuzter = [&](const PdfRechteck& r) {
+    for (size_t i = 0; i < kaesten.size(); ++i)
+      if (kreuze[i] && std::fabs(kaesten[i].breite() - r.breite()) < 1 && std::fabs(kaesten[i].hoehe() - r.hoehe()) < 1)
+        return true;
+    return false;
+  };
   GetippteTexte freie;
   for (size_t i = 0; i < kaesten.size(); ++i) {
+    if (!wieAngekreuzter(kaesten[i])) continue;
     const PdfRechteck ort = aufrecht(*viertel).rahmen(kaesten[i]);
     const std::string zeichen = kreuze[i] ? "☒" : "☐";
     Getippt neu{.zeilen = {{ort, zeichen}}, .text = zeichen, .viertel = *viertel, .feld = ort};

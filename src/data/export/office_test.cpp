@@ -2064,6 +2064,42 @@ TEST(WordExport, AnswersStandOnTheirBlanks) {
   }
 }
 
+// Typed as one text, from blank to blank: the second name belonged to the first line.
+TEST(TextExport, EachLineThatWasTypedStandsOnItsBlank) {
+  const auto document =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 22 TL 56 700 Td (1. ____________________ Telefon: ________) Tj "
+                          "T* (2. ____________________ Telefon: ________) Tj ET"}}));
+  document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                   .punkte = {{80, 710.8}},
+                                                   .text = "Fatma\nHans",
+                                                   .schriftgroesse = 12,
+                                                   .format = {.zeilenabstand = 22 / 14.4}}));
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "),
+              "1. ____________________ Fatma Telefon: ________ 2. ____________________ Hans Telefon: ________");
+}
+
+// A tax number in white boxes: its digits changed places where they stand below other columns.
+TEST(ExcelExport, DigitsInBoxesKeepTheirOrder) {
+  std::string inhalt =
+      "BT /F1 7 Tf 55 758 Td (Familienname) Tj 240 0 Td (Vorname) Tj -240 -35 Td (Geburtsdatum) Tj "
+      "160 0 Td (Geburtsort) Tj 160 0 Td (Staat) Tj -320 -111 Td /F1 9 Tf (Zweck:) Tj 53 0 Td (Rente) Tj "
+      "105 0 Td (Schule) Tj 105 0 Td (Fahrerlaubnis) Tj ET";
+  const auto document = geoeffnet(testPdf({{inhalt}}));
+  const std::string nummer = "47036892816";
+  for (size_t i = 0; i < nummer.size(); ++i)
+    document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                     .punkte = {{58.0 + 16 * double(i), 580}},
+                                                     .text = nummer.substr(i, 1),
+                                                     .schriftgroesse = 12}));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  std::string gelesen;
+  for (size_t von = sheet.find("<v>"); von != sheet.npos; von = sheet.find("<v>", von + 1))
+    gelesen += sheet.at(von + 3);
+  EXPECT_EQ(gelesen, nummer) << sheet;
+}
+
 // Two lines to write on behind one label: the second one stood above the first, below what is printed over it.
 TEST(TextExport, TheNextLineOfAnAnswerFollowsIt) {
   const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
