@@ -802,45 +802,66 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
 
 void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten) {
   constexpr double DANEBEN = 2;  // points
-  std::vector<Getippt*> kreuze(kaesten.size());
-  std::optional<int> viertel;
-  for (Getippt& g : getippt)
-    for (size_t i = 0; i < kaesten.size(); ++i)
-      if (istKreuz(zuUtf16(g.text)) &&
-          aufrecht(g.viertel).rahmen(kaesten[i]).erweitert(DANEBEN).enthaelt(g.ort().mitte()))
-        kreuze[i] = &g, viertel = g.viertel;
-  if (!viertel) return;
-  const auto wieAngekreuzter = [&](const PdfRechteck& r) {
-    for (size_t i = 0; i < kaesten.size(); ++i)
-      if (kreuze[i] && std::fabs(kaesten[i].breite() - r.breite()) < 1 && std::fabs(kaesten[i].hoehe() - r.hoehe()) < 1)
-        return true;
-    return false;
+  struct Kasten {
+    PdfRechteck ort;
+    Getippt* kreuz = nullptr;
   };
+  std::vector<Kasten> alle;
+  for (const PdfRechteck& r : kaesten) {
+    const auto darin = std::ranges::find_if(getippt, [&](const Getippt& g) {
+      return istKreuz(zuUtf16(g.text)) && aufrecht(g.viertel).rahmen(r).erweitert(DANEBEN).enthaelt(g.ort().mitte());
+    });
+    const bool feld = darin != getippt.end() && (darin->text == "☒" || darin->text == "☐");  // it reads so already
+    if (!feld) alle.push_back({r, darin == getippt.end() ? nullptr : &*darin});
+  }
   GetippteTexte freie;
-  for (size_t i = 0; i < kaesten.size(); ++i) {
-    if (!wieAngekreuzter(kaesten[i])) continue;
-    const PdfRechteck ort = aufrecht(*viertel).rahmen(kaesten[i]);
-    const std::string zeichen = kreuze[i] ? "☒" : "☐";
-    Getippt neu{.zeilen = {{ort, zeichen}}, .text = zeichen, .viertel = *viertel, .feld = ort};
-    if (kreuze[i])
-      *kreuze[i] = std::move(neu);
+  for (const Kasten& k : alle) {
+    const auto wieDieser = std::ranges::find_if(alle, [&](const Kasten& a) {
+      return a.kreuz && std::fabs(a.ort.breite() - k.ort.breite()) < 1 && std::fabs(a.ort.hoehe() - k.ort.hoehe()) < 1;
+    });
+    if (wieDieser == alle.end()) continue;
+    const int viertel = wieDieser->kreuz->viertel;
+    const PdfRechteck ort = aufrecht(viertel).rahmen(k.ort);
+    const std::string zeichen = k.kreuz ? "☒" : "☐";
+    Getippt neu{.zeilen = {{ort, zeichen}}, .text = zeichen, .viertel = viertel, .feld = ort};
+    if (k.kreuz)
+      *k.kreuz = std::move(neu);
     else
       freie.push_back(std::move(neu));
   }
   std::ranges::move(freie, std::back_inserter(getippt));
 }
 
+// In tight tables, texts of earlier versions hang half into the next row: what crosses a rule stands in the cell that
+// was tapped, unless it has the middle of its own.
+static const Linienfeld* zelleVon(const Getippt& g, const std::vector<Linienfeld>& felder) {
+  constexpr double BERUEHRT = 2, SPIEL = 1;                           // points
+  constexpr double FUSS = 0.2, KOPF = 0.92, TIPP = 1.1, MITTE = 0.2;  // of the line's height; of the cell's
+  const PdfRechteck& hier = g.ort();
+  const auto kasten = [&](const Linienfeld& f) { return aufrecht(g.viertel).rahmen(f.zelle); };
+  const auto bei = [&](double y) -> const Linienfeld* {
+    for (const Linienfeld& f : felder)  // in empty ones, there may be a number over a box for each digit
+      if (const PdfRechteck r = kasten(f);
+          r.enthaelt({hier.mitte().x, y}) && !(f.inLeerer && hier.links < r.links - BERUEHRT))
+        return &f;
+    return nullptr;
+  };
+  const auto hoehe = [&](double anteil) { return hier.unten + anteil * hier.hoehe(); };
+  const Linienfeld *da = bei(hier.mitte().y), *angetippt = bei(hoehe(TIPP));
+  if (!angetippt || angetippt == da || hoehe(KOPF) < kasten(*angetippt).unten + SPIEL) return da;
+  const double weg = da ? hoehe((FUSS + KOPF) / 2) - kasten(*da).mitte().y : 0;
+  return da && std::fabs(weg) < MITTE * kasten(*da).hoehe() ? da : angetippt;
+}
+
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
-  constexpr double BERUEHRT = 2;  // points
-  for (Getippt& g : getippt)
-    for (const Linienfeld& f : felder) {
-      const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
-      if (!g.feld.leer() || !zelle.enthaelt(g.ort().mitte())) continue;
-      if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
-      g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
-      if (f.inLeerer)  // nothing else tells the columns
-        for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
-    }
+  for (Getippt& g : getippt) {
+    const Linienfeld* f = g.feld.leer() ? zelleVon(g, felder) : nullptr;
+    if (!f) continue;
+    const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f->zelle);
+    g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f->reihe);
+    if (f->inLeerer)  // nothing else tells the columns
+      for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
+  }
 }
 
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {

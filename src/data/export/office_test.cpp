@@ -2064,6 +2064,47 @@ TEST(WordExport, AnswersStandOnTheirBlanks) {
   }
 }
 
+// Fields that lie on drawn boxes tell themselves whether they are ticked.
+TEST(TextExport, FreeFieldsOnDrawnBoxesStayFree) {
+  const auto feld = [](const std::string& name, int x, const std::string& wert) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (" + name + ") /V /" + wert + " /AS /" + wert +
+           " /Rect [" + std::to_string(x) + " 698 " + std::to_string(x + 10) +
+           " 708] /AP << /N << /Ja 8 0 R /Off 8 0 R >> >> >>";
+  };
+  const auto document = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 135 700 Td (Paket) Tj 90 0 Td (Palette) Tj ET 120 698 10 10 re S 210 698 10 10 "
+        "re S",
+        "/Annots [6 0 R 7 0 R]"}},
+      {feld("a", 120, "Off"), feld("b", 210, "Ja"), strom("", "/Type /XObject /Subtype /Form /BBox [0 0 10 10]")},
+      "/AcroForm << /Fields [6 0 R 7 0 R] >>"));
+  EXPECT_EQ(verbunden(woerter(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0)), " "),
+            "☐ Paket ☒ Palette");
+}
+
+// Texts of earlier versions hang from the tapped point: a nurse's temperatures stood in the rows below theirs.
+TEST(TextExport, TextsInTightTablesBelongToTheTappedRow) {
+  constexpr double REIHE = 14.9;
+  std::string inhalt = "BT /F1 9 Tf 52 704 Td 14.9 TL (06:00) Tj T* (14:00) Tj T* (22:00) Tj ET 0.5 w ";
+  for (int i = 0; i < 4; ++i) {
+    const std::string y = std::to_string(715 - REIHE * i);
+    inhalt += "50 " + y + " m 250 " + y + " l S ";
+  }
+  for (const char* x : {"50", "150", "250"}) inhalt += std::string(x) + " 670.3 m " + x + " 715 l S ";
+  for (const bool haengend : {true, false}) {
+    const auto document = geoeffnet(testPdf({{inhalt}}));
+    for (int i = 0; i < 3; ++i) {
+      const double mitte = 707.5 - REIHE * i, oben = haengend ? mitte + i - 1 : 704 - REIHE * i + 10.8;
+      document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                       .punkte = {{160, oben}},
+                                                       .text = "37," + std::to_string(i),
+                                                       .schriftgroesse = 12}));
+    }
+    EXPECT_EQ(verbunden(woerter(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0)), " "),
+              "06:00 37,0 14:00 37,1 22:00 37,2")
+        << haengend;
+  }
+}
+
 // Typed as one text, from blank to blank: the second name belonged to the first line.
 TEST(TextExport, EachLineThatWasTypedStandsOnItsBlank) {
   const auto document =
