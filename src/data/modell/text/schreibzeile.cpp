@@ -114,11 +114,11 @@ class Reihe {
     }
   }
 
-  // Whether the tap means this line, and not the rule or the cell.
-  bool meint(const Zeile& z) const {
+  // Whether the tap means this line, and not the rule or the cell. `beiWorten`: it is right below or above words.
+  bool meint(const Zeile& z, bool beiWorten) const {
     if ((_oben && z.grund >= *_oben) || (_unten && z.oben() <= *_unten)) return false;
     const double weit = z.abstand(_p.y);
-    if (!hier()) return weit < (z.wort ? GETROFFEN : DANEBEN);
+    if (!hier()) return weit < (beiWorten ? GETROFFEN : DANEBEN);
     if (gehtBis(z.x)) {
       const bool einzige = niedrig() && std::fabs(z.mitte() - (*_oben + *_unten) / 2) < GETROFFEN * hoehe();
       return z.grund > *_unten - GETROFFEN * z.groesse && (weit < GETROFFEN || einzige);
@@ -178,6 +178,21 @@ class Reihe {
   std::optional<double> _unten{}, _oben{};
 };
 
+// Where nothing is meant, the tap is in the middle; but what is written close below words or above them does not touch
+// them, when there is room.
+double freieGrundlinie(const std::vector<Zeile>& zeilen, PdfPunkt p, double groesse) {
+  double unten = -1e9, oben = 1e9;
+  for (const Zeile& z : zeilen) {
+    if (!z.wort) continue;
+    if (z.mitte() > p.y)
+      oben = std::min(oben, z.grund - UNTERLAENGE * z.groesse);
+    else
+      unten = std::max(unten, z.oben() + UNTERLAENGE * groesse);
+  }
+  const double hoch = VERSAL * groesse, mitte = p.y - hoch / 2;
+  return oben - unten < hoch ? mitte : std::clamp(mitte, unten, oben - hoch);
+}
+
 // From this baseline to the next blank below it, when nothing is printed in between.
 double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, double grund, double groesse) {
   constexpr double ENGSTE = 0.85, WEITESTE = 3;  // font sizes
@@ -198,15 +213,17 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   const PdfPunkt p = lesart.hin(punkt);
   const std::vector<Zeile> zeilen = zeilenUm(zeichen, lesart, p, drehung, groesse);
   const Reihe reihe(linien, lesart, p, groesse);
+  const bool beiWorten =
+      std::ranges::any_of(zeilen, [&](const Zeile& z) { return z.wort && z.abstand(p.y) < DANEBEN; });
   const Zeile* zeile = nullptr;
   for (const Zeile& z : zeilen) {
-    if (!reihe.meint(z)) continue;
+    if (!reihe.meint(z, beiWorten)) continue;
     const bool gleicheSpalte = zeile && z.links < zeile->rechts && zeile->links < z.rechts;
     const auto hoch = [&](const Zeile& a) { return std::fabs(a.mitte() - p.y); };
     if (!zeile || (gleicheSpalte ? hoch(z) < hoch(*zeile) : z.weit < zeile->weit)) zeile = &z;
   }
   const auto aufStrich = zeile ? std::nullopt : reihe.grundlinie(zeilen);
-  const double grund = zeile ? zeile->grund : aufStrich.value_or(p.y - VERSAL / 2 * groesse);
+  const double grund = zeile ? zeile->grund : aufStrich.value_or(freieGrundlinie(zeilen, p, groesse));
   const bool leerraum = (zeile && zeile->leer) || reihe.zumSchreiben();
   return {p.y - grund, leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0};
 }

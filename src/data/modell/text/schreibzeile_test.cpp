@@ -48,13 +48,17 @@ TEST(Schreibzeile, ATapMeansTheLineThatWasTapped) {
     EXPECT_NEAR(b.grund(80, 284), 280, 1) << "on the strokes";
     EXPECT_NEAR(b.grund(80, 340), 340 - 4.3, 0.1) << "nothing there: the letters lie around the tap";
 
+    EXPECT_NEAR(b.grund(10, 314), 314 - 2.4, 1) << "close above words";
+
     // A tight list: every tap beside it is on one of its lines, the nearer one.
     for (int i = 0; i < 5; ++i) b.text(0, 200 - 12 * i, i % 2 ? u"ein langer posten" : u"kurz");
     for (int i = 0; i < 5; ++i)
       for (const double weg : {-1.0, 4.0, 9.0}) EXPECT_NEAR(b.grund(220, 200 - 12 * i + weg), 200 - 12 * i, 0.1);
+    b.text(200, 152, u"daneben");
     // Text beside it that was set in another column stands at its own heights.
     b.text(300, 194, u"andere spalte");
     EXPECT_NEAR(b.grund(420, 198), 194, 0.1);
+    EXPECT_LT(b.grund(10, 148), 142) << "below the last words, not over them, although others stand beside them";
   }
 }
 
