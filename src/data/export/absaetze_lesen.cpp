@@ -135,7 +135,8 @@ std::vector<int>::iterator reihenende(const Seitenaufbau& aufbau, std::vector<in
     const auto bis = std::find_if(mitte, ende, [&](int z) { return tiefer(*mitte, z) > HALB; });
     const auto einzeilig = [&](int z) { return tiefer(*mitte, z) < GLEICH; };
     const bool darueber = std::any_of(von, mitte, [&](int oben) {
-      return std::any_of(mitte, bis, [&](int z) { return einzeilig(z) && untereinander(zeile(oben).box, zeile(z).box); });
+      return std::any_of(mitte, bis,
+                         [&](int z) { return einzeilig(z) && untereinander(zeile(oben).box, zeile(z).box); });
     });
     if (!darueber && std::count_if(mitte, bis, einzeilig) >= WENIGSTE) return bis;
   }
@@ -822,7 +823,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       const std::string text = wortlaut(nummer);
       // Labels of one size look like running text: a name would stand behind the last of them.
       const bool davor = std::exchange(ausgefuellt, false);
-      if (block.zeilen.size() > 1 && !daneben.empty()) {
+      if ((block.zeilen.size() > 1 || block.laufend) && !daneben.empty()) {
         const bool label =
             !beginntKlein(text) && (k + 1 == block.zeilen.size() || !beginntKlein(wortlaut(block.zeilen[k + 1])));
         if (const GetippteTexte hier = zurZeile(stuecke[size_t(nummer)], label, daneben); !hier.empty()) {

@@ -6,6 +6,8 @@
 #include <map>
 #include <optional>
 
+#include <unicode/uchar.h>
+
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "engine/tabellenreihen.h"
@@ -506,6 +508,17 @@ std::string mitKaestchen(std::string text) {
 }
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
+// "[  ]" and "(  )" are boxes to tick, too: where the one ends that begins here, also when it is ticked.
+template <class T>
+std::optional<size_t> klammerEnde(const T& text, size_t i) {
+  const auto zu = text[i] == '[' ? ']' : text[i] == '(' ? ')' : 0;
+  if (zu == 0) return {};
+  size_t ende = i + 1;
+  while (ende < text.size() && (u_isUWhiteSpace(UChar32(text[ende])) || text[ende] == 'x')) ++ende;
+  return ende > i + 1 && ende < text.size() && text[ende] == typename T::value_type(zu) ? std::optional(ende)
+                                                                                        : std::nullopt;
+}
+
 // A letter of a form on which something can be written.
 struct FreieStelle {
   size_t ort;
@@ -886,6 +899,14 @@ std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt
         seite.fullText[i] = char16_t(ANGEKREUZT);
         aus.push_back(seite.charRects[i]);
         return true;
+      } else if (const auto ende = klammerEnde(seite.fullText, i);
+                 ende && aufrecht(g.viertel)
+                             .rahmen(seite.charRects[i].vereint(seite.charRects[*ende]))
+                             .erweitert(1)
+                             .enthaelt(g.ort().mitte())) {
+        seite.fullText[i + 1] = u'x';
+        aus.push_back(seite.charRects[i]);
+        return true;
       }
     return false;
   });
@@ -896,14 +917,17 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
                const std::vector<PdfRechteck>& kreuze) {
   std::vector<std::pair<double, bool>> kaestchen;  // on this line, and whether they are crossed
   for (size_t i = 0; i < seite.fullText.size(); ++i)
-    if (istKaestchen(seite.fullText[i]) || seite.fullText[i] == ANGEKREUZT)
+    if (istKaestchen(seite.fullText[i]) || seite.fullText[i] == ANGEKREUZT || klammerEnde(seite.fullText, i))
       if (const PdfPunkt m = aufrecht(viertel).rahmen(seite.charRects[i]).mitte(); ort.enthaelt(m))
         kaestchen.emplace_back(m.x, std::ranges::count(kreuze, seite.charRects[i]) > 0);
   std::ranges::sort(kaestchen);
   std::u32string text = zuUtf32(zeile);
   auto k = kaestchen.begin();
-  for (char32_t& c : text)
-    if (k != kaestchen.end() && (istKaestchen(c) || c == ANGEKREUZT) && k++->second) c = ANGEKREUZT;
+  for (size_t i = 0; i < text.size() && k != kaestchen.end(); ++i) {
+    const bool klammer = klammerEnde(text, i).has_value();
+    if (!klammer && !istKaestchen(text[i]) && text[i] != ANGEKREUZT) continue;
+    if (k++->second) text[klammer ? i + 1 : i] = klammer ? U'x' : ANGEKREUZT;
+  }
   zeile = zuUtf8(text);
 }
 

@@ -750,22 +750,24 @@ TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
   const auto wort = [&](double x, double y, const char* text) {
     inhalt += "1 0 0 1 " + zahlText(x) + " " + zahlText(y) + " Tm (" + text + ") Tj ";
   };
-  for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}}) wort(x, 700, text);
+  for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}})
+    wort(x, 700, text);
   wort(190, 705.6, "Geld je");
   wort(190, 694.4, "Strecke");
   const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
   for (const int reihe : {1, 2})
     for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
       tippen(dokument, x, 700 - 22 * reihe, text);
-  const std::string word = verbunden(
-      woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
+  const std::string word =
+      verbunden(woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
   EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
 }
 
 // Small ones were taken for lowered signs of the line: "Signature" came before "Place, date".
 TEST(WordExport, LabelsBelowLinesStayInTheirOrder) {
-  const auto dokument = geoeffnet(testPdf({{"BT /F1 10.5 Tf 57 475 Td (__________________) Tj 255 0 Td (_____________________) Tj "
-                                            "/F1 8 Tf -255 -10 Td (Ort, Datum) Tj 255 0 Td (Unterschrift) Tj ET"}}));
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10.5 Tf 57 475 Td (__________________) Tj 255 0 Td (_____________________) Tj "
+                          "/F1 8 Tf -255 -10 Td (Ort, Datum) Tj 255 0 Td (Unterschrift) Tj ET"}}));
   const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
   EXPECT_LT(word.find("Ort, Datum"), word.find("Unterschrift")) << word;
 }
@@ -2119,6 +2121,31 @@ TEST(TextExport, TextsInTightTablesBelongToTheTappedRow) {
               "06:00 37,0 14:00 37,1 22:00 37,2")
         << haengend;
   }
+}
+
+// Whom a patient goes to next was told by a cross of its own, in a line below or in another cell.
+TEST(TextExport, BracketsAreBoxesToTick) {
+  const auto document = geoeffnet(testPdf(
+      {{"BT /F1 11 Tf 56 700 Td (Weiterbehandlung durch: [   ] Hausarzt   [   ] Facharzt   [   ] Reha) Tj 0 17 Td "
+        "(Schmerzskala \\(0 bis 10\\): ____   Blutdruck: ____ / ____ mmHg   Puls: ____) Tj ET"}}));
+  const auto text = [&](double x, double y, const char* inhalt) {
+    document->anmerkungHinzufuegen(
+        0,
+        neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y + 10.8}}, .text = inhalt, .schriftgroesse = 12}));
+  };
+  text(259, 700, "x");
+  text(175, 717, "3");
+  text(390, 717, "76");
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten),
+                    sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const std::string& aus : {abwarten(seitenTexte(pdf)).at(0), word, sheet}) {
+    std::string ohneLeere = aus;
+    std::erase(ohneLeere, ' ');
+    EXPECT_NE(ohneLeere.find("[]Hausarzt[x]Facharzt[]Reha"), aus.npos) << aus;
+  }
+  EXPECT_NE(verbunden(woerter(word), " ").find("10): ____ 3 Blutdruck: ____ / ____ mmHg Puls: ____ 76"), word.npos)
+      << word;
 }
 
 // Typed as one text, from blank to blank: the second name belonged to the first line.

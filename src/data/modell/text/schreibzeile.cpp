@@ -120,7 +120,8 @@ class Reihe {
     const double weit = z.abstand(_p.y);
     if (!hier()) return weit < (beiWorten ? GETROFFEN : DANEBEN);
     if (gehtBis(z.x)) {
-      const bool einzige = niedrig() && std::fabs(z.mitte() - (*_oben + *_unten) / 2) < GETROFFEN * hoehe();
+      const bool einzige = niedrig() && hoehe() < HOECHSTE * z.groesse &&
+                           std::fabs(z.mitte() - (*_oben + *_unten) / 2) < GETROFFEN * hoehe();
       return z.grund > *_unten - GETROFFEN * z.groesse && (weit < GETROFFEN || einzige);
     }
     return weit < DANEBEN && std::fabs(z.grund - *_unten) < DANEBEN * _groesse;  // the label before a rule
