@@ -713,4 +713,37 @@ std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vecto
   return aus;
 }
 
+std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite) {
+  constexpr double KLEINSTES = 5, GROESSTES = 16, SCHIEF = 1.3;  // points; the longer side by the shorter one
+  constexpr size_t MEISTE = 1'000;                               // on no form that people fill in
+  std::vector<PdfRechteck> alle;
+  const std::function<void(const Inhaltsstrom&, const PdfMatrix&)> sammeln = [&](const Inhaltsstrom& strom,
+                                                                                 const PdfMatrix& hin) {
+    for (const Malobjekt& o : strom.objekte) {
+      if (alle.size() > MEISTE) return;
+      if (o.kinder) sammeln(*o.kinder, o.matrix.dann(hin));
+      if (o.art != Malart::pfad || o.punkte.size() < 4 || o.punkte.size() > 5) continue;
+      Linienzug ecken;
+      for (const PfadPunkt& p : o.punkte)
+        if (p.art != PfadPunkt::Art::kurve) ecken.push_back(o.matrix.dann(hin).punkt(p.x, p.y));
+      const PdfRechteck r = PdfRechteck::ausPunkten(ecken);
+      const double kurz = std::min(r.breite(), r.hoehe()), lang = std::max(r.breite(), r.hoehe());
+      const auto anEcke = [&](PdfPunkt p) {
+        return std::ranges::any_of(r.eckpunkte(), [&](PdfPunkt e) { return abstand(e, p) < 0.5; });
+      };
+      if (ecken.size() == o.punkte.size() && kurz >= KLEINSTES && lang <= GROESSTES && lang <= SCHIEF * kurz &&
+          std::ranges::all_of(ecken, anEcke) &&
+          std::ranges::none_of(alle, [&](const PdfRechteck& a) { return a.ungefaehr(r, 1); }))
+        alle.push_back(r);
+    }
+  };
+  sammeln(seite, {});
+  if (alle.size() > MEISTE) return {};
+  std::vector<PdfRechteck> aus;  // those for one digit each touch one another
+  for (const PdfRechteck& r : alle)
+    if (std::ranges::count_if(alle, [&](const PdfRechteck& a) { return a.erweitert(1).schneidet(r); }) == 1)
+      aus.push_back(r);
+  return aus;
+}
+
 }  // namespace ostrel

@@ -162,7 +162,8 @@ std::vector<int>::iterator reihenende(const Seitenaufbau& aufbau, std::vector<in
     const auto bis = std::find_if(mitte, ende, [&](int z) { return tiefer(*mitte, z) > HALB; });
     const auto einzeilig = [&](int z) { return tiefer(*mitte, z) < GLEICH; };
     const bool darueber = std::any_of(von, mitte, [&](int oben) {
-      return std::any_of(mitte, bis, [&](int z) { return einzeilig(z) && untereinander(zeile(oben).box, zeile(z).box); });
+      return std::any_of(mitte, bis,
+                         [&](int z) { return einzeilig(z) && untereinander(zeile(oben).box, zeile(z).box); });
     });
     if (!darueber && std::count_if(mitte, bis, einzeilig) >= WENIGSTE) return bis;
   }
@@ -407,20 +408,21 @@ std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke)
   return aus;
 }
 
-// Behind the blank on which it stands.
-void eintragen(std::vector<TextZeile>& linie, const TextZeile& wert) {
-  const double x = wert.rechteck.mitte().x;
-  const auto z =
-      std::ranges::find_if(linie, [&](const TextZeile& t) { return t.rechteck.links <= x && x <= t.rechteck.rechts; });
-  if (z == linie.end()) return linie.push_back(wert);
-  const auto ort = size_t(double(z->text.size()) * (x - z->rechteck.links) / z->rechteck.breite());  // roughly
-  size_t naechste = z->text.size(), weg = z->text.size();
-  for (size_t von = z->text.find('_'), bis = 0; von != std::string::npos; von = z->text.find('_', bis)) {
-    bis = std::min(z->text.find_first_not_of('_', von), z->text.size());
-    const size_t hier = ort < von ? von - ort : ort > bis ? ort - bis : 0;
-    if (hier < weg) weg = hier, naechste = bis;
+// Each behind the blank on which it stands.
+void eintragen(std::vector<TextZeile>& linie, std::vector<TextZeile> werte) {
+  std::ranges::stable_sort(werte, std::greater(), [](const TextZeile& w) { return w.rechteck.links; });
+  for (TextZeile& z : linie) {
+    const std::vector<Schreiblinie> luecken = schreiblinien(z);
+    std::erase_if(werte, [&](const TextZeile& wert) {
+      const double x = wert.rechteck.mitte().x;
+      if (x < z.rechteck.links || z.rechteck.rechts < x) return false;
+      const auto weit = [&](const Schreiblinie& l) { return std::max({0.0, l.links - x, x - l.rechts}); };
+      const auto hier = std::ranges::min_element(luecken, {}, weit);
+      z.text.insert(hier == luecken.end() ? z.text.size() : hier->bis, " " + getrimmt(wert.text));
+      return true;
+    });
   }
-  z->text.insert(naechste, " " + getrimmt(wert.text));
+  std::ranges::move(werte, std::back_inserter(linie));
 }
 
 // "Name: ________": what was written there belongs to this line.
@@ -432,8 +434,7 @@ void ausgefuelltesEintragen(const std::vector<Seitenaufbau::Zeile>& zeilen, Stue
     for (size_t i = 0; i < zeilen.size(); ++i)
       if (zeilen[linie].box.enthaelt(zeilen[i].box.mitte()) && !hatLinie(zeilen[i]))
         std::ranges::move(std::exchange(stuecke[i], {}), std::back_inserter(werte));
-    std::ranges::sort(werte, std::greater(), [](const TextZeile& w) { return w.rechteck.links; });
-    for (const TextZeile& w : werte) eintragen(stuecke[linie], w);
+    eintragen(stuecke[linie], std::move(werte));
   }
 }
 
@@ -582,7 +583,7 @@ bool ankreuzen(std::vector<TextZeile>& zeile, const TextZeile& kreuz) {
   const double x = kreuz.rechteck.mitte().x;
   const auto z =
       std::ranges::find_if(zeile, [&](const TextZeile& t) { return t.rechteck.links <= x && x <= t.rechteck.rechts; });
-  if (z == zeile.end() || !istKreuz(zuUtf16(kreuz.text)) || z->text.find("___") != std::string::npos) return false;
+  if (z == zeile.end() || !istKreuz(zuUtf16(kreuz.text)) || !schreiblinien(*z).empty()) return false;
   const double ort = double(z->text.size()) * (x - z->rechteck.links) / z->rechteck.breite();  // roughly
   size_t wort = 0;
   for (size_t i = z->text.find(' '); i != std::string::npos; i = z->text.find(' ', i + 1))
@@ -591,31 +592,34 @@ bool ankreuzen(std::vector<TextZeile>& zeile, const TextZeile& kreuz) {
   return true;
 }
 
-// A line with what was typed beside it, or on its blanks.
+// A line with what was typed beside it, or on its luecken.
 std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt) {
+  std::vector<TextZeile> aufLinien, daneben;
   for (const Getippt& g : getippt) {
-    if (ankreuzen(zeile, {g.ort(), g.einzeilig()})) continue;
-    const auto linie = std::ranges::find_if(zeile, [&](const TextZeile& z) {
-      return z.rechteck.enthaelt(g.ort().mitte()) && z.text.find("___") != std::string::npos;
+    const TextZeile hier{g.ort(), g.einzeilig()};
+    if (ankreuzen(zeile, hier)) continue;
+    const bool linie = std::ranges::any_of(zeile, [&](const TextZeile& z) {
+      const double x = g.ort().mitte().x;
+      return z.rechteck.links <= x && x <= z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort()) &&
+             !schreiblinien(z).empty();
     });
-    if (linie == zeile.end())
-      zeile.push_back({g.ort(), g.einzeilig()});
-    else
-      eintragen(zeile, {g.ort(), g.einzeilig()});
+    (linie ? aufLinien : daneben).push_back(hier);
   }
+  eintragen(zeile, std::move(aufLinien));
+  std::ranges::move(daneben, std::back_inserter(zeile));
   return verbundeneZellen(std::move(zeile));
 }
 
 bool istKaestchen(const Getippt& g) { return g.text == "☐" || istKreuz(zuUtf16(g.text)); }
 
-// Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its blanks, the
+// Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its luecken, the
 // box before it, and the field behind it when it is a label.
 GetippteTexte zurZeile(const std::vector<TextZeile>& zeile, bool label, GetippteTexte& getippt) {
   GetippteTexte aus;
   std::erase_if(getippt, [&](const Getippt& g) {
     const bool da = std::ranges::any_of(zeile, [&](const TextZeile& z) {
       return inEinerReihe(z.rechteck, g.ort()) &&
-             (z.text.find("___") != std::string::npos || (istKaestchen(g) && g.ort().rechts < z.rechteck.mitte().x) ||
+             (!schreiblinien(z).empty() || (istKaestchen(g) && g.ort().rechts < z.rechteck.mitte().x) ||
               (label && !g.feld.leer() && g.ort().links > z.rechteck.rechts));
     });
     if (da) aus.push_back(g);
@@ -891,7 +895,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       const std::string text = wortlaut(nummer);
       // Labels of one size look like running text: a name would stand behind the last of them.
       const bool davor = std::exchange(ausgefuellt, false);
-      if (block.zeilen.size() > 1 && !daneben.empty()) {
+      if ((block.zeilen.size() > 1 || block.laufend) && !daneben.empty()) {
         const bool label =
             !beginntKlein(text) && (k + 1 == block.zeilen.size() || !beginntKlein(wortlaut(block.zeilen[k + 1])));
         if (const GetippteTexte hier = zurZeile(stuecke[size_t(nummer)], label, daneben); !hier.empty()) {

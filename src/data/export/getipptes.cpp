@@ -6,6 +6,8 @@
 #include <map>
 #include <optional>
 
+#include <unicode/uchar.h>
+
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "engine/tabellenreihen.h"
@@ -162,7 +164,7 @@ class Einfuegen {
     if (!zeile) return {};
     const bool imWort = zeile->von > 0 && _t.fullText[zeile->von - 1] == TRENNMARKE;  // divided words stay whole
     if (hinter == zeile->von && !imWort) return Stelle{hinter, true, zeile};
-    while (hinter < zeile->bis && _t.fullText[hinter] != u' ') ++hinter;
+    while (hinter < zeile->bis && _t.fullText[hinter] != u' ' && !endetLinie(hinter)) ++hinter;
     // No sentence is torn. At the line's end, a box would be another answer's.
     if (!kaestchen && liegtAuf(hinter - 1, g)) hinter = zeile->bis;
     if (_t.fullText[hinter - 1] != TRENNMARKE) return Stelle{hinter, false, zeile};
@@ -170,11 +172,19 @@ class Einfuegen {
     return hinter == zeile->von ? Stelle{hinter, true, zeile} : Stelle{hinter - 1, false, zeile};
   }
 
-  // Over the letters of a word, other than on a blank to write on.
+  // "born on ........, was told": what was typed on the dots stands before the comma.
+  bool endetLinie(size_t ort) const {
+    constexpr size_t STRICHE = 3;
+    const char16_t c = _t.fullText[ort - 1];
+    return (c == u'_' || c == u'.') && _t.fullText[ort] != c && ort >= STRICHE &&
+           _t.fullText.compare(ort - STRICHE, STRICHE, std::u16string(STRICHE, c)) == 0;
+  }
+
+  // Over the letters of a word, other than on a blank to write on, or at the end of a label.
   bool liegtAuf(size_t wortende, const Getippt& g) const {
     constexpr double BERUEHRT = 2;  // points
     const PdfRechteck r = aufrecht(g.viertel).rahmen(_t.charRects[wortende]);
-    return std::u16string_view(u"_.…").find(_t.fullText[wortende]) == std::u16string_view::npos &&
+    return std::u16string_view(u"_.…:").find(_t.fullText[wortende]) == std::u16string_view::npos &&
            r.links < g.ort().rechts && r.rechts > g.ort().links + BERUEHRT;
   }
 
@@ -247,8 +257,11 @@ class Zellenplan {
   ZellenTabelle mit(GetippteTexte getippt) {
     std::ranges::stable_sort(getippt, {}, [](const Getippt& g) { return g.ort().links; });
     for (const Getippt& g : getippt) reiheVon(g).neue.push_back({&g});
-    for (Reihe& r : _reihen)
+    for (Reihe& r : _reihen) {
       for (Neue& n : r.neue) spalteSuchen(r, n);
+      inFolge(r.neue);
+      for (Neue& n : r.neue) nebenZelle(r, n);
+    }
     for (Reihe& r : _reihen)
       for (Neue& n : r.neue)
         if (!n.darin && !n.daneben && _daneben.contains(n.spalte)) n.daneben = true;
@@ -380,9 +393,21 @@ class Zellenplan {
       if (links ? c > n.spalte : c < n.spalte) n.spalte = c;
       if (!links) break;
     }
+  }
+
+  // Digits in boxes of their own stand under any headings, but one behind the other.
+  static void inFolge(std::vector<Neue>& neue) {
+    for (size_t i = 1; i < neue.size(); ++i) {
+      if (neue[i].spalte >= neue[i - 1].spalte) continue;
+      if (!neue[i].darin || neue[i - 1].darin) neue[i].spalte = neue[i - 1].spalte;
+      for (size_t k = i; k-- > 0;) neue[k].spalte = std::min(neue[k].spalte, neue[i].spalte);
+    }
+  }
+
+  void nebenZelle(const Reihe& r, Neue& n) {
     if (n.spalte >= r.zellen.size() || r.zellen[n.spalte].empty()) return;
     n.daneben = true;
-    n.davor = hier.mitte().x < r.orte[n.spalte].mitte().x;
+    n.davor = n.text->ort().mitte().x < r.orte[n.spalte].mitte().x;
     if (!n.davor) _daneben.emplace(n.spalte, true);
   }
 
@@ -501,6 +526,17 @@ std::string mitKaestchen(std::string text) {
 }
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
+// "[  ]" and "(  )" are boxes to tick, too: where the one ends that begins here, also when it is ticked.
+template <class T>
+std::optional<size_t> klammerEnde(const T& text, size_t i) {
+  const auto zu = text[i] == '[' ? ']' : text[i] == '(' ? ')' : 0;
+  if (zu == 0) return {};
+  size_t ende = i + 1;
+  while (ende < text.size() && (u_isUWhiteSpace(UChar32(text[ende])) || text[ende] == 'x')) ++ende;
+  return ende > i + 1 && ende < text.size() && text[ende] == typename T::value_type(zu) ? std::optional(ende)
+                                                                                        : std::nullopt;
+}
+
 // A letter of a form on which something can be written.
 struct FreieStelle {
   size_t ort;
@@ -536,8 +572,8 @@ const FreieStelle* unterWort(const std::vector<FreieStelle>& stellen, const PdfP
   return nullptr;
 }
 
-// What was typed hangs from where somebody has tapped. Who taps on a printed line writes half a line lower, and means
-// this line all the same; unless its words, or those typed there, stand above the text or above others beside it.
+// Texts of earlier versions hang from where somebody has tapped: half a line below the printed one that was meant. They
+// belong to it all the same, unless its words, or those typed there, stand above the text or above others beside it.
 class AngetippteZeilen {
  public:
   AngetippteZeilen(const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen)
@@ -648,6 +684,47 @@ bool unterBeschriftung(const Getippt& g, const PdfPageRawText& seite, const std:
   return !label.leer() && (!g.reihe.leer() || label.hoehe() < LANG * buchstabe);
 }
 
+// Whether a typed line stands on a blank of this printed one, or right behind it, when it is a label.
+bool ausgefuellt(const PdfPageRawText& seite, const Textstelle& z, const TextZeile& getippt) {
+  constexpr double UNTERLAENGE = 0.2, SPIEL = 0.2, STRICH = 0.1;  // of the typed line's height
+  constexpr size_t LABEL = 30;                                    // letters; running text is longer
+  const PdfRechteck& hier = getippt.rechteck;
+  std::vector<double> unten;
+  bool darauf = false;
+  for (size_t i = z.von; i < z.bis; ++i) {
+    const char16_t c = seite.fullText[i];
+    if (seite.charRects[i].leer() || c == u' ') continue;
+    const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+    unten.push_back(c == u'_' ? r.oben + STRICH * hier.hoehe() : r.unten);
+    darauf = darauf ||
+             ((c == u'_' || c == u'.') && r.links < hier.mitte().x && hier.mitte().x < r.rechts + SPIEL * hier.hoehe());
+  }
+  if (unten.empty()) return false;
+  std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+  const double hoeher = hier.unten + UNTERLAENGE * hier.hoehe() - unten[unten.size() / 2];
+  return std::fabs(hoeher) < SPIEL * hier.hoehe() &&
+         (darauf || (unten.size() < LABEL && z.ort.rechts < hier.links + SPIEL * hier.hoehe()));
+}
+
+// Who types several lines over the blanks of a form has filled in each of these.
+void nachLinienTeilen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
+  GetippteTexte aus;
+  for (Getippt& g : getippt) {
+    const bool mehrere = g.feld.leer() && g.zeilen.size() > 1 && geteilt(g.text, "\n").size() == g.zeilen.size();
+    const std::vector<TextZeile> alle = mehrere ? std::exchange(g.zeilen, {}) : std::vector<TextZeile>();
+    if (!mehrere) aus.push_back(std::move(g));
+    for (const TextZeile& t : alle) {
+      const bool neu = std::ranges::any_of(
+          zeilen, [&](const Textstelle& z) { return z.viertel == g.viertel && ausgefuellt(seite, z, t); });
+      if (neu || &t == &alle.front()) aus.push_back({.viertel = g.viertel, .kasten = g.kasten});
+      Getippt& ziel = aus.back();
+      ziel.text += (ziel.zeilen.empty() ? "" : "\n") + t.text;
+      ziel.zeilen.push_back(t);
+    }
+  }
+  getippt = std::move(aus);
+}
+
 }  // namespace
 
 GetippteTexte ausgefuelltes(PdfPageRawText& seite) {
@@ -734,6 +811,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
         return true;
     return false;
   };
+  nachLinienTeilen(getippt, seite, zeilen);
   const auto kastenPruefen = [&](Getippt& g) {
     if (!unterBeschriftung(g, seite, zeilen)) g.kasten = {};
   };
@@ -777,19 +855,74 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
   }
 }
 
+void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten) {
+  constexpr double DANEBEN = 2;  // points
+  struct Kasten {
+    PdfRechteck ort;
+    Getippt* kreuz = nullptr;
+  };
+  std::vector<Kasten> alle;
+  for (const PdfRechteck& r : kaesten) {
+    const auto darin = std::ranges::find_if(getippt, [&](const Getippt& g) {
+      return istKreuz(zuUtf16(g.text)) && aufrecht(g.viertel).rahmen(r).erweitert(DANEBEN).enthaelt(g.ort().mitte());
+    });
+    const bool feld = darin != getippt.end() && (darin->text == "☒" || darin->text == "☐");  // it reads so already
+    if (!feld) alle.push_back({r, darin == getippt.end() ? nullptr : &*darin});
+  }
+  GetippteTexte freie;
+  for (const Kasten& k : alle) {
+    const auto wieDieser = std::ranges::find_if(alle, [&](const Kasten& a) {
+      return a.kreuz && std::fabs(a.ort.breite() - k.ort.breite()) < 1 && std::fabs(a.ort.hoehe() - k.ort.hoehe()) < 1;
+    });
+    if (wieDieser == alle.end()) continue;
+    const int viertel = wieDieser->kreuz->viertel;
+    const PdfRechteck ort = aufrecht(viertel).rahmen(k.ort);
+    const std::string zeichen = k.kreuz ? "☒" : "☐";
+    Getippt neu{.zeilen = {{ort, zeichen}}, .text = zeichen, .viertel = viertel, .feld = ort};
+    if (k.kreuz)
+      *k.kreuz = std::move(neu);
+    else
+      freie.push_back(std::move(neu));
+  }
+  std::ranges::move(freie, std::back_inserter(getippt));
+}
+
+// In tight tables, texts of earlier versions hang half into the next row: what crosses a rule stands in the cell that
+// was tapped, unless it has the middle of its own.
+static const Linienfeld* zelleVon(const Getippt& g, const std::vector<Linienfeld>& felder) {
+  constexpr double BERUEHRT = 2, SPIEL = 1;                           // points
+  constexpr double FUSS = 0.2, KOPF = 0.92, TIPP = 1.1, MITTE = 0.2;  // of the line's height; of the cell's
+  const PdfRechteck& hier = g.ort();
+  const auto kasten = [&](const Linienfeld& f) { return aufrecht(g.viertel).rahmen(f.zelle); };
+  const auto bei = [&](double y) -> const Linienfeld* {
+    for (const Linienfeld& f : felder)  // in empty ones, there may be a number over a box for each digit
+      if (const PdfRechteck r = kasten(f);
+          !f.reihe.leer() && r.enthaelt({hier.mitte().x, y}) && !(f.inLeerer && hier.links < r.links - BERUEHRT))
+        return &f;
+    return nullptr;
+  };
+  const auto hoehe = [&](double anteil) { return hier.unten + anteil * hier.hoehe(); };
+  const Linienfeld *da = bei(hier.mitte().y), *angetippt = bei(hoehe(TIPP));
+  if (!angetippt || angetippt == da || hoehe(KOPF) < kasten(*angetippt).unten + SPIEL) return da;
+  const double weg = da ? hoehe((FUSS + KOPF) / 2) - kasten(*da).mitte().y : 0;
+  return da && std::fabs(weg) < MITTE * kasten(*da).hoehe() ? da : angetippt;
+}
+
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
-  constexpr double BERUEHRT = 2;  // points
-  for (Getippt& g : getippt)
+  for (Getippt& g : getippt) {
     for (const Linienfeld& f : felder) {
       const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
-      if (!zelle.enthaelt(g.ort().mitte())) continue;
-      if (g.kasten.leer() || zelle.flaeche() < g.kasten.flaeche()) g.kasten = zelle;
-      if (!g.feld.leer() || f.reihe.leer()) continue;
-      if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
-      g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
-      if (f.inLeerer)  // nothing else tells the columns
-        for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
+      if (zelle.enthaelt(g.ort().mitte()) && (g.kasten.leer() || zelle.flaeche() < g.kasten.flaeche()))
+        g.kasten = zelle;
     }
+    const Linienfeld* f = g.feld.leer() ? zelleVon(g, felder) : nullptr;
+    if (!f) continue;
+    const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f->zelle);
+    if (!zelle.enthaelt(g.ort().mitte())) g.kasten = zelle;
+    g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f->reihe);
+    if (f->inLeerer)  // nothing else tells the columns
+      for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
+  }
 }
 
 std::vector<GetippteTexte> inReihen(GetippteTexte getippt) {
@@ -828,6 +961,14 @@ std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt
         seite.fullText[i] = char16_t(ANGEKREUZT);
         aus.push_back(seite.charRects[i]);
         return true;
+      } else if (const auto ende = klammerEnde(seite.fullText, i);
+                 ende && aufrecht(g.viertel)
+                             .rahmen(seite.charRects[i].vereint(seite.charRects[*ende]))
+                             .erweitert(1)
+                             .enthaelt(g.ort().mitte())) {
+        seite.fullText[i + 1] = u'x';
+        aus.push_back(seite.charRects[i]);
+        return true;
       }
     return false;
   });
@@ -838,14 +979,17 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
                const std::vector<PdfRechteck>& kreuze) {
   std::vector<std::pair<double, bool>> kaestchen;  // on this line, and whether they are crossed
   for (size_t i = 0; i < seite.fullText.size(); ++i)
-    if (istKaestchen(seite.fullText[i]) || seite.fullText[i] == ANGEKREUZT)
+    if (istKaestchen(seite.fullText[i]) || seite.fullText[i] == ANGEKREUZT || klammerEnde(seite.fullText, i))
       if (const PdfPunkt m = aufrecht(viertel).rahmen(seite.charRects[i]).mitte(); ort.enthaelt(m))
         kaestchen.emplace_back(m.x, std::ranges::count(kreuze, seite.charRects[i]) > 0);
   std::ranges::sort(kaestchen);
   std::u32string text = zuUtf32(zeile);
   auto k = kaestchen.begin();
-  for (char32_t& c : text)
-    if (k != kaestchen.end() && (istKaestchen(c) || c == ANGEKREUZT) && k++->second) c = ANGEKREUZT;
+  for (size_t i = 0; i < text.size() && k != kaestchen.end(); ++i) {
+    const bool klammer = klammerEnde(text, i).has_value();
+    if (!klammer && !istKaestchen(text[i]) && text[i] != ANGEKREUZT) continue;
+    if (k++->second) text[klammer ? i + 1 : i] = klammer ? U'x' : ANGEKREUZT;
+  }
   zeile = zuUtf8(text);
 }
 
@@ -853,37 +997,55 @@ std::string mitPunkten(const std::string& text) {
   return text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
 }
 
-// The next line of strokes or dots to write on, from where to where.
-static std::pair<size_t, size_t> schreiblinie(const std::string& text, size_t ab) {
+std::vector<Schreiblinie> schreiblinien(const TextZeile& zeile) {
   constexpr size_t STRICHE = 3, PUNKTE = 4;
-  for (size_t von = ab, bis = 0; von < text.size(); von = bis) {
-    bis = std::min(text.find_first_not_of(text[von], von), text.size());
-    if ((text[von] == '_' && bis - von >= STRICHE) || (text[von] == '.' && bis - von >= PUNKTE)) return {von, bis};
+  constexpr std::string_view AUSLASSUNG = "…";  // three dots
+  const std::string& text = zeile.text;
+  std::vector<Schreiblinie> aus;
+  const auto punkte = [&](size_t i) -> size_t {
+    return text[i] == '.' ? 1 : text.compare(i, AUSLASSUNG.size(), AUSLASSUNG) == 0 ? AUSLASSUNG.size() : 0;
+  };
+  for (size_t von = 0, bis = 0; von < text.size(); von = std::max(bis, von + 1)) {
+    bis = von;
+    if (text[von] == '_') {
+      bis = std::min(text.find_first_not_of('_', von), text.size());
+      if (bis - von >= STRICHE) aus.push_back({von, bis, 0, 0});
+      continue;
+    }
+    while (bis < text.size() && punkte(bis) > 0) bis += punkte(bis);
+    if (bis - von >= PUNKTE) aus.push_back({von, bis, 0, 0});
   }
-  return {text.size(), text.size()};
+  if (aus.empty()) return aus;
+  const auto breite = [&](size_t bis) { return standardTextBreite(text.substr(0, bis), false, "helvetica"); };
+  const double mass = zeile.rechteck.breite() / std::max(breite(text.size()), 1e-6);
+  for (Schreiblinie& l : aus) {
+    l.links = zeile.rechteck.links + mass * breite(l.von);
+    l.rechts = zeile.rechteck.links + mass * breite(l.bis);
+  }
+  return aus;
 }
 
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
-  const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
   std::vector<TextZeile> aus;
   for (const TextZeile& z : zeilen) {
-    const std::string ganz = mitPunkten(z.text);
+    const TextZeile ganz{z.rechteck, mitPunkten(z.text)};
     const auto darauf = [&](const Getippt& g) {
       const double x = g.ort().mitte().x;
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
-    if (schreiblinie(ganz, 0).first == ganz.size() || std::ranges::none_of(getippt, darauf)) {
+    std::vector<Schreiblinie> linien = schreiblinien(ganz);
+    if (linien.empty() || std::ranges::none_of(getippt, darauf)) {
       aus.push_back(z);
       continue;
     }
-    const double mass = z.rechteck.breite() / std::max(breite(ganz), 1e-6);
-    for (size_t von = 0; von < ganz.size();) {
-      const auto [bis, danach] = schreiblinie(ganz, von);
-      const std::string text = getrimmt(ganz.substr(von, bis - von));
-      const double links = z.rechteck.links + mass * breite(ganz.substr(0, von)),
-                   rechts = links + mass * breite(ganz.substr(von, bis - von));
-      if (!text.empty()) aus.push_back({{links, z.rechteck.unten, rechts, z.rechteck.oben}, text});
-      von = danach;
+    linien.push_back({ganz.text.size(), ganz.text.size(), z.rechteck.rechts, z.rechteck.rechts});
+    size_t von = 0;
+    double links = z.rechteck.links;
+    for (const Schreiblinie& l : linien) {
+      const std::string text = getrimmt(ganz.text.substr(von, l.von - von));
+      if (!text.empty()) aus.push_back({{links, z.rechteck.unten, l.links, z.rechteck.oben}, text});
+      von = l.bis;
+      links = l.rechts;
     }
   }
   return aus;

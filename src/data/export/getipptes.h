@@ -33,6 +33,9 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
 // stands in them comes to the height of its label, as does what was typed where somebody has tapped a printed line.
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
+// Who has typed a cross into a drawn box has ticked it: between two answers, it alone would not tell which one it means.
+// So it reads "☒", and the free boxes "☐".
+void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten);
 // Tells what was typed into drawn tables its cell, and the rest its box.
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
@@ -53,6 +56,13 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
                const std::vector<PdfRechteck>& kreuze);
 
 std::string mitPunkten(const std::string& text);  // word processors make a leader "……" of dots
+
+// A blank of strokes or dots to write on: from where to where in the text of its line, and on the page, roughly.
+struct Schreiblinie {
+  size_t von, bis;
+  double links, rechts;
+};
+std::vector<Schreiblinie> schreiblinien(const TextZeile& zeile);
 
 // "Name: ______ Datum: ......" is a label for each blank on which something was typed.
 std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt);

@@ -820,22 +820,24 @@ TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
   const auto wort = [&](double x, double y, const char* text) {
     inhalt += "1 0 0 1 " + zahlText(x) + " " + zahlText(y) + " Tm (" + text + ") Tj ";
   };
-  for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}}) wort(x, 700, text);
+  for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}})
+    wort(x, 700, text);
   wort(190, 705.6, "Geld je");
   wort(190, 694.4, "Strecke");
   const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
   for (const int reihe : {1, 2})
     for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
       tippen(dokument, x, 700 - 22 * reihe, text);
-  const std::string word = verbunden(
-      woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
+  const std::string word =
+      verbunden(woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
   EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
 }
 
 // Small ones were taken for lowered signs of the line: "Signature" came before "Place, date".
 TEST(WordExport, LabelsBelowLinesStayInTheirOrder) {
-  const auto dokument = geoeffnet(testPdf({{"BT /F1 10.5 Tf 57 475 Td (__________________) Tj 255 0 Td (_____________________) Tj "
-                                            "/F1 8 Tf -255 -10 Td (Ort, Datum) Tj 255 0 Td (Unterschrift) Tj ET"}}));
+  const auto dokument =
+      geoeffnet(testPdf({{"BT /F1 10.5 Tf 57 475 Td (__________________) Tj 255 0 Td (_____________________) Tj "
+                          "/F1 8 Tf -255 -10 Td (Ort, Datum) Tj 255 0 Td (Unterschrift) Tj ET"}}));
   const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
   EXPECT_LT(word.find("Ort, Datum"), word.find("Unterschrift")) << word;
 }
@@ -2169,6 +2171,135 @@ TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
     ASSERT_NE(here, sheet.npos) << words << "\n" << sheet;
     from = here;
   }
+}
+
+// "Paket X Palette Express" does not tell which one was ticked.
+TEST(TextExport, DrawnBoxesThatWereTickedReadSo) {
+  const auto document = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 56 700 Td (Versandart:) Tj 79 0 Td (Paket) Tj 90 0 Td (Palette) Tj 90 0 Td (Express) Tj "
+                "ET 120 698 10 10 re S 210 698 10 10 re S 300 698 10 10 re S"}}));
+  document->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{211, 709.5}}, .text = "X", .schriftgroesse = 12}));
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "), "Versandart: ☐ Paket ☒ Palette ☐ Express");
+}
+
+// All answers stood at the end of the line, as if the last label had them all.
+TEST(WordExport, AnswersStandOnTheirBlanks) {
+  for (const std::string linie : {"..............................", "______________"}) {
+    const auto document = geoeffnet(
+        testPdf({{"BT /F1 10 Tf 56 700 Td (Name: " + linie + " Vorname: " + linie + " Alter: " + linie + ") Tj ET"}}));
+    for (const auto& [x, text] : {std::pair(100, "Albers"), {240, "Mia"}, {370, "7"}})
+      document->anmerkungHinzufuegen(
+          0, neueAnmerkung(
+                 {.art = AnmerkungsArt::text, .punkte = {{double(x), 710.8}}, .text = text, .schriftgroesse = 12}));
+    const std::string text = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(document)), "x")).daten);
+    EXPECT_EQ(verbunden(woerter(text), " "),
+              "Name: " + linie + " Albers Vorname: " + linie + " Mia Alter: " + linie + " 7");
+  }
+}
+
+// Fields that lie on drawn boxes tell themselves whether they are ticked.
+TEST(TextExport, FreeFieldsOnDrawnBoxesStayFree) {
+  const auto feld = [](const std::string& name, int x, const std::string& wert) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (" + name + ") /V /" + wert + " /AS /" + wert +
+           " /Rect [" + std::to_string(x) + " 698 " + std::to_string(x + 10) +
+           " 708] /AP << /N << /Ja 8 0 R /Off 8 0 R >> >> >>";
+  };
+  const auto document = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 135 700 Td (Paket) Tj 90 0 Td (Palette) Tj ET 120 698 10 10 re S 210 698 10 10 "
+        "re S",
+        "/Annots [6 0 R 7 0 R]"}},
+      {feld("a", 120, "Off"), feld("b", 210, "Ja"), strom("", "/Type /XObject /Subtype /Form /BBox [0 0 10 10]")},
+      "/AcroForm << /Fields [6 0 R 7 0 R] >>"));
+  EXPECT_EQ(verbunden(woerter(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0)), " "),
+            "☐ Paket ☒ Palette");
+}
+
+// Texts of earlier versions hang from the tapped point: a nurse's temperatures stood in the rows below theirs.
+TEST(TextExport, TextsInTightTablesBelongToTheTappedRow) {
+  constexpr double REIHE = 14.9;
+  std::string inhalt = "BT /F1 9 Tf 52 704 Td 14.9 TL (06:00) Tj T* (14:00) Tj T* (22:00) Tj ET 0.5 w ";
+  for (int i = 0; i < 4; ++i) {
+    const std::string y = std::to_string(715 - REIHE * i);
+    inhalt += "50 " + y + " m 250 " + y + " l S ";
+  }
+  for (const char* x : {"50", "150", "250"}) inhalt += std::string(x) + " 670.3 m " + x + " 715 l S ";
+  for (const bool haengend : {true, false}) {
+    const auto document = geoeffnet(testPdf({{inhalt}}));
+    for (int i = 0; i < 3; ++i) {
+      const double mitte = 707.5 - REIHE * i, oben = haengend ? mitte + i - 1 : 704 - REIHE * i + 10.8;
+      document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                       .punkte = {{160, oben}},
+                                                       .text = "37," + std::to_string(i),
+                                                       .schriftgroesse = 12}));
+    }
+    EXPECT_EQ(verbunden(woerter(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0)), " "),
+              "06:00 37,0 14:00 37,1 22:00 37,2")
+        << haengend;
+  }
+}
+
+// Whom a patient goes to next was told by a cross of its own, in a line below or in another cell.
+TEST(TextExport, BracketsAreBoxesToTick) {
+  const auto document = geoeffnet(testPdf(
+      {{"BT /F1 11 Tf 56 700 Td (Weiterbehandlung durch: [   ] Hausarzt   [   ] Facharzt   [   ] Reha) Tj 0 17 Td "
+        "(Schmerzskala \\(0 bis 10\\): ____   Blutdruck: ____ / ____ mmHg   Puls: ____) Tj ET"}}));
+  const auto text = [&](double x, double y, const char* inhalt) {
+    document->anmerkungHinzufuegen(
+        0,
+        neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y + 10.8}}, .text = inhalt, .schriftgroesse = 12}));
+  };
+  text(259, 700, "x");
+  text(175, 717, "3");
+  text(390, 717, "76");
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten),
+                    sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const std::string& aus : {abwarten(seitenTexte(pdf)).at(0), word, sheet}) {
+    std::string ohneLeere = aus;
+    std::erase(ohneLeere, ' ');
+    EXPECT_NE(ohneLeere.find("[]Hausarzt[x]Facharzt[]Reha"), aus.npos) << aus;
+  }
+  EXPECT_NE(verbunden(woerter(word), " ").find("10): ____ 3 Blutdruck: ____ / ____ mmHg Puls: ____ 76"), word.npos)
+      << word;
+}
+
+// Typed as one text, from blank to blank: the second name belonged to the first line.
+TEST(TextExport, EachLineThatWasTypedStandsOnItsBlank) {
+  const auto document =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 22 TL 56 700 Td (1. ____________________ Telefon: ________) Tj "
+                          "T* (2. ____________________ Telefon: ________) Tj ET"}}));
+  document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                   .punkte = {{80, 710.8}},
+                                                   .text = "Fatma\nHans",
+                                                   .schriftgroesse = 12,
+                                                   .format = {.zeilenabstand = 22 / 14.4}}));
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+    EXPECT_EQ(verbunden(woerter(text), " "),
+              "1. ____________________ Fatma Telefon: ________ 2. ____________________ Hans Telefon: ________");
+}
+
+// A tax number in white boxes: its digits changed places where they stand below other columns.
+TEST(ExcelExport, DigitsInBoxesKeepTheirOrder) {
+  std::string inhalt =
+      "BT /F1 7 Tf 55 758 Td (Familienname) Tj 240 0 Td (Vorname) Tj -240 -35 Td (Geburtsdatum) Tj "
+      "160 0 Td (Geburtsort) Tj 160 0 Td (Staat) Tj -320 -111 Td /F1 9 Tf (Zweck:) Tj 53 0 Td (Rente) Tj "
+      "105 0 Td (Schule) Tj 105 0 Td (Fahrerlaubnis) Tj ET";
+  const auto document = geoeffnet(testPdf({{inhalt}}));
+  const std::string nummer = "47036892816";
+  for (size_t i = 0; i < nummer.size(); ++i)
+    document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                     .punkte = {{58.0 + 16 * double(i), 580}},
+                                                     .text = nummer.substr(i, 1),
+                                                     .schriftgroesse = 12}));
+  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  std::string gelesen;
+  for (size_t von = sheet.find("<v>"); von != sheet.npos; von = sheet.find("<v>", von + 1))
+    gelesen += sheet.at(von + 3);
+  EXPECT_EQ(gelesen, nummer) << sheet;
 }
 
 // Two lines to write on behind one label: the second one stood above the first, below what is printed over it.

@@ -19,12 +19,19 @@ PdfPageRawText lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) 
   return seitentextLesen(seite, {}, nutzung.native.get(), index, ungesehene(seite, nutzung, index));
 }
 
-std::vector<Linienfeld> felderLesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+struct Gezeichnetes {
+  std::vector<Linienfeld> felder{};
+  std::vector<PdfRechteck> kaesten{};  // to tick
+};
+
+Gezeichnetes gezeichnetes(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const auto leser = Buchstabenleser::von(*nutzung.native);
   if (!leser || leser->zuVielText(index)) return {};
   const TextseitenGriff text(FPDFText_LoadPage(seite));
   const auto buchstaben = leser->lesen(seite, text.get(), index);
-  return buchstaben ? linienfelder(*leser->inhalt(index), *buchstaben) : std::vector<Linienfeld>();
+  if (!buchstaben) return {};
+  const auto inhalt = leser->inhalt(index);
+  return {linienfelder(*inhalt, *buchstaben), ankreuzkaesten(*inhalt)};
 }
 
 // What is painted into a page comes last, as a form.
@@ -63,7 +70,11 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
   // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
   if (gemalte.empty() && co_await text(ganz) != co_await text(gedruckt)) co_return Schichten{ganz};
   GetippteTexte getippt = getippteTexte(gemalte);
-  if (!getippt.empty()) zellenMerken(getippt, co_await aufSeiteMitDokument(gedruckt, felderLesen));
+  if (!getippt.empty()) {
+    const Gezeichnetes formular = co_await aufSeiteMitDokument(gedruckt, gezeichnetes);
+    kaestenMerken(getippt, formular.kaesten);
+    zellenMerken(getippt, formular.felder);
+  }
   co_return Schichten{gedruckt, std::move(getippt)};
 }
 

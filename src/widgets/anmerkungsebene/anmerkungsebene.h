@@ -12,6 +12,7 @@
 #include "betrachter/seitenebene.h"
 #include "data/modell/anmerkungen/einrasten.h"
 #include "data/modell/anmerkungen/striche.h"
+#include "data/modell/text/schreibzeile.h"
 #include "data/modell/text/text_einrasten.h"
 #include "oberflaeche/tastatur.h"
 #include "widgets/kern/editor_kontext.h"
@@ -94,8 +95,8 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   // The text below these marks, as one line; reads the page when necessary.
   Aufgabe<std::string> markierterText(int seite, std::vector<PdfRechteck> zeilen);
   const SeitenZeichen* zeichenDa(int seite);  // null until they are read, which this begins
-  // See schreibzeile.h; nothing until the page has been read, which `zeilenDa` begins.
-  std::optional<double> grundlinieUnter(int seite, PdfPunkt p, double groesse);
+  // Nothing until the page has been read, which `zeilenDa` begins.
+  std::optional<Schreibzeile> schreibzeileBei(int seite, PdfPunkt p, double groesse);
   bool zeilenDa(int seite);
 
   // ------------------------------------------------------------- keys that are held

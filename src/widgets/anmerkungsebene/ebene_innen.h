@@ -100,6 +100,7 @@ struct AnmerkungsEbene::Innen {
 
   // --- hovering
   std::optional<SeitenZeiger> schwebt;  // the mouse, with its previews
+  std::optional<Punkt> ruht;            // it has none here until it moves: something was just typed there
   struct Hinweis {                      // whose annotation that is, and what it says: shown beside the pointer
     std::shared_ptr<const void> zu{};
     std::string autor{};

@@ -141,7 +141,8 @@ void AnmerkungsEbene::Innen::vorschauMalen(cairo_t* c, const SeitenAnsicht& s) {
       blass(c, [&] { anmerkungMalen(c, s, *a); });
   } else if (st.textWerkzeug() && !entwurf) {
     const Farbe farbe = st.modus == Modus::textHinzufuegen ? 0xFF000000 : st.textFarbeFuer(*st.werkzeug) | 0xFF000000;
-    blass(c, [&] { textMalen(c, schwebt->ort, tr("Text"), st.format, std::max(st.groesse * s.faktor, 6.0), farbe); });
+    const Punkt ort = zuBildschirm(e.teil<SchreibTeil>()->neueEcke(s.index, schwebt->punkt), s);
+    blass(c, [&] { textMalen(c, ort, tr("Text"), st.format, std::max(st.groesse * s.faktor, 6.0), farbe); });
   }
 }
 

@@ -1,6 +1,5 @@
 // Snapping, and what is read of a page for it: lines of its content, characters for marking text.
 #include "data/dokument/seiten_zeichen.h"
-#include "data/modell/text/schreibzeile.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/raster.h"
@@ -59,11 +58,10 @@ bool AnmerkungsEbene::zeilenDa(int seite) {
   return linien && z != _i->zeichen.end() && z->second.da;
 }
 
-std::optional<double> AnmerkungsEbene::grundlinieUnter(int seite, PdfPunkt p, double groesse) {
+std::optional<Schreibzeile> AnmerkungsEbene::schreibzeileBei(int seite, PdfPunkt p, double groesse) {
   if (!zeilenDa(seite)) return {};
   const SeitenZeichen* zeichen = zeichenDa(seite);  // pages without text have none
-  return ostrel::grundlinieUnter(zeichen ? *zeichen : SeitenZeichen(), *_i->linienDa(seite), p, textDrehung(seite),
-                                 groesse);
+  return schreibzeile(zeichen ? *zeichen : SeitenZeichen(), *_i->linienDa(seite), p, textDrehung(seite), groesse);
 }
 
 Aufgabe<std::string> AnmerkungsEbene::markierterText(int seite, std::vector<PdfRechteck> zeilen) {

@@ -130,17 +130,33 @@ bool SchreibTeil::schreibtZeilen() const {
 
 double SchreibTeil::oberlaenge() const { return (_s.seitentext ? 0.8 : 0.9) * groesse(); }
 
+PdfPunkt SchreibTeil::ecke(int seite, PdfPunkt tipp, double unter, double hoch) const {
+  const int q = ebene.textDrehung(seite);
+  const PdfPunkt hinab = sichtAchsen(q).y;
+  const double rand = skalar(tipp - rahmenPunkt(blatt(seite), q, 0, 0), hinab);
+  return tipp + hinab * std::max(unter - hoch, -rand);
+}
+
+constexpr double BIS_ZUR_MITTE = 0.36;  // from the middle of the letters to their baseline, in font sizes
+
+PdfPunkt SchreibTeil::neueEcke(int seite, PdfPunkt tipp) const {
+  if (!schreibtZeilen()) return tipp;
+  const auto hier = ebene.schreibzeileBei(seite, tipp, st.groesse);
+  return ecke(seite, tipp, hier ? hier->unter : BIS_ZUR_MITTE * st.groesse, 0.9 * st.groesse);
+}
+
 void SchreibTeil::aufZeile(int seite) {
   const double hoch = oberlaenge();
   if (!_s.tipp || _s.vorher || _s.seitentextDa || _s.zeile == hoch) return;
-  constexpr double BIS_ZUR_MITTE = 0.36;  // of the letters, until the page has been read
-  const auto unter = ebene.grundlinieUnter(seite, *_s.tipp, groesse());
-  if (!unter && _s.punkt != *_s.tipp) return;
-  const int q = ebene.textDrehung(seite);
-  const SichtAchsen achsen = sichtAchsen(q);
-  const double rand = skalar(*_s.tipp - rahmenPunkt(blatt(seite), q, 0, 0), achsen.y);
-  _s.punkt = *_s.tipp + achsen.y * std::max(unter.value_or(BIS_ZUR_MITTE * groesse()) - hoch, -rand);
-  if (unter) _s.zeile = hoch;
+  const auto hier = ebene.schreibzeileBei(seite, *_s.tipp, groesse());
+  if (!hier && _s.punkt != *_s.tipp) return;
+  _s.punkt = ecke(seite, *_s.tipp, hier ? hier->unter : BIS_ZUR_MITTE * groesse(), hoch);
+  if (!hier) return;
+  constexpr double ZEILE = 1.2;  // from one line to the next, in font sizes
+  _s.zeile = hoch;
+  _s.zeilenabstand.reset();
+  if (hier->naechste > 0 && !_s.seitentext && st.format.zeilenabstand == 1)
+    _s.zeilenabstand = hier->naechste / (ZEILE * groesse());
 }
 
 // Who fills in a paper form clicks from line to line: what is typed after the click that ends a text stands there.
@@ -344,7 +360,10 @@ AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::stri
   if (hatDeckkraft(s.art)) d.deckkraft = st.deckkraft;
   d.drehung = ebene.textDrehung(seite);
   if (istKasten(s.art)) d.textfarbe = 0xFF000000;
-  return aufBlatt(seite, mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d)))));
+  AnmerkungPtr neu = st.mitFormat(neueAnmerkung(std::move(d)));
+  if (s.zeilenabstand && inhalt.find('\n') != std::string::npos)
+    neu = neu->kopie([&](AnmerkungsDaten& k) { k.format.zeilenabstand = *s.zeilenabstand; });
+  return aufBlatt(seite, mitStandardKnick(*neu));
 }
 
 AnmerkungPtr SchreibTeil::ergebnis(int seite, const std::string& inhalt) const {
@@ -515,6 +534,7 @@ void SchreibTeil::befehl(const std::string& id) {
   if (!offen()) return;
   if (id == "kleiner") groesseSetzen(groesse() - 1);
   if (id == "groesser") groesseSetzen(groesse() + 1);
+  if (id == "zeilenabstand") _s.zeilenabstand.reset();
   formatSetzen([&](TextFormat& f) {
     if (id == "fett") f.fett = !f.fett;
     if (id == "kursiv") f.kursiv = !f.kursiv;
@@ -598,7 +618,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
     return {Abstand(1, 1).durchlaessig().anker(_gezeigt).platz({.links = 0, .oben = 0})};
   if (!offen() || s.index != seite()) return {};
   aufZeile(s.index);
-  const TextFormat f = format();
+  TextFormat f = format();
   const double g = groesse(), pixel = g * s.faktor, innen = istKasten(_s.art) ? INNEN * g : 0;
   const std::string inhaltJetzt = text.text();
   const bool fest = _s.ecke.has_value();
@@ -607,6 +627,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   const Punkt ort = zuBildschirm(sichtPunkt(fest ? jetzt->kastenObenLinks() : jetzt->punkte[0], q, innen, innen), s);
 
   const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : freieZeilen(s.index, inhaltJetzt);
+  if (!_s.seitentext) f.zeilenabstand = jetzt->format.zeilenabstand;
   const double zeilenhoehe = 1.2 * f.zeilenabstand * pixel, hoehe = double(zeilen.size()) * zeilenhoehe;
   double platz = 0;
   if (fest) {

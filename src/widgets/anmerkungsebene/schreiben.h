@@ -22,7 +22,8 @@ class SchreibTeil : public EingabeTeil {
   Radiert ersatz(int seite) const override;
   AnmerkungPtr entwurf(int seite) const override;
   Kinder bauen(const SeitenAnsicht& s) override;
-  bool weitVon(int seite, PdfPunkt punkt) const;  // the open text lies elsewhere
+  bool weitVon(int seite, PdfPunkt punkt) const;      // the open text lies elsewhere
+  PdfPunkt neueEcke(int seite, PdfPunkt tipp) const;  // where the text would begin that a tap there opens
 
  private:
   struct Schreiben {
@@ -30,7 +31,8 @@ class SchreibTeil : public EingabeTeil {
     PdfPunkt punkt{};                // upper left corner as it is read
     std::optional<PdfPunkt> tipp{};  // where a new text without a box was tapped: its line there gives the corner
     double zeile = 0;                // that is so for a first line of this height
-    std::optional<PdfPunkt> ecke{};  // the opposite one of a box with a fixed size
+    std::optional<double> zeilenabstand{};  // from one blank of a form to the next one
+    std::optional<PdfPunkt> ecke{};         // the opposite one of a box with a fixed size
     std::optional<PdfPunkt> spitze{};
     bool seitentext = false;
     bool still = false;              // only the cursor shows until something is typed
@@ -45,6 +47,7 @@ class SchreibTeil : public EingabeTeil {
   bool schreibtZeilen() const;  // a tap begins a text without a box
   void aufZeile(int seite);     // what was not in the document yet comes to the line that was tapped
   double oberlaenge() const;    // from the corner to the first baseline
+  PdfPunkt ecke(int seite, PdfPunkt tipp, double unter, double hoch) const;  // … whose baseline is so far below the tap
   void weiterschreiben(int seite, const AnmerkungPtr& a, std::optional<PdfPunkt> punkt, bool wort);
   bool angetippt() const;     // with the tool in hand that writes such texts
   bool unterbrochen() const;  // who was typing only looks something up elsewhere

@@ -95,7 +95,9 @@ void AnmerkungsEbene::schweben(const SeitenZeiger& z) {
   const AnmerkungsSteuerung& st = *steuerung;
   _mods = z.mods;
   const bool maus = z.geraet == Geraet::maus || z.geraet == Geraet::tastfeld;
-  const auto vorher = std::exchange(_i->schwebt, maus ? std::optional(z) : std::nullopt);
+  const bool ruht = _i->ruht == z.ort;  // the page was drawn anew below it
+  if (!ruht) _i->ruht.reset();
+  const auto vorher = std::exchange(_i->schwebt, maus && !ruht ? std::optional(z) : std::nullopt);
   for (const auto& t : std::vector(_teile)) t->schweben(z);
   if (st.modus == Modus::hand) {
     auto neuer = _i->hinweisBei(z);
@@ -110,7 +112,7 @@ void AnmerkungsEbene::schweben(const SeitenZeiger& z) {
 }
 
 void AnmerkungsEbene::verlassen() {
-  _i->schwebt.reset();
+  if (const auto davor = std::exchange(_i->schwebt, std::nullopt)) _i->ruht = davor->ort;
   for (const auto& t : std::vector(_teile)) t->verlassen();
   if (std::exchange(_i->hinweis, std::nullopt)) neu();
   if (_i->zug == Innen::Zug::keiner) _fang.reset();

@@ -18,13 +18,16 @@ using Linien = std::vector<std::pair<PdfPunkt, PdfPunkt>>;
 constexpr double VERSAL = 0.72;  // the height of capitals and digits
 constexpr double UNTERLAENGE = 0.22;
 constexpr double GETROFFEN = 0.15;  // a tap as near as this is on the letters
+constexpr double DARUEBER = 0.25;   // from a rule up to the text on it
 constexpr double DANEBEN = 0.5;     // beside them, between the lines of a list: it means the nearer one
+constexpr double UMKREIS = 4;       // what is farther away does not matter
 
 struct Zeile {  // a printed one
   double grund = 0, groesse = 0;
   double links = 1e9, rechts = -1e9;
   double x = 0, weit = 1e9;  // of its nearest letter, and from there to the tap
   bool wort = false;         // there are letters right above or below the tap
+  bool leer = false;         // there is a blank to write on
 
   double oben() const { return grund + VERSAL * groesse; }
   double mitte() const { return (grund + oben()) / 2; }
@@ -49,13 +52,12 @@ std::optional<Zeile> zeileLesen(const SeitenZeichen& z, size_t von, size_t bis, 
     const double weit = std::max({0.0, r.links - p.x, p.x - r.rechts});
     aus.links = std::min(aus.links, r.links);
     aus.rechts = std::max(aus.rechts, r.rechts);
-    if (weit < aus.weit) aus.weit = weit, aus.x = r.mitte().x;
+    const bool strich = c == u'_' || c == u'.' || c == u'…';
+    if (weit < aus.weit) aus.weit = weit, aus.x = r.mitte().x, aus.leer = strich && weit < 0.3 * groesse;
     if (u_isalnum(c))
       (hatUnterlaenge(c) ? tiefe : buchstaben).emplace_back(weit, r);
-    else if (c == u'_')
-      linie = r.oben + 0.1 * groesse;
-    else if (c == u'.' || c == u'…')
-      linie = r.unten;
+    else if (strich)
+      linie = c == u'_' ? r.oben + 0.1 * groesse : r.unten;
   }
   if (buchstaben.empty()) buchstaben = std::move(tiefe);
   if (buchstaben.empty() && !linie) return {};
@@ -78,7 +80,6 @@ std::optional<Zeile> zeileLesen(const SeitenZeichen& z, size_t von, size_t bis, 
 }
 
 std::vector<Zeile> zeilenUm(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, int drehung, double groesse) {
-  constexpr double UMKREIS = 4;  // font sizes
   constexpr char16_t ENDEN[] = {u'\r', u'\n', TRENNMARKE, 0};
   std::vector<Zeile> aus;
   const size_t anzahl = std::min(z.text.size(), z.rechtecke.size());
@@ -102,7 +103,7 @@ class Reihe {
     const double auf = p.y + GETROFFEN * groesse;
     for (const auto& [a, b] : linien) {
       const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(a), lesart.hin(b));
-      if (std::fabs(r.mitte().y - p.y) > HOECHSTE * groesse + r.hoehe() / 2) continue;
+      if (std::fabs(r.mitte().y - p.y) > UMKREIS * groesse + r.hoehe() / 2) continue;
       if (r.breite() < GERADE && r.hoehe() > GERADE) _senkrechte.push_back(r);
       if (r.hoehe() > GERADE || r.breite() < GERADE * groesse) continue;
       _waagrechte.push_back(r);
@@ -113,13 +114,14 @@ class Reihe {
     }
   }
 
-  // Whether the tap means this line, and not the rule or the cell.
-  bool meint(const Zeile& z) const {
+  // Whether the tap means this line, and not the rule or the cell. `beiWorten`: it is right below or above words.
+  bool meint(const Zeile& z, bool beiWorten) const {
     if ((_oben && z.grund >= *_oben) || (_unten && z.oben() <= *_unten)) return false;
     const double weit = z.abstand(_p.y);
-    if (!hier()) return weit < (z.wort ? GETROFFEN : DANEBEN);
+    if (!hier()) return weit < (beiWorten ? GETROFFEN : DANEBEN);
     if (gehtBis(z.x)) {
-      const bool einzige = niedrig() && std::fabs(z.mitte() - (*_oben + *_unten) / 2) < GETROFFEN * hoehe();
+      const bool einzige = niedrig() && hoehe() < HOECHSTE * z.groesse &&
+                           std::fabs(z.mitte() - (*_oben + *_unten) / 2) < GETROFFEN * hoehe();
       return z.grund > *_unten - GETROFFEN * z.groesse && (weit < GETROFFEN || einzige);
     }
     return weit < DANEBEN && std::fabs(z.grund - *_unten) < DANEBEN * _groesse;  // the label before a rule
@@ -129,7 +131,7 @@ class Reihe {
   std::optional<double> grundlinie(const std::vector<Zeile>& zeilen) const {
     if (!hier()) return {};
     double unten = *_unten, oben = _oben.value_or(1e9);
-    if (!zelle()) return unten + std::min(0.25 * _groesse, (oben - unten - VERSAL * _groesse) / 2);
+    if (!zelle()) return unten + std::min(DARUEBER * _groesse, (oben - unten - VERSAL * _groesse) / 2);
     for (const Zeile& z : zeilen) {  // forms print small headings into their cells
       if (z.grund <= *_unten || z.grund >= *_oben || !gehtBis(z.x)) continue;
       if (z.mitte() > _p.y)
@@ -138,6 +140,15 @@ class Reihe {
         unten = std::max(unten, z.oben());
     }
     return (unten + oben - VERSAL * _groesse) / 2;
+  }
+
+  bool zumSchreiben() const { return hier() && !zelle(); }
+  // Where text stands on the rules below this height.
+  std::vector<double> darunter(double y) const {
+    std::vector<double> aus;
+    for (const PdfRechteck& r : _waagrechte)
+      if (const double grund = r.mitte().y + DARUEBER * _groesse; reicht(r, _p.x) && grund < y) aus.push_back(grund);
+    return aus;
   }
 
  private:
@@ -168,24 +179,54 @@ class Reihe {
   std::optional<double> _unten{}, _oben{};
 };
 
+// Where nothing is meant, the tap is in the middle; but what is written close below words or above them does not touch
+// them, when there is room.
+double freieGrundlinie(const std::vector<Zeile>& zeilen, PdfPunkt p, double groesse) {
+  double unten = -1e9, oben = 1e9;
+  for (const Zeile& z : zeilen) {
+    if (!z.wort) continue;
+    if (z.mitte() > p.y)
+      oben = std::min(oben, z.grund - UNTERLAENGE * z.groesse);
+    else
+      unten = std::max(unten, z.oben() + UNTERLAENGE * groesse);
+  }
+  const double hoch = VERSAL * groesse, mitte = p.y - hoch / 2;
+  return oben - unten < hoch ? mitte : std::clamp(mitte, unten, oben - hoch);
+}
+
+// From this baseline to the next blank below it, when nothing is printed in between.
+double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, double grund, double groesse) {
+  constexpr double ENGSTE = 0.85, WEITESTE = 3;  // font sizes
+  const double ab = grund - ENGSTE * groesse;
+  double aus = -1e9;
+  for (const double y : reihe.darunter(ab)) aus = std::max(aus, y);
+  for (const Zeile& z : zeilen)
+    if (z.leer && z.grund < ab) aus = std::max(aus, z.grund);
+  const auto imWeg = [&](const Zeile& z) { return z.wort && !z.leer && z.grund < ab && z.oben() > aus; };
+  return grund - aus > WEITESTE * groesse || std::ranges::any_of(zeilen, imWeg) ? 0 : grund - aus;
+}
+
 }  // namespace
 
-double grundlinieUnter(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt, int drehung,
-                       double groesse) {
+Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt, int drehung,
+                          double groesse) {
   const Lesart lesart(drehung);
   const PdfPunkt p = lesart.hin(punkt);
   const std::vector<Zeile> zeilen = zeilenUm(zeichen, lesart, p, drehung, groesse);
   const Reihe reihe(linien, lesart, p, groesse);
-  const Zeile* aus = nullptr;
+  const bool beiWorten =
+      std::ranges::any_of(zeilen, [&](const Zeile& z) { return z.wort && z.abstand(p.y) < DANEBEN; });
+  const Zeile* zeile = nullptr;
   for (const Zeile& z : zeilen) {
-    if (!reihe.meint(z)) continue;
-    const bool gleicheSpalte = aus && z.links < aus->rechts && aus->links < z.rechts;
+    if (!reihe.meint(z, beiWorten)) continue;
+    const bool gleicheSpalte = zeile && z.links < zeile->rechts && zeile->links < z.rechts;
     const auto hoch = [&](const Zeile& a) { return std::fabs(a.mitte() - p.y); };
-    if (!aus || (gleicheSpalte ? hoch(z) < hoch(*aus) : z.weit < aus->weit)) aus = &z;
+    if (!zeile || (gleicheSpalte ? hoch(z) < hoch(*zeile) : z.weit < zeile->weit)) zeile = &z;
   }
-  if (aus) return p.y - aus->grund;
-  if (const auto y = reihe.grundlinie(zeilen)) return p.y - *y;
-  return VERSAL / 2 * groesse;
+  const auto aufStrich = zeile ? std::nullopt : reihe.grundlinie(zeilen);
+  const double grund = zeile ? zeile->grund : aufStrich.value_or(freieGrundlinie(zeilen, p, groesse));
+  const bool leerraum = (zeile && zeile->leer) || reihe.zumSchreiben();
+  return {p.y - grund, leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0};
 }
 
 }  // namespace ostrel

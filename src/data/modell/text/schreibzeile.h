@@ -7,10 +7,15 @@
 
 namespace ostrel {
 
-// How far below the tapped point the baseline of its first line is. It is that of the words or dots at this height,
-// else a little above the rule there, or in the middle of the cell; where nothing is printed, the letters have the
-// point in their middle. `linien`: what is drawn on the page; `drehung`: how the text will lie on it.
-double grundlinieUnter(const SeitenZeichen& zeichen, const std::vector<std::pair<PdfPunkt, PdfPunkt>>& linien,
-                       PdfPunkt punkt, int drehung, double groesse);
+struct Schreibzeile {
+  double unter = 0;     // how far the baseline of the first line is below the tapped point
+  double naechste = 0;  // from there to the next blank to write on, right below this one; 0: there is none
+};
+
+// The baseline is that of the words or dots at this height, else a little above the rule there, or in the middle of the
+// cell; where nothing is printed, the letters have the point in their middle. `linien`: what is drawn on the page;
+// `drehung`: how the text will lie on it.
+Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const std::vector<std::pair<PdfPunkt, PdfPunkt>>& linien,
+                          PdfPunkt punkt, int drehung, double groesse);
 
 }  // namespace ostrel

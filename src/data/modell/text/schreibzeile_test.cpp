@@ -32,7 +32,8 @@ struct Blatt {
     linie(x, y, x + b, y), linie(x, y + h, x + b, y + h), linie(x, y, x, y + h), linie(x + b, y, x + b, y + h);
   }
   // Where the first line of a text of 12 points stands that is typed there.
-  double grund(double x, double y) const { return y - grundlinieUnter(zeichen, linien, p(x, y), drehung, 12); }
+  double grund(double x, double y) const { return y - bei(x, y).unter; }
+  Schreibzeile bei(double x, double y) const { return schreibzeile(zeichen, linien, p(x, y), drehung, 12); }
 };
 
 }  // namespace
@@ -47,13 +48,17 @@ TEST(Schreibzeile, ATapMeansTheLineThatWasTapped) {
     EXPECT_NEAR(b.grund(80, 284), 280, 1) << "on the strokes";
     EXPECT_NEAR(b.grund(80, 340), 340 - 4.3, 0.1) << "nothing there: the letters lie around the tap";
 
+    EXPECT_NEAR(b.grund(10, 314), 314 - 2.4, 1) << "close above words";
+
     // A tight list: every tap beside it is on one of its lines, the nearer one.
     for (int i = 0; i < 5; ++i) b.text(0, 200 - 12 * i, i % 2 ? u"ein langer posten" : u"kurz");
     for (int i = 0; i < 5; ++i)
       for (const double weg : {-1.0, 4.0, 9.0}) EXPECT_NEAR(b.grund(220, 200 - 12 * i + weg), 200 - 12 * i, 0.1);
+    b.text(200, 152, u"daneben");
     // Text beside it that was set in another column stands at its own heights.
     b.text(300, 194, u"andere spalte");
     EXPECT_NEAR(b.grund(420, 198), 194, 0.1);
+    EXPECT_LT(b.grund(10, 148), 142) << "below the last words, not over them, although others stand beside them";
   }
 }
 
@@ -80,6 +85,25 @@ TEST(Schreibzeile, RulesAndCells) {
     for (const double y : {104.0, 110.0, 117.0}) EXPECT_NEAR(b.grund(150, y), 105.7, 0.1);
     b.kasten(300, 100, 10, 10);
     EXPECT_NEAR(b.grund(303, 104), 100.7, 0.1) << "a cross in its box";
+  }
+}
+
+// Who types several lines on blanks writes on each of them.
+TEST(Schreibzeile, TheNextBlankBelow) {
+  for (const int drehung : {0, 1}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    b.text(0, 325, u"bemerkung");
+    for (const double y : {300, 280}) b.text(0, y, u"........................");
+    b.text(0, 262, u"datum");
+    b.text(0, 245, u"........................");
+    EXPECT_NEAR(b.bei(20, 304).naechste, 20, 0.1);
+    EXPECT_EQ(b.bei(20, 284).naechste, 0) << "something else stands there";
+    EXPECT_EQ(b.bei(20, 329).naechste, 0) << "no blank";
+    for (const double y : {200, 178, 156}) b.linie(0, y, 300, y);
+    EXPECT_NEAR(b.bei(20, 205).naechste, 22, 0.1);
+    b.kasten(0, 100, 100, 20), b.kasten(0, 80, 100, 20);
+    EXPECT_EQ(b.bei(20, 110).naechste, 0) << "a cell";
   }
 }
 
