@@ -554,6 +554,9 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
     const Datum beispiel{std::chrono::year(2027) / 12 / 31};
     return {trSpaeter("Bitte ein Datum eingeben (z. B. {0})"), {datumSchreiben(beispiel, muster)}, eingabe};
   }
+  if (feld.kommazahl && !feld.hatFormat() && !betragLesen(getippt))  // hours that a total counts
+    if (const auto zahl = gemischteZahlLesen(getippt))
+      return {"", {}, mitZeichen(zahlText(zahl->wert, zahl->stellen), ',')};
   if (feld.typ != FeldTyp::text || !feld.hatFormat() || getippt.empty()) return {"", {}, eingabe};
   if (feld.formatArt == "uhrzeit") {
     const std::string muster = feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster;

@@ -471,6 +471,8 @@ TEST(Rechnen, FeldWertPruefen) {
     EXPECT_EQ(p.wert, f.wert) << f.text;
   }
   EXPECT_EQ(feldWertPruefen(*neuesFeld({.minimum = 0.5}), "0").werte[0], "0,50");
+  for (const auto& [text, wert] : {std::pair{"2¼", "2,25"}, {"7,5", "7,5"}, {"½ Tag", "½ Tag"}, {"12", "12"}})
+    EXPECT_EQ(feldWertPruefen(*neuesFeld({.kommazahl = true}), text).wert, wert);
   Sprache::einstellen("en");
   const FormFeldPtr stueck = neuesFeld({.nachkomma = 0, .trenner = 0});
   for (const char* text : {"1.200", "1,200", "1200"}) EXPECT_EQ(feldWertPruefen(*stueck, text).wert, "1200") << text;
