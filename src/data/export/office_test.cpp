@@ -762,6 +762,19 @@ TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
   EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
 }
 
+// The balance stood below the expenses.
+TEST(ExcelExport, HeadingsOfTwoLinesKeepTheirColumns) {
+  const auto wort = [](const char* text, double x, double y) { return TextZeile{{x, y, x + 50, y + 10}, text}; };
+  const auto wert = [&](const char* text, double x, double y) { return Getippt{.zeilen = {wort(text, x, y)}, .text = text}; };
+  const ZellenTabelle t = tabelleAusZeilen(
+      {wort("Ausgaben", 100, 705.8), wort("Text", 20, 700), wort("Bestand", 180, 700), wort("in Euro", 100, 694.2)},
+      {wert("Saal", 20, 670), wert("80,00", 100, 670), wert("20,00", 180, 670), wert("Bank", 20, 650),
+       wert("90,00", 180, 650)});
+  ASSERT_EQ(t.size(), 3u);
+  EXPECT_EQ(t[0], (std::vector<std::string>{"Text", "Ausgaben in Euro", "Bestand"}));
+  EXPECT_TRUE(t[2].size() == 3 && t[2][1].empty() && t[2][2].ends_with("90,00"));
+}
+
 // Small ones were taken for lowered signs of the line: "Signature" came before "Place, date".
 TEST(WordExport, LabelsBelowLinesStayInTheirOrder) {
   const auto dokument = geoeffnet(testPdf({{"BT /F1 10.5 Tf 57 475 Td (__________________) Tj 255 0 Td (_____________________) Tj "
