@@ -746,20 +746,23 @@ TEST(TextExport, BoxesStandBeforeTheirAnswersAlsoBesideOtherTexts) {
 // "Mileage (0.30 / EUR)" stands half a line above and below the other headings: dates came behind the next ones, and
 // amounts behind the table.
 TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
-  std::string inhalt = "BT /F1 10 Tf ";
-  const auto wort = [&](double x, double y, const char* text) {
-    inhalt += "1 0 0 1 " + zahlText(x) + " " + zahlText(y) + " Tm (" + text + ") Tj ";
-  };
-  for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}}) wort(x, 700, text);
-  wort(190, 705.6, "Geld je");
-  wort(190, 694.4, "Strecke");
-  const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
-  for (const int reihe : {1, 2})
-    for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
-      tippen(dokument, x, 700 - 22 * reihe, text);
-  const std::string word = verbunden(
-      woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
-  EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
+  for (const double oben : {705.6, 700.0}) {  // in the middle of its cell, or at the top
+    std::string inhalt = "BT /F1 10 Tf ";
+    const auto wort = [&](double x, double y, const char* text) {
+      inhalt += "1 0 0 1 " + zahlText(x) + " " + zahlText(y) + " Tm (" + text + ") Tj ";
+    };
+    for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}})
+      wort(x, 700, text);
+    wort(190, oben, "Geld je");
+    wort(190, oben - 11.2, "Strecke");
+    const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
+    for (const int reihe : {1, 2})
+      for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
+        tippen(dokument, x, 695 - 22 * reihe, text);
+    const std::string word = verbunden(
+        woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
+    EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
+  }
 }
 
 // The balance stood below the expenses.
