@@ -557,23 +557,6 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
 
 bool istKaestchen(const Getippt& g) { return g.text == "☐" || g.text == "☒"; }
 
-// Behind the further lines of the headings in this row: each of their words stands right below one of them.
-size_t kopfende(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
-  constexpr double NAH = 0.8;  // line heights
-  const std::vector<TextZeile> koepfe = zellenVon(bloecke[von], stuecke);
-  size_t ende = von + 1;
-  for (; ende < bloecke.size() && !bloecke[ende].tabelle; ++ende) {
-    const std::vector<TextZeile> weitere = zellenVon(bloecke[ende], stuecke);
-    const bool passt = std::ranges::all_of(weitere, [&](const TextZeile& z) {
-      return std::ranges::count_if(
-                 koepfe, [&](const TextZeile& k) { return untereinander(k.rechteck, z.rechteck); }) == 1;
-    });
-    const double luecke = bloecke[ende - 1].box.unten - bloecke[ende].box.oben;
-    if (!passt || weitere.empty() || weitere.size() >= koepfe.size() || luecke > NAH * weitere[0].rechteck.hoehe()) break;
-  }
-  return ende;
-}
-
 // Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its blanks, the
 // box before it, and the field behind it when it is a label.
 GetippteTexte zurZeile(const std::vector<TextZeile>& zeile, bool label, GetippteTexte& getippt) {
@@ -672,6 +655,23 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
       bis = i + 1;
   }
   return {mitWert > 1 ? bis : von, i};
+}
+
+// Behind the further lines of the headings in this row: each of their words stands right below one of them.
+size_t kopfende(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
+  constexpr double NAH = 0.8;  // line heights
+  const std::vector<TextZeile> koepfe = zellenVon(bloecke[von], stuecke);
+  size_t ende = von + 1;
+  for (; ende < bloecke.size() && !bloecke[ende].tabelle; ++ende) {
+    const std::vector<TextZeile> weitere = zellenVon(bloecke[ende], stuecke);
+    const bool passt = std::ranges::all_of(weitere, [&](const TextZeile& z) {
+      return std::ranges::count_if(
+                 koepfe, [&](const TextZeile& k) { return untereinander(k.rechteck, z.rechteck); }) == 1;
+    });
+    const double luecke = bloecke[ende - 1].box.unten - bloecke[ende].box.oben;
+    if (!passt || weitere.empty() || weitere.size() >= koepfe.size() || luecke > NAH * weitere[0].rechteck.hoehe()) break;
+  }
+  return ende;
 }
 
 // A timetable has no values: where some of its cells are empty, only columns tell whose the others are.
