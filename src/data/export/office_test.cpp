@@ -786,17 +786,27 @@ TEST(WordExport, LabelsBelowLinesStayInTheirOrder) {
   EXPECT_LT(word.find("Ort, Datum"), word.find("Unterschrift")) << word;
 }
 
-// Office programs write the answers of a choice behind all other text: the first cross stood at the question.
+// Office programs write the answers of a choice behind all other text, and forms have whole choices in one cell: the
+// crosses stood beside it, or behind another answer.
 TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
   const std::string feld = "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> ";
   const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 9 9]";
-  const auto dokument = geoeffnet(testPdf(
-      {{"BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td (Eigner) Tj ET",
-        "/Annots [6 0 R 7 0 R]"}},
-      {feld + "/T (a) /Rect [108 695 117 704] /AS /Off >>", feld + "/T (b) /Rect [168 695 177 704] /V /Ja /AS /Ja >>",
-       strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
-      "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
-  EXPECT_EQ(exportierterText(dokument), "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
+  const auto mit = [&](const std::string& inhalt) {
+    return geoeffnet(testPdf(
+        {{inhalt, "/Annots [6 0 R 7 0 R]"}},
+        {feld + "/T (a) /Rect [108 695 117 704] /AS /Off >>", feld + "/T (b) /Rect [168 695 177 704] /V /Ja /AS /Ja >>",
+         strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
+        "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  };
+  EXPECT_EQ(exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
+                                 "(Eigner) Tj ET")),
+            "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
+  const Bytes pdf = abwarten(fuerTextExport(
+      mit("50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
+          "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
+  for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+                                  teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
+    EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;
 }
 
 // A spreadsheet took "9,876" for not even ten, because all else on the page is German.
