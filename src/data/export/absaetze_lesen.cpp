@@ -517,6 +517,12 @@ class Beigaben {
       const double weit = std::fabs(r.unten - ort.oben) + (darunter ? 0 : ANDERE_SPALTE);
       if (weit < naechster) naechster = weit, aus = b;
     }
+    if (!aus) return {};
+    const PdfRechteck& ueber = _bloecke[*aus].box;
+    for (size_t b = *aus + 1; b < _bloecke.size(); ++b)
+      if (const PdfRechteck& r = _bloecke[b].box;
+          r.mitte().y >= ort.mitte().y && r.unten < _bloecke[*aus].box.unten && hinterKurzen(ort, ueber, r))
+        aus = b;
     return aus;
   }
 

@@ -654,14 +654,17 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   };
   const std::string bild = " /AP << /N << /Bahn 10 0 R /Off 10 0 R >> >>";
   const Bytes pdf =
-      testPdf({{"BT /F1 10 Tf 66 702 Td (Bahn) Tj ET", "/MediaBox [0 0 600 800] /Annots [7 0 R 8 0 R 9 0 R]"}},
+      testPdf({{"BT /F1 10 Tf 66 702 Td (Bahn) Tj ET", "/MediaBox [0 0 600 800] /Annots [7 0 R 8 0 R 9 0 R 11 0 R]"}},
               {"null", feld("/FT /Btn /Ff 49152 /T (Anreise) /V /Bahn /AS /Bahn" + bild, 50),
                feld("/FT /Tx /T (Menge) /V (3)", 150),
                feld("/FT /Tx /T (Summe) /V (1) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"SUM\", "
                     "\"Menge\"\\);) >> >>",
                     250),
-               strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]")},
-              "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+               strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]"),
+               feld("/FT /Ch /T (Sprache) /Opt [(Polnisch) (Deutsch)] /AP << /N 12 0 R >>", 350),  // nothing was chosen
+               strom("BT /F1 10 Tf 2 2 Td (Polnisch) Tj ET",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 90 12] /Resources << /Font << /F1 3 0 R >> >>")},
+              "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R 11 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
   const auto dokument = geoeffnet(pdf);
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0);
@@ -1968,6 +1971,21 @@ TEST(TextExport, TypedBesideTheRowThatWasTapped) {
     const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
     const size_t row = sheet.find("<row r=\"2\">");
     EXPECT_LT(sheet.find("<v>12.5</v>", row), sheet.find("</row>", row)) << tapped << sheet;
+  }
+}
+
+// The total of a form, to the right of its short lines: it stood below the address, the last line that reached so far.
+TEST(TextExport, TypedFarBelowALongLine) {
+  std::string page = "BT /F1 10 Tf 60 700 Td (Please fill in this form and send it back to us within two weeks.) Tj ";
+  for (const char* line : {"1. Owner", "2. First dog", "3. Second dog", "4. Payment"})
+    page += "0 -40 Td (" + std::string(line) + ") Tj ";
+  const auto document = geoeffnet(testPdf({{page + "ET"}}));
+  tippen(document, 300, 600, "144,00");  // between the second and the third one
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  for (const std::string& text :
+       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)}) {
+    EXPECT_LT(text.find("First"), text.find("144,00")) << text;
+    EXPECT_LT(text.find("144,00"), text.find("Second")) << text;
   }
 }
 

@@ -307,9 +307,9 @@ void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::stri
   }
 }
 
-// "9", "14.30", "930", "17 Uhr": a time of day without its pattern.
+// "9", "14.30", "930", "17 Uhr", "17 Uhr 15": a time of day without its pattern.
 std::optional<Datum> uhrzeit(std::string_view text) {
-  static const Muster muster("^\\s*([01]?\\d|2[0-3])\\s*[:.h]?\\s*([0-5]\\d)?\\s*(?:[Uu]hr|h)?\\s*$");
+  static const Muster muster("^\\s*([01]?\\d|2[0-3])\\s*(?:[:.h]|[Uu]hr)?\\s*([0-5]\\d)?\\s*(?:[Uu]hr|h)?\\s*$");
   const std::vector<std::string> teile = muster.teile(text);
   if (teile.empty()) return {};
   using namespace std::chrono;

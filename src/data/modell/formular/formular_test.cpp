@@ -444,6 +444,7 @@ TEST(Rechnen, FeldWertPruefen) {
       {{.formatArt = "uhrzeit"}, "930", "", "09:30"},
       {{.formatArt = "uhrzeit"}, "2 h 15", "", "02:15"},
       {{.formatArt = "uhrzeit"}, "17 Uhr", "", "17:00"},
+      {{.formatArt = "uhrzeit"}, "23 Uhr 15", "", "23:15"},
       {{.formatArt = "uhrzeit"}, "9.30 Uhr", "", "09:30"},
       {{.formatArt = "uhrzeit"}, "24:00", uhr.c_str(), "24:00"},
       {{.formatArt = "uhrzeit"}, "7:5", uhr.c_str(), "7:5"},
