@@ -495,6 +495,13 @@ class Beigaben {
     return aus;
   }
 
+  // What goes with the blocks behind `von` goes with it.
+  void vereinen(size_t von, size_t bis) {
+    for (size_t i = von + 1; i < bis; ++i)
+      for (const auto teil : {&Von::daneben, &Von::darunter})
+        std::ranges::move(std::exchange(_von[i].*teil, {}), std::back_inserter(_von[von].*teil));
+  }
+
   // Whether rows of a table were filled in below its headings.
   bool hatReihen(size_t block) const {
     return std::ranges::any_of(_von[block].darunter, [&](const Getippt& g) { return nebenAnderen(block, g); });
@@ -569,6 +576,12 @@ class Beigaben {
       const double weit = std::fabs(r.unten - ort.oben) + (darunter ? 0 : ANDERE_SPALTE);
       if (weit < naechster) naechster = weit, aus = b;
     }
+    if (!aus) return {};
+    const PdfRechteck& ueber = _bloecke[*aus].box;
+    for (size_t b = *aus + 1; b < _bloecke.size(); ++b)
+      if (const PdfRechteck& r = _bloecke[b].box;
+          r.mitte().y >= ort.mitte().y && r.unten < _bloecke[*aus].box.unten && hinterKurzen(ort, ueber, r))
+        aus = b;
     return aus;
   }
 
@@ -722,6 +735,23 @@ bool inZelleDarueber(const Leseblock& block, const std::vector<TextZeile>& reihe
          std::fabs(darueber->rechteck.unten - block.box.oben) < ENG * block.box.hoehe();
 }
 
+// Behind the further lines of the headings in this row: each of their words stands right below one of them.
+size_t kopfende(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
+  constexpr double NAH = 0.8;  // line heights
+  const std::vector<TextZeile> koepfe = zellenVon(bloecke[von], stuecke);
+  size_t ende = von + 1;
+  for (; ende < bloecke.size() && !bloecke[ende].tabelle; ++ende) {
+    const std::vector<TextZeile> weitere = zellenVon(bloecke[ende], stuecke);
+    const bool passt = std::ranges::all_of(weitere, [&](const TextZeile& z) {
+      return std::ranges::count_if(
+                 koepfe, [&](const TextZeile& k) { return untereinander(k.rechteck, z.rechteck); }) == 1;
+    });
+    const double luecke = bloecke[ende - 1].box.unten - bloecke[ende].box.oben;
+    if (!passt || weitere.empty() || weitere.size() >= koepfe.size() || luecke > NAH * weitere[0].rechteck.hoehe()) break;
+  }
+  return ende;
+}
+
 // A timetable has no values: where some of its cells are empty, only columns tell whose the others are.
 bool hatLeereZellen(const ZellenTabelle& tabelle) {
   constexpr long SPALTEN = 3, REIHEN = 3;
@@ -865,8 +895,13 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       }
       davorige = nullptr;
       if (beigaben.hatReihen(i)) {
-        aus.push_back(alsAbsatz(tabelleAusZeilen(zellenVon(block, stuecke), beigaben.inTabelle(i, i + 1))));
+        const size_t ende = kopfende(bloecke, i, stuecke);
+        beigaben.vereinen(i, ende);
+        std::vector<TextZeile> koepfe;
+        for (size_t k = i; k < ende; ++k) std::ranges::move(zellenVon(bloecke[k], stuecke), std::back_inserter(koepfe));
+        aus.push_back(alsAbsatz(tabelleAusZeilen(koepfe, beigaben.inTabelle(i, i + 1))));
         dahinter(beigaben.bei(i).darunter);
+        i = ende - 1;
         continue;
       }
       GetippteTexte daneben = beigaben.bei(i).daneben;

@@ -878,10 +878,46 @@ static std::vector<std::vector<PdfRechteck>> zellenorte(const Reihen& reihen, co
   return aus;
 }
 
+// Where rows were filled in, only headings are printed. One of two lines stands half a line above and below the others:
+// by itself it would share a column with the next one, and a balance below that would be an expense.
+static void halbeZeilenVereinen(Reihen& reihen) {
+  constexpr double HALB = 0.75;  // of a line's height, from one row to the next
+  for (size_t i = 0; i + 2 < reihen.size(); ++i) {
+    Reihe &oben = reihen[i], &mitte = reihen[i + 1], &unten = reihen[i + 2];
+    const auto nah = [](const Reihe& a, const Reihe& b) {
+      return a[0].rechteck.mitte().y - b[0].rechteck.mitte().y < HALB * b[0].rechteck.hoehe();
+    };
+    const auto steht = [](const Reihe& r) {
+      return [&r](const TextZeile& z) {
+        return std::ranges::any_of(r, [&](const TextZeile& a) { return untereinander(a.rechteck, z.rechteck); });
+      };
+    };
+    const auto istWert = [](const TextZeile& z) { return menge(getrimmt(z.text)).has_value(); };
+    if (std::ranges::any_of(unten, istWert) || !nah(oben, mitte) || !nah(mitte, unten) || std::ranges::any_of(oben, steht(mitte)) ||
+        std::ranges::any_of(unten, steht(mitte)) || !std::ranges::all_of(unten, steht(oben)))
+      continue;
+    for (TextZeile z : oben) {
+      for (const TextZeile& u : unten)
+        if (untereinander(u.rechteck, z.rechteck)) {
+          z.text = getrimmt(z.text) + " " + getrimmt(u.text);
+          z.rechteck = z.rechteck.vereint(u.rechteck);
+        }
+      z.rechteck.unten = mitte[0].rechteck.unten;
+      z.rechteck.oben = mitte[0].rechteck.oben;
+      mitte.push_back(std::move(z));
+    }
+    std::ranges::stable_sort(mitte, {}, [](const TextZeile& z) { return z.rechteck.links; });
+    reihen.erase(reihen.begin() + long(i) + 2);
+    reihen.erase(reihen.begin() + long(i));
+  }
+}
+
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt) {
   const std::vector<TextZeile> alle = beschriftungen(zeilen, getippt);
   if (alle.empty() && !getippt.empty()) return tabelleAusZeilen(alleZeilen(getippt));
-  Reihen reihen = Zellumbrueche(Zeilenabstaende(reihenBilden(alle)).vereint()).vereint();
+  Reihen gedruckte = reihenBilden(alle);
+  if (!getippt.empty()) halbeZeilenVereinen(gedruckte);
+  Reihen reihen = Zellumbrueche(Zeilenabstaende(std::move(gedruckte)).vereint()).vereint();
   minusHochziehen(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);

@@ -222,6 +222,8 @@ class Einfuegen {
       const bool quer = !_zeilen.empty() && _zeilen.front().viertel != g.viertel;
       return quer ? std::optional(_t.fullText.size()) : std::nullopt;
     }
+    for (auto z = aus + 1, ueber = aus; z != _zeilen.end(); ++z)
+      if (darueber(*z) && z->ort.unten < aus->ort.unten && hinterKurzen(g.ort(), ueber->ort, z->ort)) aus = z;
     for (auto z = aus + 1; z != _zeilen.end() && darueber(*z) && z->ort.mitte().y < aus->ort.mitte().y &&
                            std::fabs(z->ort.links - aus->ort.links) < BUENDIG;
          ++z)
@@ -947,6 +949,11 @@ std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt) {
 
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
   return gemeinsam(a.unten, a.oben, b.unten, b.oben) > 0.5 * std::min(a.hoehe(), b.hoehe());
+}
+
+bool hinterKurzen(const PdfRechteck& text, const PdfRechteck& ueber, const PdfRechteck& folgende) {
+  constexpr double WEIT = 4;  // line heights
+  return ueber.unten - text.oben > WEIT * text.hoehe() && folgende.rechts < text.links;
 }
 
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {

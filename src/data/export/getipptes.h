@@ -48,6 +48,10 @@ GetippteTexte ausgefuelltes(PdfPageRawText& seite);
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
 
+// Beside short lines there is no other column: far below the last line over it, a text belongs behind those that follow
+// to its left.
+bool hinterKurzen(const PdfRechteck& text, const PdfRechteck& ueber, const PdfRechteck& folgende);
+
 // Who ticks a printed box has crossed it, and typed no text beside it: "[ ] yes [x] no". Takes such ticks away, as well
 // as the boxes of fields that lie on printed ones, and answers where the crossed ones are on the page.
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt);

@@ -724,14 +724,17 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   };
   const std::string bild = " /AP << /N << /Bahn 10 0 R /Off 10 0 R >> >>";
   const Bytes pdf =
-      testPdf({{"BT /F1 10 Tf 66 702 Td (Bahn) Tj ET", "/MediaBox [0 0 600 800] /Annots [7 0 R 8 0 R 9 0 R]"}},
+      testPdf({{"BT /F1 10 Tf 66 702 Td (Bahn) Tj ET", "/MediaBox [0 0 600 800] /Annots [7 0 R 8 0 R 9 0 R 11 0 R]"}},
               {"null", feld("/FT /Btn /Ff 49152 /T (Anreise) /V /Bahn /AS /Bahn" + bild, 50),
                feld("/FT /Tx /T (Menge) /V (3)", 150),
                feld("/FT /Tx /T (Summe) /V (1) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"SUM\", "
                     "\"Menge\"\\);) >> >>",
                     250),
-               strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]")},
-              "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+               strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]"),
+               feld("/FT /Ch /T (Sprache) /Opt [(Polnisch) (Deutsch)] /AP << /N 12 0 R >>", 350),  // nothing was chosen
+               strom("BT /F1 10 Tf 2 2 Td (Polnisch) Tj ET",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 90 12] /Resources << /Font << /F1 3 0 R >> >>")},
+              "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R 11 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
   const auto dokument = geoeffnet(pdf);
   ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0);
@@ -816,21 +819,36 @@ TEST(TextExport, BoxesStandBeforeTheirAnswersAlsoBesideOtherTexts) {
 // "Mileage (0.30 / EUR)" stands half a line above and below the other headings: dates came behind the next ones, and
 // amounts behind the table.
 TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
-  std::string inhalt = "BT /F1 10 Tf ";
-  const auto wort = [&](double x, double y, const char* text) {
-    inhalt += "1 0 0 1 " + zahlText(x) + " " + zahlText(y) + " Tm (" + text + ") Tj ";
-  };
-  for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}})
-    wort(x, 700, text);
-  wort(190, 705.6, "Geld je");
-  wort(190, 694.4, "Strecke");
-  const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
-  for (const int reihe : {1, 2})
-    for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
-      tippen(dokument, x, 700 - 22 * reihe, text);
-  const std::string word =
-      verbunden(woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
-  EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
+  for (const double oben : {705.6, 700.0}) {  // in the middle of its cell, or at the top
+    std::string inhalt = "BT /F1 10 Tf ";
+    const auto wort = [&](double x, double y, const char* text) {
+      inhalt += "1 0 0 1 " + zahlText(x) + " " + zahlText(y) + " Tm (" + text + ") Tj ";
+    };
+    for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}})
+      wort(x, 700, text);
+    wort(190, oben, "Geld je");
+    wort(190, oben - 11.2, "Strecke");
+    const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
+    for (const int reihe : {1, 2})
+      for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
+        tippen(dokument, x, 700 - 22 * reihe, text);
+    const std::string word = verbunden(
+        woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
+    EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
+  }
+}
+
+// The balance stood below the expenses.
+TEST(ExcelExport, HeadingsOfTwoLinesKeepTheirColumns) {
+  const auto wort = [](const char* text, double x, double y) { return TextZeile{{x, y, x + 50, y + 10}, text}; };
+  const auto wert = [&](const char* text, double x, double y) { return Getippt{.zeilen = {wort(text, x, y)}, .text = text}; };
+  const ZellenTabelle t = tabelleAusZeilen(
+      {wort("Ausgaben", 100, 705.8), wort("Text", 20, 700), wort("Bestand", 180, 700), wort("in Euro", 100, 694.2)},
+      {wert("Saal", 20, 670), wert("80,00", 100, 670), wert("20,00", 180, 670), wert("Bank", 20, 650),
+       wert("90,00", 180, 650)});
+  ASSERT_EQ(t.size(), 3u);
+  EXPECT_EQ(t[0], (std::vector<std::string>{"Text", "Ausgaben in Euro", "Bestand"}));
+  EXPECT_TRUE(t[2].size() == 3 && t[2][1].empty() && t[2][2].ends_with("90,00"));
 }
 
 // Small ones were taken for lowered signs of the line: "Signature" came before "Place, date".
@@ -842,17 +860,27 @@ TEST(WordExport, LabelsBelowLinesStayInTheirOrder) {
   EXPECT_LT(word.find("Ort, Datum"), word.find("Unterschrift")) << word;
 }
 
-// Office programs write the answers of a choice behind all other text: the first cross stood at the question.
+// Office programs write the answers of a choice behind all other text, and forms have whole choices in one cell: the
+// crosses stood beside it, or behind another answer.
 TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
   const std::string feld = "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> ";
   const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 9 9]";
-  const auto dokument = geoeffnet(testPdf(
-      {{"BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td (Eigner) Tj ET",
-        "/Annots [6 0 R 7 0 R]"}},
-      {feld + "/T (a) /Rect [108 695 117 704] /AS /Off >>", feld + "/T (b) /Rect [168 695 177 704] /V /Ja /AS /Ja >>",
-       strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
-      "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
-  EXPECT_EQ(exportierterText(dokument), "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
+  const auto mit = [&](const std::string& inhalt) {
+    return geoeffnet(testPdf(
+        {{inhalt, "/Annots [6 0 R 7 0 R]"}},
+        {feld + "/T (a) /Rect [108 695 117 704] /AS /Off >>", feld + "/T (b) /Rect [168 695 177 704] /V /Ja /AS /Ja >>",
+         strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
+        "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  };
+  EXPECT_EQ(exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
+                                 "(Eigner) Tj ET")),
+            "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
+  const Bytes pdf = abwarten(fuerTextExport(
+      mit("50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
+          "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
+  for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+                                  teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
+    EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;
 }
 
 // A spreadsheet took "9,876" for not even ten, because all else on the page is German.
@@ -2014,6 +2042,21 @@ TEST(TextExport, TypedBesideTheRowThatWasTapped) {
     const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
     const size_t row = sheet.find("<row r=\"2\">");
     EXPECT_LT(sheet.find("<v>12.5</v>", row), sheet.find("</row>", row)) << tapped << sheet;
+  }
+}
+
+// The total of a form, to the right of its short lines: it stood below the address, the last line that reached so far.
+TEST(TextExport, TypedFarBelowALongLine) {
+  std::string page = "BT /F1 10 Tf 60 700 Td (Please fill in this form and send it back to us within two weeks.) Tj ";
+  for (const char* line : {"1. Owner", "2. First dog", "3. Second dog", "4. Payment"})
+    page += "0 -40 Td (" + std::string(line) + ") Tj ";
+  const auto document = geoeffnet(testPdf({{page + "ET"}}));
+  tippen(document, 300, 600, "144,00");  // between the second and the third one
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  for (const std::string& text :
+       {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)}) {
+    EXPECT_LT(text.find("First"), text.find("144,00")) << text;
+    EXPECT_LT(text.find("144,00"), text.find("Second")) << text;
   }
 }
 

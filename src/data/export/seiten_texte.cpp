@@ -26,10 +26,9 @@
 namespace ostrel {
 namespace {
 
-// Dots and bars have no letters, and beside boxes that say nothing nobody knows whose the cross is: "yes X no".
-bool nurGezeichnet(const FormFeld& f) {
-  return f.zuSehen() && (f.istAuswahl() || (f.typ == FeldTyp::liste && !f.wert.empty()));
-}
+// Dots and bars have no letters, and beside boxes that say nothing nobody knows whose the cross is: "yes X no". Lists
+// show all of their entries.
+bool nurGezeichnet(const FormFeld& f) { return f.zuSehen() && (f.istAuswahl() || f.typ == FeldTyp::liste); }
 
 AnmerkungPtr alsText(const FormFeld& f) {
   const PdfRechteck& r = f.rechteck;
@@ -54,7 +53,7 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
     if (f->berechnung) summen.emplace_back(seite, f);
     if (!nurGezeichnet(*f)) continue;
     gewaehlte.push_back(f);
-    kopie->anmerkungHinzufuegen(seite, alsText(*f));
+    if (f->istAuswahl() || !f->wert.empty()) kopie->anmerkungHinzufuegen(seite, alsText(*f));
   }
   kopie->schrittSofort([&] {
     for (const auto& [seite, f] : summen)  // they say what they said

@@ -307,9 +307,9 @@ void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::stri
   }
 }
 
-// "9", "14.30", "930", "17 Uhr": a time of day without its pattern.
+// "9", "14.30", "930", "17 Uhr", "17 Uhr 15": a time of day without its pattern.
 std::optional<Datum> uhrzeit(std::string_view text) {
-  static const Muster muster("^\\s*([01]?\\d|2[0-3])\\s*[:.h]?\\s*([0-5]\\d)?\\s*(?:[Uu]hr|h)?\\s*$");
+  static const Muster muster("^\\s*([01]?\\d|2[0-3])\\s*(?:[:.h]|[Uu]hr)?\\s*([0-5]\\d)?\\s*(?:[Uu]hr|h)?\\s*$");
   const std::vector<std::string> teile = muster.teile(text);
   if (teile.empty()) return {};
   using namespace std::chrono;
@@ -554,6 +554,9 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
     const Datum beispiel{std::chrono::year(2027) / 12 / 31};
     return {trSpaeter("Bitte ein Datum eingeben (z. B. {0})"), {datumSchreiben(beispiel, muster)}, eingabe};
   }
+  if (feld.kommazahl && !feld.hatFormat() && !betragLesen(getippt))  // hours that a total counts
+    if (const auto zahl = gemischteZahlLesen(getippt))
+      return {"", {}, mitZeichen(zahlText(zahl->wert, zahl->stellen), ',')};
   if (feld.typ != FeldTyp::text || !feld.hatFormat() || getippt.empty()) return {"", {}, eingabe};
   if (feld.formatArt == "uhrzeit") {
     const std::string muster = feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster;

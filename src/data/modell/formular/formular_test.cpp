@@ -444,6 +444,7 @@ TEST(Rechnen, FeldWertPruefen) {
       {{.formatArt = "uhrzeit"}, "930", "", "09:30"},
       {{.formatArt = "uhrzeit"}, "2 h 15", "", "02:15"},
       {{.formatArt = "uhrzeit"}, "17 Uhr", "", "17:00"},
+      {{.formatArt = "uhrzeit"}, "23 Uhr 15", "", "23:15"},
       {{.formatArt = "uhrzeit"}, "9.30 Uhr", "", "09:30"},
       {{.formatArt = "uhrzeit"}, "24:00", uhr.c_str(), "24:00"},
       {{.formatArt = "uhrzeit"}, "7:5", uhr.c_str(), "7:5"},
@@ -471,6 +472,8 @@ TEST(Rechnen, FeldWertPruefen) {
     EXPECT_EQ(p.wert, f.wert) << f.text;
   }
   EXPECT_EQ(feldWertPruefen(*neuesFeld({.minimum = 0.5}), "0").werte[0], "0,50");
+  for (const auto& [text, wert] : {std::pair{"2¼", "2,25"}, {"7,5", "7,5"}, {"½ Tag", "½ Tag"}, {"12", "12"}})
+    EXPECT_EQ(feldWertPruefen(*neuesFeld({.kommazahl = true}), text).wert, wert);
   Sprache::einstellen("en");
   const FormFeldPtr stueck = neuesFeld({.nachkomma = 0, .trenner = 0});
   for (const char* text : {"1.200", "1,200", "1200"}) EXPECT_EQ(feldWertPruefen(*stueck, text).wert, "1200") << text;
