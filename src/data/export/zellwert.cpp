@@ -189,7 +189,7 @@ std::optional<Betrag> menge(const std::string& text, bool klammern) {
 // Amounts tell, and several numbers in groups of three digits. What heads its row may be the number of a section.
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
   static const Muster uhrzeit("^0\\d\\.\\d\\d$"), volleFuenf("^(?:1?\\d|2[0-3])\\.[0-5][05]$"),
-      zeitwort("\\b(?:Uhr|Uhrzeit|Zeit|Beginn)\\b");
+      zeitwort("(?<!\\p{L})(?:Uhr|Uhrzeit|Zeit|Beginn|Start|Anstoß|Anpfiff|Einlass|Abfahrt|Ankunft)(?!\\p{L})");
   Zahlschrift aus{.monat = monatsort(tabelle)};
   std::vector<Betrag> sichere, oderZeiten;  // "16.30"
   bool zeiten = false, zeitworte = false, nurVolle = true;

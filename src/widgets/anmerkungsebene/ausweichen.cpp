@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 #include <utility>
 
 #include "betrachter/bildlager.h"
@@ -79,6 +80,20 @@ Aufgabe<> Ausweichen::zeichnen(Blatt& b) {
   if (Einstellungen::instanz().nachtmodus) verdunkeln(*bild);
   b.bild = std::move(*bild);
   b.faktor = s->faktor;
+}
+
+std::optional<PdfPunkt> Ausweichen::woher(PdfPunkt punkt) const {
+  if (!_blatt || !_blatt->bild.pixels) return punkt;
+  const Textumzug& umzug = _blatt->umzug;
+  const auto zieht = [&](const Textumzug::Gruppe& g, PdfPunkt p) {
+    return g.bereich.enthaelt(p) &&
+           std::ranges::none_of(umzug.bleibt, [&](const PdfRechteck& r) { return r.enthaelt(p); });
+  };
+  for (const Textumzug::Gruppe& g : umzug.gruppen | std::views::reverse)  // the last one is painted above
+    if (const auto zurueck = g.weg.umkehrung(); zurueck && zieht(g, zurueck->punkt(punkt)))
+      return zurueck->punkt(punkt);
+  if (std::ranges::any_of(umzug.gruppen, [&](const Textumzug::Gruppe& g) { return zieht(g, punkt); })) return {};
+  return punkt;
 }
 
 void Ausweichen::malen(cairo_t* c, const SeitenAnsicht& s) const {

@@ -18,6 +18,8 @@ class Ausweichen {
   void fragen(std::optional<TextAenderung> neu);  // what this text will move; none: nothing
   void enden() { _blatt.reset(); }
   void malen(cairo_t* c, const SeitenAnsicht& s) const;
+  // Where the page has what is shown at this point; nothing where something has moved away.
+  std::optional<PdfPunkt> woher(PdfPunkt punkt) const;
 
  private:
   struct Blatt {

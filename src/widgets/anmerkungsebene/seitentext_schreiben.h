@@ -59,8 +59,11 @@ class SeitentextTeil : public EingabeTeil {
   using EingabeTeil::gehtWeiter;
   void druck(const SeitenZeiger& z) override {
     if (beiDruck) beiDruck();
+    _gemeint = zeigtAuf(z.seite) ? _ausweichen.woher(z.punkt) : z.punkt;
     EingabeTeil::druck(z);
   }
+  // Where the page had what was pressed, before typing moved it.
+  std::optional<PdfPunkt> gemeint() const { return _gemeint; }
   bool abbrechen() override { return EingabeTeil::abbrechen() || (beiAbbruch && beiAbbruch()); }
   void befehl(const std::string& id);  // of its bar and its context menu
   Kinder bauen(const SeitenAnsicht& s) override;
@@ -109,6 +112,7 @@ class SeitentextTeil : public EingabeTeil {
   const std::shared_ptr<SchreibGriff> _griff;
   const Anker _schreibweiseKnopf;
   Ausweichen _ausweichen;
+  std::optional<PdfPunkt> _gemeint;
   double _unten = 0;  // pixels to its last line when the lines below were asked
   bool _fragt = false;
 };

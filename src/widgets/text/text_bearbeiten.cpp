@@ -252,16 +252,17 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bo
   const int64_t kennung = e->eintrag(seite)->kennung;
   // The words that were there when the button went down are meant, wherever the typed ones have moved them since.
   const bool schrieb = _feld->schriebBeimDruck() && _beimSchreiben.first == kennung;
-  const std::optional<Zeilenort> gemeint = schrieb ? zeileBei(_beimSchreiben.second, punkt) : std::nullopt;
+  const std::optional<PdfPunkt> davor = schrieb ? _feld->gemeint() : std::nullopt;
+  const std::optional<Zeilenort> gemeint = davor ? zeileBei(_beimSchreiben.second, *davor) : std::nullopt;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   _unterbrochen.reset();
   if (!wie) co_return;
   const SeitenEintragPtr eintrag = e->eintrag(*e->seiteMit(kennung));
   std::vector<TextZeile> zeilen = co_await textZeilenLesen(wie);
   if (gemeint) {
-    const PdfPunkt weg = wegVon(*gemeint, zeilen);
-    if (gleicheStelle(_letzter.punkt, punkt)) _letzter.weg = weg;
-    punkt = punkt + weg;
+    const PdfPunkt jetzt = *davor + wegVon(*gemeint, zeilen);
+    if (gleicheStelle(_letzter.punkt, punkt)) _letzter.weg = jetzt - punkt;
+    punkt = jetzt;
   }
   auto info = co_await textObjektBei(wie, punkt, true);
   const auto jetzt = e->seiteMit(kennung);

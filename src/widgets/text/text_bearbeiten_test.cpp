@@ -174,20 +174,36 @@ TEST_F(TextAufSeiten, WhoSelectsAllBeforeTheTextOpensReplacesIt) {
   EXPECT_EQ(t->text("text_auf_seite_bearbeiten"), "70,00");
 }
 
-// While one types, the text below stays where it was; then it makes room.
+// The text below makes room a little later than one types.
 TEST_F(TextAufSeiten, TheClickThatEndsTypingMeansWhatItHit) {
-  neu(
+  const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
                 "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET "
                 "BT /F1 12 Tf 60 448 Td (Ort: Berlin) Tj 0 -22 Td (Zeit: abends) Tj 0 -22 Td (Preis: 12 Euro) Tj "
                 "0 -22 Td (Gast: Anna) Tj 0 -22 Td (Essen: Suppe) Tj ET",
-                "/MediaBox [0 0 450 610]"}}));
-  schreibenBei({120, 503});
-  t->taste("Strg+Ende");
-  for (int i = 0; i < 3; ++i) t->schreibe(" Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht.");
-  doppelt({75, 364});
-  ASSERT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); }));
-  EXPECT_EQ(getrimmt(t->text("text_auf_seite_bearbeiten")), "Essen: Suppe");
+                "/MediaBox [0 0 450 610]"}});
+  for (const bool gleich : {true, false}) {
+    neu(pdf);
+    schreibenBei({120, 503});
+    t->taste("Strg+Ende");
+    for (int i = 0; i < 3; ++i)
+      t->schreibe(" Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht.");
+    if (!gleich) {
+      t->warteBis([&] {
+        t->zeitVor(100);
+        SeitenZeiger z;
+        z.seite = *e->betrachter.seitenAnsicht(0);
+        z.punkt = {75, 349};
+        ebene->teil<SeitentextTeil>()->druck(z);
+        return ebene->teil<SeitentextTeil>()->gemeint() != z.punkt;
+      });
+    }
+    doppelt({75, gleich ? 364.0 : 349.0});
+    ASSERT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); }));
+    EXPECT_EQ(getrimmt(t->text("text_auf_seite_bearbeiten")), gleich ? "Essen: Suppe" : "Preis: 12 Euro");
+    t->taste("Escape");
+    fertig();
+  }
 }
 
 TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {

@@ -254,8 +254,10 @@ void Absatzsatz::punkteAusgleichen(size_t ab, double ganze) {
     x += _woerter[i].breite;
   }
   const double bisher = orte.size() < 2 ? 0 : (orte.back() - orte[0]) / double(orte.size() - 1);
-  double frei = ganze - breite(ab, von) - breite(bis, _woerter.size());
-  if (bis < _woerter.size()) frei -= _woerter[bis].luecke;
+  size_t ende = bis;  // a new entry can stand below
+  while (ende < _woerter.size() && _woerter[ende].umbrueche == 0) ++ende;
+  double frei = ganze - breite(ab, von) - breite(bis, ende);
+  if (bis < ende) frei -= _woerter[bis].luecke;
   Satzwort& punkte = _woerter[von];
   const Absatzglyphe einer = punkte.glyphen[0];
   double schritt = std::max(bisher, einer.breite);

@@ -699,6 +699,7 @@ class Seitenaufbau::Verschieber {
     randworteAnhaengen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();
+    if (!zeilenweise) ueberschriftenAnhaengen();
     _mitglieder.clear();
     for (size_t i = 0; i < _teile.size(); ++i) _mitglieder[gruppe(int(i))].push_back(int(i));
   }
@@ -723,6 +724,26 @@ class Seitenaufbau::Verschieber {
         if (davor >= 0) verbinden(davor, teil->second);
         davor = teil->second;
       }
+    }
+  }
+
+  // The heading of a table stays above it, also where the text that grows ends beside the heading.
+  void ueberschriftenAnhaengen() {
+    constexpr double NAECHSTES = 2.5;  // font sizes
+    for (const auto& [i, t] : _teilVon) {
+      const Zeile& z = _a._zeilen[size_t(i)];
+      if (z.traeger >= 0 || !fett(z) || !nebenan(i).empty()) continue;
+      const auto unten = std::find_if(abHoehe(z.box.unten + UEBERLAPPT * z.groesse), _folge.cend(),
+                                      [&](int k) { return k != t && untereinander(_teile[size_t(k)].box, z.box); });
+      if (unten == _folge.cend() || _teile[size_t(*unten)].zeile >= 0 || _teile[size_t(*unten)].feld) continue;
+      const double oben = _teile[size_t(*unten)].box.oben;
+      const auto ecke = std::find_if(unten, _folge.cend(), [&](int k) {
+        const PdfRechteck& r = _teile[size_t(k)].box;
+        return r.oben < oben - DUENN || std::fabs(r.links - z.box.links) < z.groesse;
+      });
+      if (z.box.unten - oben < NAECHSTES * z.groesse && ecke != _folge.cend() &&
+          _teile[size_t(*ecke)].box.oben > oben - DUENN)
+        verbinden(t, *ecke);
     }
   }
 

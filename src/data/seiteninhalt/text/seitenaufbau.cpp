@@ -450,6 +450,7 @@ class Seitenaufbau::Leser {
   std::vector<double> _kleineAnfaenge{};   // where entries begin with small letters, as remarks do
   bool _gebrochen = false;                 // some line of the page goes on below for want of room
   std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
+  std::set<int> _ausgerueckte{};           // the first ones of all entries among them
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
@@ -814,7 +815,8 @@ void Seitenaufbau::Leser::geschriebeneAbsaetze() {
   std::vector<bool> weitere(zeilen.size()), unklar(zeilen.size());
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const std::optional<size_t> k = _folge.danach(i);
-    if (!k || zeilen[i].verbund != 0 || !anschluss(zeilen[i], zeilen[*k]) || trennlinie(zeilen[i], zeilen[*k]))
+    if (!k || zeilen[i].verbund != 0 || !anschluss(zeilen[i], zeilen[*k]) || trennlinie(zeilen[i], zeilen[*k]) ||
+        _ausgerueckte.contains(int(*k)))
       continue;
     if (_folge.einText(i, *k).has_value()) {
       danach[i] = int(*k);
@@ -2051,6 +2053,7 @@ void Seitenaufbau::Leser::haengendeFinden() {
   constexpr size_t WENIGSTE = 2;
   struct Einzug {
     double links = 0, weite = 0;
+    int erste = 0;  // the uppermost line that reaches out
     std::vector<int> zeilen{};
     size_t kurze = 0;  // lines above that had room for the next word
   };
@@ -2074,15 +2077,22 @@ void Seitenaufbau::Leser::haengendeFinden() {
     auto ort = std::ranges::find_if(alle, [&](const Einzug& e) {
       return std::fabs(e.links - a.box.links) < BUENDIG && std::fabs(e.weite - weite) < BUENDIG;
     });
-    if (ort == alle.end()) ort = alle.insert(ort, {a.box.links, weite});
+    if (ort == alle.end()) ort = alle.insert(ort, {a.box.links, weite, int(i)});
     if (a.box.rechts + wortlaut(b).wort > rand)
       ort->zeilen.push_back(unten[0]);
     else
       ++ort->kurze;
   }
-  for (const Einzug& e : alle)
-    if (e.zeilen.size() >= WENIGSTE && e.zeilen.size() > 2 * e.kurze)
-      _haengende.insert(e.zeilen.begin(), e.zeilen.end());
+  for (const Einzug& e : alle) {
+    if (e.zeilen.size() < WENIGSTE || e.zeilen.size() <= 2 * e.kurze) continue;
+    _haengende.insert(e.zeilen.begin(), e.zeilen.end());
+    // Between two such entries each line out there begins one, as in an index. Sentences go on there in small letters.
+    std::set<int> erste;
+    for (int i = e.erste; i < e.zeilen.back(); ++i)
+      if (std::fabs(zeilen[size_t(i)].box.links - e.links) < BUENDIG) erste.insert(i);
+    if (std::ranges::none_of(erste, [&](int i) { return _wortlaute[size_t(i)].kleinerAnfang; }))
+      _ausgerueckte.merge(erste);
+  }
 }
 
 // A column goes on where one line alone follows one line.
@@ -3145,6 +3155,7 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
              !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
              a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
+    if (_ausgerueckte.contains(nummern[i + 1])) ende = true;
     if (ende) aus.push_back(std::exchange(teil, {}));
   }
   aus.push_back(std::move(teil));

@@ -125,6 +125,47 @@ std::string gestreckt(int x, int y, double breite, const std::vector<std::string
   return " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td [" + aus + "] TJ ET";
 }
 
+TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
+  const Bytes pdf = seite({{50, 350, "Anmerkungen ........................................ 192"},
+                           {50, 338, "Register ................................................ 209"}});
+  const Bytes neu = mit(pdf, "209", "209\nDank").pdf;
+  EXPECT_NEAR(ort(neu, "209").rechts, ort(pdf, "209").rechts, 1);
+  EXPECT_NEAR(ort(neu, "Dank").links, 50, 1);
+}
+
+// The heading stood beside the text, and the table went down alone.
+TEST(Seitenaufbau, EineTabelleGehtNichtOhneIhreUeberschrift) {
+  std::string inhalt =
+      "BT /F1 10 Tf 200 360 Td 12 TL (Trainer und Spieler danken allen) Tj T* (Helfern am Grill.) Tj ET "
+      "BT /F2 12 Tf 50 322 Td (Tabelle) Tj ET 0.5 w ";
+  for (const int y : {310, 294, 278}) inhalt += "50 " + std::to_string(y) + " m 350 " + std::to_string(y) + " l S ";
+  for (const int x : {50, 200, 350}) inhalt += std::to_string(x) + " 310 m " + std::to_string(x) + " 278 l S ";
+  for (const auto& [y, name] : {std::pair(298, "Neudorf"), {282, "Harsum"}})
+    inhalt += "BT /F1 10 Tf 54 " + std::to_string(y) + " Td (" + name + ") Tj 150 0 Td (12) Tj ET ";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  const Bytes neu = mit(pdf, "Grill.", "Grill und\nbeim Kuchen,\nbeim Aufbau,\nbeim Abbau\nund an der Kasse.").pdf;
+  const auto weg = [&](const char* text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  EXPECT_GT(weg("Neudorf"), 10);
+  EXPECT_NEAR(weg("Tabelle"), weg("Neudorf"), 0.5);
+}
+
+// The longest entries of an index had no room for the next name either, and ran into each other when a word grew.
+TEST(Seitenaufbau, EintraegeEinesRegistersSindEigeneTexte) {
+  const Bytes pdf = seite({{50, 360, "Carstens, Otto 9, 11, 73, 76,"},
+                           {61, 348, "116 f., 119 f."},
+                           {50, 336, "Ingwersen, Claus 241 f., 276 f."},
+                           {50, 324, "Jessen, Claus 158, 215, 249 f."},
+                           {50, 312, "Jessen, Hinrich 182, 264"},
+                           {50, 300, "Lorenzen, Hinrich 149, 185,"},
+                           {61, 288, "187 f."},
+                           {50, 276, "Matthiesen, Hinrich 81, 274,"},
+                           {61, 264, "280"}});
+  EXPECT_EQ(alle(pdf),
+            "Carstens, Otto 9, 11, 73, 76, 116 f., 119 f.|Ingwersen, Claus 241 f., 276 f.|Jessen, Claus 158, 215, 249 "
+            "f.|Jessen, Hinrich 182, 264|Lorenzen, Hinrich 149, 185, 187 f.|Matthiesen, Hinrich 81, 274, 280");
+}
+
 // Their gaps are wide, and by chance some stand below each other.
 TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   const Bytes pdf = seite(
