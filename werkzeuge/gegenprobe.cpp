@@ -66,7 +66,7 @@ std::vector<std::pair<const char*, ZellenTabelle>> verstellt(const ZellenTabelle
   for (size_t r = 0; r + 1 < t.size(); ++r)
     for (size_t c = 0; c < t[r].size(); ++c) {
       if (zellen(r) < 2 || t[r][c].empty()) continue;
-      const bool zahl = t[r][c].find_first_of("0123456789") != std::string::npos;
+      const bool zahl = t[r][c].find_first_not_of("0123456789.,-") == std::string::npos;
       const auto setzen = [&](const char* art, size_t reihe, size_t spalte) {
         ZellenTabelle neu = t;
         neu[reihe].resize(std::max(neu[reihe].size(), spalte + 1));

@@ -1001,20 +1001,14 @@ void geradeRichten(SichtbareZeilen& seite) {
   for (Getippt& g : seite.getippt) richten(g.zeilen);
 }
 
-size_t betraegeIn(const ZellenTabelle& tabelle) {
-  size_t aus = 0;
-  for (const std::vector<std::string>& reihe : tabelle) aus += size_t(std::ranges::count_if(reihe, istBetrag));
-  return aus;
-}
-
-// What is not as the page has it is read line by line instead, if that is right and no amount becomes part of a text.
+// What is not as the page has it is read line by line instead, if that is right and tears no cell.
 void gegenpruefen(Excelblatt& blatt, const PdfPageRawText& seite) {
   ZellenTabelle zellen = blatt.zellen;
   marken(zellen, false);
   blatt.zweifel = gegenprobe(seite, zellen);
   if (blatt.zweifel.empty()) return;
   ZellenTabelle schlicht = zeileFuerZeile(seite);
-  blatt.schlicht = betraegeIn(schlicht) >= betraegeIn(zellen) && gegenprobe(seite, schlicht).empty();
+  blatt.schlicht = hatGanzeZellen(schlicht, zellen) && gegenprobe(seite, schlicht).empty();
   if (blatt.schlicht) blatt.zellen = std::move(schlicht);
 }
 

@@ -236,40 +236,49 @@ class Vergleich {
                              [&](const auto& r) { return std::pair(anker(r)->lagen->size(), -long(r.size())); });
     std::map<size_t, double> hoehen;  // of the rows that are found
     for (const std::vector<Zelle*>& reihe : reihen) {
-      Zelle* erste = anker(reihe);
-      const auto davor = hoehen.lower_bound(erste->reihe);
+      const auto davor = hoehen.lower_bound(reihe[0]->reihe);
       const double oben = davor == hoehen.begin() ? 1e5 : std::prev(davor)->second;
-      const Lage* beste = nullptr;
-      std::vector<const Lage*> dabei;
-      double wenigste = 1e18;
-      for (const Lage& l : *erste->lagen) {
-        if (!frei(l)) continue;
-        const double y = l.ort.mitte().y;
-        double kosten = y <= oben ? (oben - y) * 1e-3 : 100 + (y - oben) * 1e-3;
-        std::vector<const Lage*> hier;
-        for (const Zelle* z : reihe) {
-          if (z == erste) {
-            hier.push_back(&l);
-            continue;
-          }
-          const auto [lage, preis] = naechste(*z, l, hier);
-          hier.push_back(lage);
-          kosten += (verbunden(*z) ? 1 : 100) * preis;
-          if (kosten >= wenigste) break;
-        }
-        if (kosten >= wenigste) continue;
-        wenigste = kosten;
-        beste = &l;
-        dabei = std::move(hier);
-      }
-      if (!beste) continue;
-      hoehen[erste->reihe] = beste->ort.mitte().y;
+      std::vector<Zelle*> seltenste = reihe;
+      std::ranges::stable_sort(seltenste, {}, [](const Zelle* z) { return z->lagen->size(); });
+      seltenste.resize(std::min<size_t>(seltenste.size(), 3));  // one of them may be joined with other rows
+      Reihenlage beste;
+      for (const Zelle* z : seltenste)
+        for (const Lage& l : *z->lagen)
+          if (frei(l)) beste = std::min(beste, reiheBei(reihe, *z, l, oben, beste.kosten));
+      if (beste.lagen.empty()) continue;
+      hoehen[reihe[0]->reihe] = beste.hoehe;
       for (size_t i = 0; i < reihe.size(); ++i)
-        if (dabei[i] && frei(*dabei[i])) {
-          reihe[i]->lage = *dabei[i];
-          for (const int w : dabei[i]->worte) _zelleVon[size_t(w)] = int(reihe[i] - _zellen.data());
+        if (beste.lagen[i] && frei(*beste.lagen[i])) {
+          reihe[i]->lage = *beste.lagen[i];
+          for (const int w : reihe[i]->lage->worte) _zelleVon[size_t(w)] = int(reihe[i] - _zellen.data());
         }
     }
+  }
+
+  struct Reihenlage {
+    double kosten = 1e18, hoehe = 0;
+    std::vector<const Lage*> lagen{};
+    bool operator<(const Reihenlage& a) const { return kosten < a.kosten; }
+  };
+
+  // All cells of a row where one of them stands at `l`, below the row before it. Each that stands elsewhere counts the
+  // same, however far away it is.
+  Reihenlage reiheBei(const std::vector<Zelle*>& reihe, const Zelle& erste, const Lage& l, double oben,
+                      double hoechstens) const {
+    constexpr double FERN = 3;  // points
+    const double y = l.ort.mitte().y;
+    Reihenlage aus{std::fabs(oben - y) * 1e-3 + (y <= oben ? 0 : 100), y};
+    for (const Zelle* z : reihe) {
+      if (z == &erste) {
+        aus.lagen.push_back(&l);
+        continue;
+      }
+      const auto [lage, weit] = naechste(*z, l, aus.lagen);
+      aus.lagen.push_back(lage);
+      aus.kosten += (verbunden(*z) ? 1 : 100) * std::min(weit, FERN);
+      if (aus.kosten >= hoechstens) return {};
+    }
+    return aus;
   }
 
   // The free one that stands beside `l`, or else the nearest, with its distance.
@@ -333,14 +342,30 @@ class Vergleich {
     return aus ? aus->reihe : 0;
   }
 
-  // The words beside it belong to other rows.
+  // What stands beside it belongs to another row, into which it fits.
   const Wort* zeuge(const Zelle& z) const {
-    for (int i = 0; i < int(_worte.size()); ++i)
-      if (const Zelle* andere = zelleVon(i);
-          andere && andere->reihe != z.reihe && !wort(i).quer &&
-          std::ranges::any_of(z.lage->worte, [&](int w) { return inEinerZeile(wort(w).ort, wort(i).ort); }))
-        return &wort(i);
+    for (int i = 0; i < int(_worte.size()); ++i) {
+      const Zelle* andere = zelleVon(i);
+      if (!andere || andere->reihe == z.reihe || wort(i).quer) continue;
+      const bool daneben =
+          std::ranges::any_of(z.lage->worte, [&](int w) { return inEinerZeile(wort(w).ort, wort(i).ort); });
+      if (daneben && passtZu(z, andere->reihe)) return &wort(i);
+    }
     return nullptr;
+  }
+
+  static constexpr double LUFT = 0.15;  // line heights between cells that stand side by side
+
+  bool nebeneinander(const Zelle& a, const Zelle& b) const {
+    const double h = std::min(wort(a.lage->worte[0]).ort.hoehe(), wort(b.lage->worte[0]).ort.hoehe());
+    return abstand(a.lage->ort, b.lage->ort) <= LUFT * h;
+  }
+
+  bool passtZu(const Zelle& z, size_t reihe) const {
+    long passende = 0;
+    for (const Zelle& a : std::ranges::equal_range(_zellen, reihe, {}, &Zelle::reihe))
+      if (a.lage && !quer(a) && !verbunden(a)) passende += nebeneinander(a, z) ? 1 : -1;
+    return passende >= 0;
   }
 
   bool quer(const Zelle& z) const {
@@ -358,17 +383,13 @@ class Vergleich {
 
   // All cells of a row stand side by side.
   void reihenPruefen() {
-    constexpr double LUFT = 0.15;  // line heights
     for (size_t von = 0, bis = 0; von < _zellen.size(); von = bis) {
       while (bis < _zellen.size() && _zellen[bis].reihe == _zellen[von].reihe) ++bis;
       for (size_t a = von; a < bis; ++a)
         for (size_t b = a + 1; b < bis; ++b) {
           const Zelle &links = _zellen[a], &rechts = _zellen[b];
-          if (!links.lage || !rechts.lage || quer(links) || quer(rechts)) continue;
-          const double h = std::min(wort(links.lage->worte[0]).ort.hoehe(), wort(rechts.lage->worte[0]).ort.hoehe());
-          if (abstand(links.lage->ort, rechts.lage->ort) <= LUFT * h) continue;
-          const Zelle& hoehere = links.lage->ort.unten > rechts.lage->ort.unten ? links : rechts;
-          if (reichtBis(&hoehere == &links ? rechts : links)) continue;
+          if (!links.lage || !rechts.lage || quer(links) || quer(rechts) || nebeneinander(links, rechts)) continue;
+          if (reichtBis(links.lage->ort.unten > rechts.lage->ort.unten ? rechts : links)) continue;
           const Wort* z = zeuge(rechts);
           if (!z) z = zeuge(links);
           if (!z) continue;
@@ -388,6 +409,22 @@ class Vergleich {
     }
   }
 
+  bool hat(size_t reihe, size_t spalte) const {
+    return std::ranges::any_of(std::ranges::equal_range(_zellen, reihe, {}, &Zelle::reihe),
+                               [&](const Zelle& z) { return z.spalte == spalte; });
+  }
+
+  // Whether this number may belong into another column of its row: others stand there, and nothing reaches over it.
+  bool fehltIn(const Zelle& z, size_t spalte) const {
+    const auto zahlen = std::ranges::count_if(
+        _zellen, [&](const Zelle& a) { return a.spalte == spalte && a.lage && nurZiffern(a.kern); });
+    const auto darueber = [&](const Zelle& a) {
+      return a.lage && &a != &z && a.lage->ort.links < z.lage->ort.rechts && z.lage->ort.links < a.lage->ort.rechts;
+    };
+    return zahlen > 1 && !hat(z.reihe, spalte) &&
+           std::ranges::none_of(std::ranges::equal_range(_zellen, z.reihe, {}, &Zelle::reihe), darueber);
+  }
+
   // Numbers with one right edge are in one column.
   void spaltenPruefen() {
     constexpr double BUENDIG = 0.7, TIEFSTE = 3.5;  // points, line heights
@@ -403,7 +440,8 @@ class Vergleich {
         if (oben.mitte().y - unten.mitte().y > TIEFSTE * oben.hoehe()) break;
         if (unten.oben < oben.unten && std::fabs(unten.rechts - oben.rechts) < BUENDIG) darunter = zahlen[k];
       }
-      if (darunter && darunter->spalte != zahlen[i]->spalte)
+      if (!darunter || darunter->spalte == zahlen[i]->spalte || darunter->reihe == zahlen[i]->reihe) continue;
+      if (fehltIn(*zahlen[i], darunter->spalte) || fehltIn(*darunter, zahlen[i]->spalte))
         melden(Zweifel::spalte, darunter->reihe, zahlen[i]->text + " above " + darunter->text);
     }
   }
@@ -445,27 +483,35 @@ class Vergleich {
     return aus;
   }
 
-  // What stands below or above the numbers of one column only is not in another one, nor is such a number.
+  // What stands right above the numbers of one column only is not in another one, nor is a number below them.
   void ueberschriftenPruefen() {
-    constexpr size_t NAH = 12, GENUG = 2;  // rows
     for (size_t von = 0; von < _zellen.size();) {
       const auto reihen = tabellenreihen(von);
       for (size_t r = 0; r < reihen.size(); ++r)
-        for (const Zelle* z : reihen[r]) {
-          std::map<size_t, size_t> beruehrte;  // by column
-          size_t zahlen = 0;
-          for (size_t a = r - std::min(r, NAH); a < std::min(reihen.size(), r + NAH); ++a)
-            for (const Zelle* andere : reihen[a])
-              if (a != r && andere->lage->ort.links < z->lage->ort.rechts &&
-                  z->lage->ort.links < andere->lage->ort.rechts)
-                ++beruehrte[andere->spalte], zahlen += nurZiffern(andere->kern);
-          if (beruehrte.size() != 1 || beruehrte.contains(z->spalte) || beruehrte.begin()->second < GENUG) continue;
-          if (zahlen < GENUG && !nurZiffern(z->kern)) continue;
-          const size_t spalte = beruehrte.begin()->first;
-          if (std::ranges::any_of(reihen[r], [&](const Zelle* a) { return a->spalte == spalte; })) continue;
-          melden(Zweifel::ueberschrift, z->reihe, z->text);
-        }
+        for (const Zelle* z : reihen[r])
+          if (const auto spalte = fremdeSpalte(reihen, r, *z); spalte && !hat(z->reihe, *spalte))
+            melden(Zweifel::ueberschrift, z->reihe, z->text);
     }
+  }
+
+  // The only column whose texts stand above or below this one, when it is in another.
+  static std::optional<size_t> fremdeSpalte(const std::vector<std::vector<const Zelle*>>& reihen, size_t r,
+                                            const Zelle& z) {
+    constexpr size_t NAH = 12, GENUG = 2;  // rows
+    const bool zahl = nurZiffern(z.kern);
+    std::optional<size_t> aus;
+    size_t zahlen = 0, darueber = 0;
+    for (size_t a = zahl ? r - std::min(r, NAH) : r + 1; a < std::min(reihen.size(), r + NAH); ++a)
+      for (const Zelle* andere : reihen[a]) {
+        const PdfRechteck &hier = z.lage->ort, &dort = andere->lage->ort;
+        if (a == r || dort.links >= hier.rechts || hier.links >= dort.rechts) continue;
+        if (andere->spalte == z.spalte || andere->spalte != aus.value_or(andere->spalte)) return {};
+        aus = andere->spalte;
+        zahlen += nurZiffern(andere->kern);
+        darueber += a < r;
+        if (!zahl && zahlen == 0) return {};  // that is the heading
+      }
+    return zahlen >= GENUG && (!zahl || darueber > 0) ? aus : std::nullopt;
   }
 
   // Two amounts that stand apart are no value.
@@ -581,6 +627,20 @@ ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite) {
     }
   }
   return aus;
+}
+
+bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese) {
+  std::vector<std::u16string> alle;
+  for (const std::vector<std::string>& reihe : tabelle)
+    for (const std::string& zelle : reihe) alle.push_back(kern(zuUtf16(zelle)));
+  return std::ranges::all_of(diese, [&](const std::vector<std::string>& reihe) {
+    return std::ranges::all_of(reihe, [&](const std::string& zelle) {
+      const std::u16string k = kern(zuUtf16(zelle));
+      return k.empty() || std::ranges::any_of(alle, [&](const std::u16string& a) {
+               return nurZiffern(k) ? a == k : a.find(k) != a.npos;
+             });
+    });
+  });
 }
 
 bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert) {

@@ -29,6 +29,8 @@ std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabe
 
 // The plainest reading: each printed line is a row, and the white between its words parts the columns.
 ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite);
+// Whether it has these cells in one piece, and their numbers alone.
+bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese);
 
 // Whether the number that is calculated with has the digits and the sign of this text.
 bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert);

@@ -1965,6 +1965,50 @@ TEST(TextExport, TypedIntoDrawnCells) {
   EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei\nab Mai\nMensa Otto Celik");
 }
 
+// Below the small labels in the boxes of a form, all that was typed is one row.
+TEST(TextExport, TypedBelowLabelsInBoxes) {
+  const auto document =
+      geoeffnet(testPdf({{"50 600 100 40 re S 150 600 100 40 re S 250 600 100 40 re S 50 560 100 40 re S 150 560 100 "
+                          "40 re S 250 560 100 40 "
+                          "re S BT /F1 6 Tf 53 632 Td (Kennzeichen) Tj 100 0 Td (Fahrer) Tj 100 0 Td (Wert) Tj -200 "
+                          "-40 Td (Ort) Tj 100 0 Td "
+                          "(Telefon) Tj 100 0 Td (Datum) Tj ET"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple(60.0, 619.0, "HB-TK 447"), {160.0, 619.4, "J. Wessels"}, {260.0, 618.7, "1250,00"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = text, .schriftgroesse = 12}));
+  const std::vector<Excelblatt> sheets = abwarten(excelblaetter(abwarten(fuerTextExport(document))));
+  ZellenTabelle cells = sheets.at(0).zellen;
+  marken(cells, false);
+  EXPECT_EQ(cells, (ZellenTabelle{{"Kennzeichen", "Fahrer", "Wert"},
+                                  {"HB-TK 447", "J. Wessels", "1250,00"},
+                                  {"Ort", "Telefon", "Datum"}}));
+}
+
+// A joined cell in the middle of two rows reaches into both.
+TEST(TextExport, TypedBesideJoinedCells) {
+  std::string page = "50 620 60 56 re S ";
+  for (const int x : {110, 170, 230})
+    page += std::to_string(x) + " 620 60 28 re " + std::to_string(x) + " 648 60 28 re S ";
+  for (const int x : {50, 110, 170, 230}) page += std::to_string(x) + " 676 60 20 re S ";
+  const auto text = [&](int x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  text(54, 682, "Tag"), text(114, 682, "Gruppe"), text(174, 682, "Dienst"), text(234, 682, "Kosten");
+  text(54, 650, "Dienstag,"), text(54, 638, "Feiertag"), text(114, 658, "Igel"), text(174, 658, "offen");
+  text(234, 658, "12,50"), text(114, 630, "Wolf"), text(174, 636, "Frau"), text(174, 625, "Kowal");
+  const auto document = geoeffnet(testPdf({{page}}));
+  document->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{234, 647}}, .text = "99,75", .schriftgroesse = 12}));
+  const std::vector<Excelblatt> sheets = abwarten(excelblaetter(abwarten(fuerTextExport(document))));
+  ZellenTabelle cells = sheets.at(0).zellen;
+  marken(cells, false);
+  EXPECT_EQ(cells, (ZellenTabelle{{"Tag", "Gruppe", "Dienst", "Kosten"},
+                                  {"Dienstag, Feiertag", "Igel", "offen", "12,50"},
+                                  {"", "Wolf", "Frau Kowal", "99,75"}}));
+  EXPECT_TRUE(sheets[0].zweifel.empty());
+}
+
 // Crosses below "yes" and "no" say nothing without their columns, and reasons nothing without their rows.
 TEST(WordExport, TypedColumnsStayColumns) {
   const auto read = [](const std::string& page, const std::vector<std::tuple<double, double, const char*>>& typed) {

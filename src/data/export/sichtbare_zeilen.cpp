@@ -1145,6 +1145,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     const PdfPunkt p = hin.punkt(ort.links, ort.unten);
     g.zeilen = {{{p.x, p.y, p.x + ort.hoehe(), p.y + ort.hoehe()}, g.einzeilig()}};
     if (!g.feld.leer()) g.feld = hin.rahmen(g.feld);
+    if (!g.reihe.leer()) g.reihe = hin.rahmen(g.reihe);
   }
   std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel, getippt);
   wieDieSeiteLesen(zeilen, roh);
