@@ -1,6 +1,7 @@
 // notizprobe FILE [TRIES] [SEED] [--zeigen]: types notes, amounts and dates onto free places of a page, as chance has
 // it, and exports it each time as text, Word and Excel. Names what the page itself no longer says as it does without
-// them: rows and columns of tables, paragraphs, amounts; and notes that do not stand there once and whole.
+// them: rows and columns of tables, paragraphs, amounts; and notes that do not stand there once and whole. "told"
+// counts the workbooks about which the user is told (data/export/gegenprobe.h).
 #include <cstdio>
 #include <cstring>
 #include <map>
@@ -97,6 +98,7 @@ Reihen ausText(const std::string& text) {
 
 struct Ausgabe {
   std::map<std::string, Reihen> alle;
+  std::string zweifel{};
 };
 
 Aufgabe<Ausgabe> ausgeben(std::shared_ptr<PdfBearbeitung> b, std::set<int> seiten) {
@@ -106,6 +108,8 @@ Aufgabe<Ausgabe> ausgeben(std::shared_ptr<PdfBearbeitung> b, std::set<int> seite
   aus.alle["Word"] = ausWord((co_await pdfAlsWord(pdf, "")).daten);
   try {
     aus.alle["Excel"] = ausExcel(co_await pdfAlsExcel(pdf));
+    for (const Excelblatt& blatt : co_await excelblaetter(pdf))
+      for (const Abweichung& a : blatt.zweifel) aus.zweifel += (blatt.schlicht ? " =" : " ") + a.worte;
   } catch (const std::exception&) {
     aus.alle.try_emplace("Excel");  // a page without text has no workbook
   }
@@ -201,6 +205,12 @@ Aufgabe<> proben(std::string pfad, int versuche, unsigned saat, bool zeigen) {
                                                   .schriftgroesse = groesse}));
     Ausgabe mit = co_await ausgeben(b, {seite});
     b->rueckgaengig();
+    if (!mit.zweifel.empty()) {
+      ++fehler["told"];
+      if (zeigen)
+        std::printf("  told [%s %.0f pt at %.0f %.0f]%s\n", notiz, groesse, ort.links, ort.unten,
+                    mit.zweifel.substr(0, 300).c_str());
+    }
     for (auto& [art, reihen] : mit.alle) {
       std::string was;
       if (!ohneNotiz(reihen, notiz, wert)) was = "note";

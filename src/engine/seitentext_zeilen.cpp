@@ -56,23 +56,34 @@ bool andereZelle(const Buchstabe& a, const Buchstabe& b) {
          (b.rahmen && skalar(a.ursprung, b.richtung) + a.weite < kanten(*b.rahmen, b.richtung).first + GLEICH);
 }
 
-// Nobody sees more of the last letter in a narrow cell: it would stand above the first one of the next.
+// Nobody sees more of a letter at the edge of its cell.
+void amRahmenEnden(Buchstabe& b) {
+  const double rest = kanten(*b.rahmen, b.richtung).second - skalar(b.ursprung, b.richtung);
+  if (rest < 0) b.ursprung = b.ursprung + b.richtung * rest;
+  b.weite = std::min(b.weite, std::max(rest, 0.0));
+  constexpr double STRICH = 0.1;  // points: what is left of a letter that begins at the very edge
+  const PdfRechteck r = *b.rahmen;
+  if (b.tinte.leer() || r.breite() <= STRICH || r.hoehe() <= STRICH) return;
+  PdfRechteck& t = b.tinte;
+  t.links = std::clamp(t.links, r.links, r.rechts - STRICH);
+  t.unten = std::clamp(t.unten, r.unten, r.oben - STRICH);
+  t.rechts = std::clamp(t.rechts, t.links + STRICH, r.rechts);
+  t.oben = std::clamp(t.oben, t.unten + STRICH, r.oben);
+}
+
+// The last letters in a narrow cell would stand above or behind the first ones of the next.
 void amRahmenEnden(std::vector<Buchstabe>& buchstaben) {
   for (size_t i = 0; i < buchstaben.size(); ++i) {
-    Buchstabe& b = buchstaben[i];
-    if (!b.rahmen || (i + 1 < buchstaben.size() && buchstaben[i + 1].objekt == b.objekt)) continue;
-    const double rest = kanten(*b.rahmen, b.richtung).second - skalar(b.ursprung, b.richtung);
-    if (rest < -b.weite) continue;  // all of a long text is written, whatever is seen of it
-    if (rest < 0) b.ursprung = b.ursprung + b.richtung * rest;
-    b.weite = std::min(b.weite, std::max(rest, 0.0));
-    constexpr double STRICH = 0.1;  // points: what is left of a letter that begins at the very edge
-    const PdfRechteck r = *b.rahmen;
-    if (b.tinte.leer() || r.breite() <= STRICH || r.hoehe() <= STRICH) continue;
-    PdfRechteck& t = b.tinte;
-    t.links = std::clamp(t.links, r.links, r.rechts - STRICH);
-    t.unten = std::clamp(t.unten, r.unten, r.oben - STRICH);
-    t.rechts = std::clamp(t.rechts, t.links + STRICH, r.rechts);
-    t.oben = std::clamp(t.oben, t.unten + STRICH, r.oben);
+    const Buchstabe& letzter = buchstaben[i];
+    if (!letzter.rahmen || (i + 1 < buchstaben.size() && buchstaben[i + 1].objekt == letzter.objekt)) continue;
+    const double kante = kanten(*letzter.rahmen, letzter.richtung).second;
+    // All of a long text is written, whatever is seen of it.
+    if (skalar(letzter.ursprung, letzter.richtung) - kante > std::max(letzter.weite, letzter.groesse)) continue;
+    const auto reichtWeiter = [&](const Buchstabe& b) {
+      return b.objekt == letzter.objekt && b.rahmen && skalar(b.ursprung, b.richtung) + b.weite > kante;
+    };
+    amRahmenEnden(buchstaben[i]);
+    for (size_t k = i; k-- > 0 && reichtWeiter(buchstaben[k]);) amRahmenEnden(buchstaben[k]);
   }
 }
 
@@ -186,7 +197,8 @@ class Zeilenbau {
 
  public:
   static bool istZwilling(const Buchstabe& a, const Buchstabe& b) {
-    if (a.text != b.text || andereZelle(a, b)) return false;
+    const bool amRand = a.objekt == b.objekt && std::min(a.weite, b.weite) == 0;  // the edge of a cell hides both
+    if (a.text != b.text || amRand || andereZelle(a, b)) return false;
     const PdfPunkt weg = b.ursprung - a.ursprung;
     return std::fabs(skalar(weg, a.richtung)) < 0.45 * std::min(a.weite, b.weite) + 0.01 * a.groesse &&
            std::fabs(skalar(weg, nachLinks(a.richtung))) < 0.25 * a.groesse;

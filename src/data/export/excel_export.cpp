@@ -20,6 +20,7 @@
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "grund/xml.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -142,7 +143,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       const bool nurText = texte.contains({r, c}) || !zweiZahlen.teile(text).empty();
       const bool klammern = eingeklammerte.contains({r, c});
       const std::string zahl = ersetzt(klammern ? ohneKlammern(text) : text, "\n", " ");
-      if (auto wert = nurText ? std::nullopt : werte(zahl)) {
+      if (auto wert = nurText ? std::nullopt : werte(zahl); wert && gleicheZiffern(zahl, *wert)) {
         if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
@@ -1036,39 +1037,83 @@ void geradeRichten(SichtbareZeilen& seite) {
   for (Getippt& g : seite.getippt) richten(g.zeilen);
 }
 
+// What is not as the page has it is read line by line instead, if that is right and tears no cell.
+void gegenpruefen(Excelblatt& blatt, const PdfPageRawText& seite) {
+  ZellenTabelle zellen = blatt.zellen;
+  marken(zellen, false);
+  blatt.zweifel = gegenprobe(seite, zellen);
+  if (blatt.zweifel.empty()) return;
+  ZellenTabelle schlicht = zeileFuerZeile(seite);
+  blatt.schlicht = hatGanzeZellen(schlicht, zellen) && gegenprobe(seite, schlicht).empty();
+  if (blatt.schlicht) blatt.zellen = std::move(schlicht);
+}
+
+// "Seite 2: 4, 7-9"
+std::string zuVergleichen(const std::vector<Excelblatt>& blaetter) {
+  constexpr size_t GENANNT = 5;
+  std::vector<std::string> aus;
+  for (const Excelblatt& b : blaetter) {
+    if (b.zweifel.empty() || b.schlicht) continue;
+    if (aus.size() == GENANNT) {
+      aus.push_back("…");
+      break;
+    }
+    std::set<int> reihen;
+    for (const Abweichung& a : b.zweifel) reihen.insert(int(a.reihe));
+    aus.push_back(tr("Blatt „{0}“, Zeile {1}", {b.name, seitenNummern(reihen)}));
+  }
+  return aus.empty() ? "" : tr("Bitte mit der Seite vergleichen: {0}", {verbunden(aus, "; ")});
+}
+
 }  // namespace
 
-Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
-  constexpr size_t meisteBlaetter = 50;
+Aufgabe<std::vector<Excelblatt>> excelblaetter(Bytes pdf, SeitenFortschritt fortschritt) {
   Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
-  std::vector<std::pair<std::string, ZellenTabelle>> blaetter;
+  std::vector<Excelblatt> blaetter;
   const size_t anzahl = kopie.seiten().size();
   for (size_t i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
     SichtbareZeilen zeilen = co_await kopie.zeilen(i);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     rahmenTilgen(zeilen.erkannt);
-    if (zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty())) {
+    const bool erkannt = zeilen.scan || (zeilen.gerade.empty() && zeilen.tabellen.empty());
+    if (erkannt) {
       geradeRichten(zeilen);
       std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     }
-    blaetter.emplace_back("Seite " + std::to_string(i + 1), co_await imHintergrund([&] {
-                            return spaltenweise(
-                                {std::move(zeilen.gerade), std::move(zeilen.getippt), std::move(zeilen.tabellen)},
-                                zeilen.spiegel);
-                          }));
+    const PdfPageRawText seite = erkannt ? PdfPageRawText() : co_await kopie.gesehenes(i);
+    blaetter.push_back(co_await imHintergrund([&] {
+      Excelblatt aus{"Seite " + std::to_string(i + 1),
+                     spaltenweise({std::move(zeilen.gerade), std::move(zeilen.getippt), std::move(zeilen.tabellen)},
+                                  zeilen.spiegel)};
+      if (!erkannt) gegenpruefen(aus, seite);
+      return aus;
+    }));
   }
   co_await kopie.schliessen();
-  if (std::ranges::all_of(blaetter, [](const auto& blatt) { return blatt.second.empty(); }))
+  co_return blaetter;
+}
+
+Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt, std::string* hinweis) {
+  constexpr size_t meisteBlaetter = 50;
+  std::vector<Excelblatt> seiten = co_await excelblaetter(std::move(pdf), std::move(fortschritt));
+  if (std::ranges::all_of(seiten, [](const Excelblatt& blatt) { return blatt.zellen.empty(); }))
     throw ZustandFehler(tr("Kein Text gefunden. Bei Scans erst die Texterkennung laufen lassen."));
-  if (anzahl > meisteBlaetter) {
-    ZellenTabelle alle;
-    for (auto& [name, tabelle] : blaetter) {
-      if (&tabelle != &blaetter.front().second) alle.emplace_back();
-      std::ranges::move(tabelle, std::back_inserter(alle));
+  if (seiten.size() > meisteBlaetter) {
+    Excelblatt alle{"Alle Seiten"};
+    for (Excelblatt& s : seiten) {
+      if (&s != &seiten.front()) alle.zellen.emplace_back();
+      for (Abweichung& a : s.zweifel) {
+        a.reihe += alle.zellen.size();
+        if (!s.schlicht) alle.zweifel.push_back(std::move(a));
+      }
+      std::ranges::move(s.zellen, std::back_inserter(alle.zellen));
     }
-    blaetter = {{"Alle Seiten", std::move(alle)}};
+    seiten = {std::move(alle)};
   }
+  if (hinweis) *hinweis = zuVergleichen(seiten);
+  std::vector<std::pair<std::string, ZellenTabelle>> blaetter;
+  for (Excelblatt& s : seiten) blaetter.emplace_back(std::move(s.name), std::move(s.zellen));
   co_return co_await imHintergrund([&] { return xlsxErzeugen(blaetter); });
 }
 

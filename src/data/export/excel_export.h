@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/export/gegenprobe.h"
 #include "data/export/getipptes.h"
 #include "data/export/seiten_bilder.h"
 #include "data/export/zellwert.h"
@@ -11,7 +12,16 @@
 
 namespace ostrel {
 
-Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt = {});
+// `hinweis` belongs to whoever awaits this: a sentence for the user about rows that may not say what the page says.
+Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt = {}, std::string* hinweis = nullptr);
+
+struct Excelblatt {
+  std::string name{};
+  ZellenTabelle zellen{};
+  std::vector<Abweichung> zweifel{};  // against the cells that were found first
+  bool schlicht = false;              // line by line instead, and all is right
+};
+Aufgabe<std::vector<Excelblatt>> excelblaetter(Bytes pdf, SeitenFortschritt fortschritt = {});  // of all its pages
 
 // Cells of `getippt` are marked.
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& zeilen, const GetippteTexte& getippt = {});

@@ -316,11 +316,30 @@ class Zellenplan {
     return std::ranges::any_of(r.orte, [&](const PdfRechteck& o) { return !o.leer() && g.kasten.enthaelt(o.mitte()); });
   }
 
+  static bool inZelle(const PdfRechteck& ort, const Getippt& g) { return !ort.leer() && g.feld.enthaelt(ort.mitte()); }
+
+  // That of the drawn cell. Others may have a joined cell that reaches down beside it.
+  Reihe* gezeichnete(const Getippt& g) {
+    Reihe* aus = nullptr;
+    long meiste = 0;
+    for (Reihe& r : _reihen) {
+      const auto darin =
+          std::ranges::count_if(r.orte, [&](const PdfRechteck& o) { return !o.leer() && g.reihe.enthaelt(o.mitte()); });
+      if (darin > meiste) meiste = darin, aus = &r;
+    }
+    return aus;
+  }
+
   Reihe& reiheVon(const Getippt& g) {
+    Reihe* gezeichnet = g.reihe.leer() ? nullptr : gezeichnete(g);
+    if (gezeichnet && std::ranges::none_of(gezeichnet->orte, [&](const auto& o) { return inZelle(o, g); }) &&
+        std::ranges::none_of(gezeichnet->neue, [&](const Neue& n) { return n.text->feld == g.feld; }))
+      return *gezeichnet;
     Reihe* aus = nullptr;
     double meiste = 0;
     for (Reihe& r : _reihen) {
       if (unterBeschriftung(r, g)) continue;
+      if (gezeichnet && &r != gezeichnet && !r.orte.empty()) continue;  // only typed texts may be beside it
       const double hier = gemeinsam(r.ort.unten, r.ort.oben, g.ort().unten, g.ort().oben);
       if (hier > meiste && inEinerReihe(r.ort, g.ort())) meiste = hier, aus = &r;
     }

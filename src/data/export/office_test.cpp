@@ -37,6 +37,14 @@ std::string teil(const Bytes& paket, const std::string& name) {
   return std::string(zipLesen(paket, name, 1 << 24, true).text());
 }
 
+// Whatever these tests are about, a sheet says what its page says.
+Aufgabe<Bytes> gepruefteMappe(Bytes pdf) {
+  for (const Excelblatt& blatt : co_await excelblaetter(pdf))
+    for (const Abweichung& a : blatt.zweifel)
+      ADD_FAILURE() << blatt.name << ", row " << a.reihe + 1 << ", doubt " << int(a.art) << ": " << a.worte;
+  co_return co_await pdfAlsExcel(pdf);
+}
+
 // A JPEG file cannot hold more than 65,500 pixels in a row.
 TEST(SeitenBilder, LangeStreifenWerdenKleiner) {
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{"", "/MediaBox [0 0 28800 9]"}})));
@@ -285,7 +293,7 @@ TEST(WordExport, TabelleNebenLaufendemText) {
   EXPECT_TRUE(absaetze[1].text.ends_with("left ends.")) << absaetze[1].text;
   EXPECT_EQ(absaetze[2].tabelle.size(), 5u);
   EXPECT_TRUE(absaetze[3].text.ends_with("right ends.")) << absaetze[3].text;
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   const std::string reihe = std::to_string(5 + 20 + 1);  // below the abstract and the left column
   for (const std::string& zelle :
        {"<c r=\"A" + reihe + "\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Plot 0<",
@@ -482,7 +490,7 @@ TEST(WordExport, AusgefuelltesStehtBeiSeinerLinie) {
                 "____________________ Ort: ____________________) Tj ET BT /F1 9 Tf 90 702 Td (Ada) Tj ET "
                 "BT /F1 9 Tf 100 672 Td (0171 2345678) Tj ET BT /F1 9 Tf 240 672 Td (Bautzen) Tj ET"}});
   const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* wert : {"Ada", "0171 2345678", "Bautzen"}) {
     EXPECT_NE(word.find(wert), std::string::npos) << word;
     EXPECT_EQ(word.find(wert), word.rfind(wert)) << word;
@@ -506,7 +514,7 @@ TEST(WordExport, TextQuerZumBlatt) {
   EXPECT_LT(absatz, text.find("Pos<"));
   EXPECT_LT(text.find("Pos<"), notiz);
   EXPECT_NE(notiz, std::string::npos) << text;
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   EXPECT_NE(blatt.find("Preis"), std::string::npos);
 }
 
@@ -654,11 +662,11 @@ TEST(WordExport, FehlendeFotosWerdenGemeldet) {
 TEST(ExcelExport, ScansNachIhremErkanntenText) {
   const Bytes pdf = scan("72 700 Td (Miete) Tj 200 0 Td (850,00) Tj -200 -14 Td (Strom) Tj 200 0 Td (92,50) Tj",
                          "72 50 Td (bezahlt) Tj");
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle :
        {"<c r=\"A1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Miete<", "<c r=\"B2\"><v>92.5</v></c>", ">bezahlt<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
-  EXPECT_THROW(abwarten(pdfAlsExcel(scan("", ""))), ZustandFehler);
+  EXPECT_THROW(abwarten(gepruefteMappe(scan("", ""))), ZustandFehler);
 }
 
 // Across the sheet, a row ends as high as the next one begins: each film got the takings of another. Some programs
@@ -682,7 +690,7 @@ TEST(ExcelExport, RowsOfScansThatLieAskew) {
       erkannt += zeile(50, 500 - 12 * i, "Der Film am Meer " + std::string(1, char('A' + i))) +
                  zeile(300, 500 - 12 * i, std::to_string(10 + i)) +
                  zeile(520, 500 - 12 * i, std::to_string(100 + i) + ",50");
-    const std::string blatt = teil(abwarten(pdfAlsExcel(scan(erkannt, ""))), "xl/worksheets/sheet1.xml");
+    const std::string blatt = teil(abwarten(gepruefteMappe(scan(erkannt, ""))), "xl/worksheets/sheet1.xml");
     EXPECT_NE(blatt.find(">Bitte zahlen Sie den Betrag von 1.284,00 Euro bis zum Ende des Monats<"), blatt.npos)
         << blatt;
     for (int i = 0; i < REIHEN; ++i) {
@@ -879,7 +887,11 @@ TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
   const Bytes pdf = abwarten(fuerTextExport(mit(
       "50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
       "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
+<<<<<<< HEAD
   for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+=======
+  for (const std::string& text : {teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml"),
+>>>>>>> export
                                   teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
     EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;
 }
@@ -993,7 +1005,7 @@ TEST(TextExport, TicksOnPrintedBoxesCrossThem) {
   EXPECT_EQ(exportierterText(dokument), "❑ ja ☒ nein");
   const Bytes pdf = abwarten(fuerTextExport(dokument));
   EXPECT_NE(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten).find("❑ ja ☒ nein"), std::string::npos);
-  EXPECT_NE(teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml").find("❑ ja ☒ nein"), std::string::npos);
+  EXPECT_NE(teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml").find("❑ ja ☒ nein"), std::string::npos);
 }
 
 // At the end of the line the cross would be another answer.
@@ -1131,7 +1143,8 @@ TEST(ExcelExport, FormsKeepTheirColumnsBelowATitle) {
   for (const auto& [x, y, text] :
        {std::tuple{261, 724, "2.845,60"}, {371, 724, "2.010,00"}, {390, 700, "800,00"}, {269, 676, "250,00"}})
     tippen(dokument, x, y, text);
-  const std::string blatt = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
+  const std::string blatt =
+      teil(abwarten(gepruefteMappe(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
   const auto spalte = [&](const std::string& zelle) {  // of what holds this
     const size_t ort = blatt.rfind("r=\"", blatt.find(zelle));
     return ort < blatt.size() ? blatt.substr(ort + 3, 1) : "";
@@ -1258,7 +1271,7 @@ TEST(WordExport, AnswersStayInTaggedTablesOfLabels) {
   EXPECT_LT(word.find("Ada"), word.find("Klasse:"));
   EXPECT_LT(word.find("Klasse:"), word.find("5a"));
   EXPECT_LT(word.find("5a"), word.find("Danke"));
-  const std::string excel = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string excel = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   EXPECT_LT(excel.find("Ada"), excel.find("Klasse:")) << excel;
 }
 
@@ -1280,7 +1293,7 @@ TEST(ExcelExport, BoxesStayBesideTheirAnswersInTaggedCells) {
       "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >> /AcroForm << /Fields [12 0 R 13 0 R 14 0 R] >>"));
   const std::string antwort = "☐ jaehrlich ☒ halbjaehrlich ☐ monatlich";
   const Bytes pdf = abwarten(fuerTextExport(dokument));
-  const std::string excel = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string excel = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   EXPECT_NE(excel.find(antwort), excel.npos) << excel;
   const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
   EXPECT_NE(word.find(antwort), word.npos) << word;
@@ -1297,7 +1310,7 @@ TEST(ExcelExport, NumbersStayApartFromTheNamesBehindThem) {
     if (i % 3 > 0) inhalt += " BT /F1 9 Tf 200 " + y + " Td (offen) Tj ET";
   }
   const std::string excel =
-      teil(abwarten(pdfAlsExcel(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
+      teil(abwarten(gepruefteMappe(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Adler<", ">Haas<", ">offen<", ">11<", ">14<"})
     EXPECT_NE(excel.find(zelle), excel.npos) << zelle << excel;
 }
@@ -1311,7 +1324,8 @@ TEST(ExcelExport, AnswersOnDotsStandBehindTheirLabels) {
                           "/MediaBox [0 0 600 800]"}}));
   tippen(dokument, 110, 702, "07.05.2007");
   tippen(dokument, 350, 702, "0341 555 16 40");
-  const std::string excel = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
+  const std::string excel =
+      teil(abwarten(gepruefteMappe(abwarten(fuerTextExport(dokument)))), "xl/worksheets/sheet1.xml");
   const size_t geboren = excel.find("Geboren:"), telefon = excel.find("Telefon:"), nummer = excel.find("0341 555");
   EXPECT_LT(geboren, telefon);
   EXPECT_LT(telefon, nummer) << excel;
@@ -1330,7 +1344,7 @@ TEST(ExcelExport, TheFirstRowIsNoPartOfItsHeading) {
               y + " Td (" + std::to_string(70 + i) + ") Tj 60 0 Td (" + std::to_string(18 + i) + ") Tj ET";
   }
   const std::string excel =
-      teil(abwarten(pdfAlsExcel(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
+      teil(abwarten(gepruefteMappe(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Lager A<", ">Lager B<", ">70<", ">18<"})
     EXPECT_NE(excel.find(zelle), excel.npos) << zelle;
 }
@@ -1587,7 +1601,7 @@ TEST(ExcelExport, LeerzeichenInZahlen) {
                            "(9) Tj ( ) Tj (064) Tj ( ) Tj (808,94)", "(1) Tj ( ) Tj (224) Tj ( ) Tj (617,50)",
                            "(2) Tj ( ) Tj (068) Tj ( ) Tj (290,72)"})
     inhalt += "BT /F1 10 Tf 72 " + std::to_string(y) + " Td (Ventes) Tj 200 0 Td " + zahl + " Tj ET\n", y -= 14;
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"<c r=\"B1\"><v>5477127.82<", "<c r=\"B3\"><v>9064808.94<", "<c r=\"B5\"><v>2068290.72<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -1599,7 +1613,7 @@ TEST(ExcelExport, SpaltenAusLeerzeichen) {
                 "(Personal    7  -91.686,31) Tj T* (Zinsen     10       -7,34) Tj ET",
                 "/MediaBox [0 0 600 800] /Resources << /Font << /C << /Type /Font /Subtype /Type1 "
                 "/BaseFont /Courier >> >> >>"}});
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"<c r=\"C1\"><v>9136.99<", "<c r=\"B3\"><v>7<", "<c r=\"C3\"><v>-91686.31<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -1818,7 +1832,7 @@ TEST(ExcelExport, GleicheWorteUndEinzelneZeichen) {
               " Td (AG) Tj ET BT /F1 10 Tf 300 " + y + " Td (1" + std::to_string(i) + ",50) Tj ET BT /F1 10 Tf 328 " +
               y + " Td (S) Tj ET ";
   }
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Telefon AG<", "<v>-14.5</v>"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -1845,7 +1859,7 @@ TEST(ExcelExport, UeberschriftenUeberEngenSpalten) {
     for (size_t s = 0; s < ORTE.size(); ++s)
       inhalt += "BT /F1 10 Tf " + std::to_string(ORTE.at(s)) + " " + std::to_string(700 - 18 * i) + " Td (" +
                 reihen[i][s] + ") Tj ET ";
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Bisheriger Wohnort<", ">Land<", ">Galizien<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
   EXPECT_EQ(blatt.find("<c r=\"E"), std::string::npos) << blatt;
@@ -1874,7 +1888,7 @@ TEST(ExcelExport, SaetzeMitLueckenUeberTabellen) {
   constexpr std::array<double, 5> ORTE{59, 95, 416, 446, 490};
   for (size_t i = 0; i < reihen.size(); ++i)
     for (size_t s = 0; s < ORTE.size(); ++s) text(ORTE.at(s), 502 - 14 * double(i), reihen[i][s]);
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const char* wort : {"erreichbar", "mobil", "Sabine", "Meister", "sagt dies"}) {
     const size_t ort = blatt.find(wort);
     EXPECT_NE(ort, std::string::npos) << wort << "\n" << blatt;
@@ -1901,7 +1915,7 @@ TEST(ExcelExport, VolleSpalten) {
   for (const char* zeile :
        {"(Hut) Tj 75 0 Td (rot) Tj", "(Rad) Tj 75 0 Td (blau) Tj", "(Handschuh) Tj 75 0 Td (gelb) Tj"})
     inhalt += std::string(zeile) + " -75 -14 Td ";
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt + "ET"}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt + "ET"}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Handschuh<", ">gelb<"}) EXPECT_NE(blatt.find(zelle), std::string::npos) << blatt;
 }
 
@@ -1930,7 +1944,7 @@ TEST(ExcelExport, EngeSpalten) {
     text(300, i, "20" + std::to_string(i) + ",50 \\200");  // 38.92 wide
     text(342, i, "Personen");
   }
-  const std::string blatt = teil(abwarten(pdfAlsExcel(mitBreiten(inhalt))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(mitBreiten(inhalt))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
@@ -1968,7 +1982,7 @@ TEST(TextExport, WhatIsTypedOnAPageChangesNothingThatItSays) {
   const auto alle = [&] {
     const Bytes pdf = abwarten(fuerTextExport(dokument));
     return std::tuple(abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten),
-                      werte(abwarten(pdfAlsExcel(pdf))));
+                      werte(abwarten(gepruefteMappe(pdf))));
   };
   const auto [text, word, excel] = alle();
   for (const auto& [x, hoehe] :
@@ -2012,7 +2026,7 @@ TEST(ExcelExport, GetipptesAufLinien) {
                 "BT /F1 12 Tf 100 700.2 Td (Emil) Tj ET BT /F1 12 Tf 235 700.2 Td (4.1.27) Tj ET "
                 "BT /F1 10 Tf 56 680 Td (Kind 1 von ____ ) Tj 130 0 Td (Klasse: ____) Tj ET BT /F1 12 Tf 115 680 Td "
                 "(1) Tj ET"}});
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml"),
                     word = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   for (const auto& [text, datum] : {std::pair(blatt, "<v>46391<"), std::pair(word, "4.1.27")})
     for (const std::string wort : {"Name:", "Emil", "Datum:", datum, "Kind 1", "Klasse:"}) {
@@ -2041,7 +2055,7 @@ TEST(TextExport, TypedBesideTheRowThatWasTapped) {
     EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0),
               "Albers, Mia\nBrandt, Jonas 12,50 bar\nCelik, Ayla 7,00\nDorn, Lena 9,20\nSumme 28,70")
         << tapped;
-    const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+    const std::string sheet = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
     const size_t row = sheet.find("<row r=\"2\">");
     EXPECT_LT(sheet.find("<v>12.5</v>", row), sheet.find("</row>", row)) << tapped << sheet;
   }
@@ -2080,7 +2094,7 @@ TEST(TextExport, TypedIntoDrawnCells) {
   };
   typed(156, 645, "Reimers"), typed(154, 585, "Otto"), typed(256, 600, "Celik"), typed(256, 655, "ab Mai");
   const Bytes pdf = abwarten(fuerTextExport(document));
-  const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string sheet = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const auto& [cell, words] : {std::pair("B2", "Reimers"), {"C3", "ab Mai"}, {"B4", "Otto"}, {"C4", "Celik"}}) {
     const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
     EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
@@ -2136,6 +2150,50 @@ TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
                                       ticked + "\n"));
 }
 
+// Below the small labels in the boxes of a form, all that was typed is one row.
+TEST(TextExport, TypedBelowLabelsInBoxes) {
+  const auto document =
+      geoeffnet(testPdf({{"50 600 100 40 re S 150 600 100 40 re S 250 600 100 40 re S 50 560 100 40 re S 150 560 100 "
+                          "40 re S 250 560 100 40 "
+                          "re S BT /F1 6 Tf 53 632 Td (Kennzeichen) Tj 100 0 Td (Fahrer) Tj 100 0 Td (Wert) Tj -200 "
+                          "-40 Td (Ort) Tj 100 0 Td "
+                          "(Telefon) Tj 100 0 Td (Datum) Tj ET"}}));
+  for (const auto& [x, y, text] :
+       {std::tuple(60.0, 619.0, "HB-TK 447"), {160.0, 619.4, "J. Wessels"}, {260.0, 618.7, "1250,00"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = text, .schriftgroesse = 12}));
+  const std::vector<Excelblatt> sheets = abwarten(excelblaetter(abwarten(fuerTextExport(document))));
+  ZellenTabelle cells = sheets.at(0).zellen;
+  marken(cells, false);
+  EXPECT_EQ(cells, (ZellenTabelle{{"Kennzeichen", "Fahrer", "Wert"},
+                                  {"HB-TK 447", "J. Wessels", "1250,00"},
+                                  {"Ort", "Telefon", "Datum"}}));
+}
+
+// A joined cell in the middle of two rows reaches into both.
+TEST(TextExport, TypedBesideJoinedCells) {
+  std::string page = "50 620 60 56 re S ";
+  for (const int x : {110, 170, 230})
+    page += std::to_string(x) + " 620 60 28 re " + std::to_string(x) + " 648 60 28 re S ";
+  for (const int x : {50, 110, 170, 230}) page += std::to_string(x) + " 676 60 20 re S ";
+  const auto text = [&](int x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  text(54, 682, "Tag"), text(114, 682, "Gruppe"), text(174, 682, "Dienst"), text(234, 682, "Kosten");
+  text(54, 650, "Dienstag,"), text(54, 638, "Feiertag"), text(114, 658, "Igel"), text(174, 658, "offen");
+  text(234, 658, "12,50"), text(114, 630, "Wolf"), text(174, 636, "Frau"), text(174, 625, "Kowal");
+  const auto document = geoeffnet(testPdf({{page}}));
+  document->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{234, 647}}, .text = "99,75", .schriftgroesse = 12}));
+  const std::vector<Excelblatt> sheets = abwarten(excelblaetter(abwarten(fuerTextExport(document))));
+  ZellenTabelle cells = sheets.at(0).zellen;
+  marken(cells, false);
+  EXPECT_EQ(cells, (ZellenTabelle{{"Tag", "Gruppe", "Dienst", "Kosten"},
+                                  {"Dienstag, Feiertag", "Igel", "offen", "12,50"},
+                                  {"", "Wolf", "Frau Kowal", "99,75"}}));
+  EXPECT_TRUE(sheets[0].zweifel.empty());
+}
+
 // Crosses below "yes" and "no" say nothing without their columns, and reasons nothing without their rows.
 TEST(WordExport, TypedColumnsStayColumns) {
   const auto read = [](const std::string& page, const std::vector<std::tuple<double, double, const char*>>& typed) {
@@ -2184,7 +2242,7 @@ TEST(ExcelExport, SeatingPlan) {
           0, neueAnmerkung(
                  {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
     const std::string sheet =
-        teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+        teil(abwarten(gepruefteMappe(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
     for (const auto& [cell, name] : {std::pair("A1", "Mia"),
                                      {"B1", "Emre"},
                                      {"C1", "Paul"},
@@ -2209,7 +2267,8 @@ TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
     document->anmerkungHinzufuegen(
         0, neueAnmerkung(
                {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
-  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  const std::string sheet =
+      teil(abwarten(gepruefteMappe(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
   size_t from = 0;
   for (const char* words : {"Name:", "Albers", "Vorname:", "Mia", "Klasse", "4b", "Ort:", "Husum"}) {
     const size_t here = sheet.find(">" + std::string(words) + "<", from);
@@ -2374,7 +2433,7 @@ TEST(ExcelExport, GetipptesNebenBetraegen) {
                             "Familie) Tj 170 0 Td (12) Tj 80 0 Td (36,00"})
     inhalt += "BT /F1 9 Tf 58 " + std::to_string(y -= 13) + " Td (" + zeile + ") Tj ET ";  // ends at 330.5
   const Bytes pdf = mitBreiten(inhalt + "BT /F1 12 Tf 334 686 Td (ok) Tj ET");
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {"<v>90<", "<v>54<", "<v>36<", ">ok<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -2437,7 +2496,7 @@ TEST(ExcelExport, FussnotenSindKeineZiffern) {
        {"Radwege) Tj 150 0 Td (7) Tj /F1 6 Tf 3.5 Ts (5", "Schiene) Tj 150 0 Td (12) Tj /F1 6 Tf 3.5 Ts (",
         "Wege) Tj 150 0 Td (8) Tj /F1 6 Tf 3.5 Ts ("})
     inhalt += "BT /F1 10 Tf 0 Ts 72 " + std::to_string(y -= 14) + " Td (" + zeile + ") Tj ET ";
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   EXPECT_NE(blatt.find("<v>7<"), std::string::npos) << blatt;
 }
 
@@ -2449,7 +2508,7 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
         "[(Ger) -111 (\\250) 444 (at) -9000 (St) -111 (\\250) 444 (uck)] TJ 0 -14 Td "
         "2.3 2.5 Td (\\250) Tj -2.3 -2.5 Td [(Ol) -9500 (Preis)] TJ 0 -14 Td ";
   const Bytes pdf = testPdf({{inhalt + "ET"}});
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string wort : {"Gerät", "Stück", "Öl", "Preis"})
     EXPECT_NE(blatt.find(">" + wort + "<"), std::string::npos) << wort << blatt;
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
@@ -2460,7 +2519,7 @@ TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
   const Bytes pdf = testPdf(
       {{"BT /F1 10 Tf 58 758 Td [(Tier:) -22000 (Offen:) -6300 (12,50)] TJ ET BT /F1 10 Tf 148 758 Td (Bruno) Tj ET "
         "BT /F1 10 Tf 58 743 Td [(Name:) -5900 (Ada) -10500 (Summe:) -5500 (17,00)] TJ ET"}});
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const std::string zelle : {">Tier:<", ">Bruno<", ">Offen:<", "<v>12.5</v>"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
 }
@@ -2481,7 +2540,7 @@ TEST(ExcelExport, UmbrocheneNamenHinterAllenZellen) {
     zelle(100, 728 - 26 * i, "von der");
     zelle(100, 716 - 26 * i, "Heide");
   }
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const std::string nr : {"2", "5"}) {
     const size_t von = blatt.find("<row r=\"" + nr + "\">");
     const std::string reihe = blatt.substr(von, blatt.find("</row>", von) - von), i = std::to_string(nr[0] - '1');
@@ -2510,7 +2569,7 @@ TEST(ExcelExport, WorteZwischenBetraegen) {
     reihe("Ben Vogt", "4,50", "kommt morgen");
     reihe("Can Kara", "7,25", "");
   }
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const std::string zelle :
        {"r=\"B1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Offen<", ">bezahlt<", ">kommt morgen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << blatt;
@@ -2525,7 +2584,7 @@ TEST(ExcelExport, UeberschriftenAufDerSeite) {
   for (const int y : {700, 687, 674})
     for (const auto& [ort, text] : {std::pair(50, "Ada"), {155, "F"}, {185, "S"}, {215, "U"}, {300, "412,50"}})
       inhalt += "BT /F1 10 Tf " + std::to_string(ort) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
-  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
   for (const std::string tag : {">Dienstag<", ">Mittwoch<", ">Donnerstag<"})
     EXPECT_NE(blatt.find(tag), std::string::npos) << tag << blatt;
 }
@@ -2559,7 +2618,7 @@ TEST(SeitenAusgabe, ValuesBelongToTheRowOfTheirLabelHoweverHighTheyStand) {
   const Bytes pdf = abwarten(fuerTextExport(dokument));
   EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0),
             "Aufnahme\nName Meier\nOrt Uelzen\nBeruf Tischler\nTelefon 0581 4711\nKasse Nord\nNummer A123456789");
-  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
   for (const auto& [wort, wert] : {std::pair{">Name<", ">Meier<"}, {">Kasse<", ">Nord<"}}) {
     const size_t ort = blatt.find(wort);
     ASSERT_NE(ort, blatt.npos) << blatt;
@@ -2665,6 +2724,58 @@ TEST(Udf, TexteTabellenUndTabulatoren) {
       "length='1'/></paragraph></elements></template>";
   EXPECT_EQ(verbunden(woerter(ausgabe("pdftotext {} -", udfZuPdf(udf(liste), "x"))), " "), "1. a 1. b 2. c • a");
   for (const Bytes& falsch : {Bytes(std::string("PK")), udf("<a>")}) EXPECT_THROW(udfLesen(falsch), FormatFehler);
+}
+
+// A spreadsheet writes one letter more than its cell shows, or two narrow ones: they stand behind the beginning of the
+// next cell.
+TEST(ExcelExport, AbgeschnitteneTexteBleibenInIhrerZelle) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* text : {"Strom gelief", "Rechnung Oliv", "Kaffee Wass", "vom frisch Mi", "Miete vom O"}) {
+    inhalt += "q 49 60 58.5 700 re W n BT /F1 10 Tf 50 " + std::to_string(y) + " Td (" + text +
+              ") Tj ET Q BT /F1 10 Tf 108 " + std::to_string(y) + " Td (02.07.2026) Tj ET BT /F1 10 Tf 180 " +
+              std::to_string(y) + " Td (" + std::to_string(y) + ",50) Tj ET ";
+    y -= 13;
+  }
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">Rechnung Oliv</t></is></c><c r=\"B2\""), std::string::npos) << blatt;
+  EXPECT_EQ(geteilt(blatt, "<v>46205</v>").size(), 6u) << blatt;
+}
+
+// Who gets a wrong sheet is told, and only then.
+TEST(ExcelExport, Gegenprobe) {
+  std::string inhalt;
+  const std::vector<std::array<std::string, 3>> namen{{"Anna Schulz", "3", "12,50"},
+                                                      {"Karl Weber", "4", "7,00"},
+                                                      {"Eva Witte", "5", "108,25"},
+                                                      {"Otto Vogt", "6", "7,00"}};
+  for (size_t r = 0; r < namen.size(); ++r)
+    for (size_t c = 0; c < 3; ++c)
+      inhalt += "BT /F1 10 Tf " + std::to_string(50 + 100 * c) + " " + std::to_string(700 - 14 * r) + " Td (" +
+                namen[r][c] + ") Tj ET ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const PdfPageRawText seite = *abwarten(dokument->pages()[0]->loadText());
+  ZellenTabelle richtig;
+  for (const auto& n : namen) richtig.push_back({n.begin(), n.end()});
+  EXPECT_TRUE(gegenprobe(seite, richtig).empty());
+  EXPECT_EQ(zeileFuerZeile(seite), richtig);
+  const auto falsch = [&](auto&& aendern) {
+    ZellenTabelle t = richtig;
+    aendern(t);
+    const std::vector<Abweichung> a = gegenprobe(seite, t);
+    return a.empty() ? std::optional<Zweifel>() : a.front().art;
+  };
+  EXPECT_EQ(falsch([](auto& t) { std::swap(t[0][2], t[1][2]); }), Zweifel::reihe);
+  EXPECT_EQ(falsch([](auto& t) { std::swap(t[1][0], t[2][0]); }), Zweifel::reihe);
+  EXPECT_EQ(falsch([](auto& t) { t[2] = {"Eva Witte", "5", "", "108,25"}; }), Zweifel::ueberschrift);
+  EXPECT_EQ(falsch([](auto& t) { t[3][2] = ""; }), Zweifel::fehlt);
+  EXPECT_EQ(falsch([](auto& t) { t[3][2] = "17,00"; }), Zweifel::zuViel);
+  EXPECT_EQ(falsch([](auto& t) { t[3][0] += " Otto"; }), Zweifel::zuViel);
+  EXPECT_EQ(falsch([](auto& t) { t[0][2] += " " + t[1][2], t[1][2] = ""; }), Zweifel::zelle);
+  // The same words in other rows and pieces say the same.
+  EXPECT_EQ(falsch([](auto& t) { std::swap(t[1][2], t[3][2]); }), std::nullopt);
+  EXPECT_TRUE(gleicheZiffern("-1.250,50 €", {"-1250.5"}));
+  EXPECT_FALSE(gleicheZiffern("3 150,00", {"150"}));
 }
 
 }  // namespace

@@ -574,7 +574,7 @@ class Buchstabenplaetze {
     for (const long hier : {streifen(p.y), streifen(p.y) - 1, streifen(p.y) + 1})
       if (const auto s = _streifen.find(hier); s != _streifen.end())
         for (const Platz& platz : s->second)
-          if (platz.tinte.enthaelt(p)) return platz.ganz;
+          if (platz.tinte.enthaelt(p)) return gesehen(platz, tinte);
     return tinte;
   }
 
@@ -582,6 +582,16 @@ class Buchstabenplaetze {
   struct Platz {
     PdfRechteck tinte, ganz;
   };
+  // A letter that the edge of its cell cuts off ends there.
+  static PdfRechteck gesehen(const Platz& platz, const PdfRechteck& tinte) {
+    constexpr double GLEICH = 0.5;  // points
+    PdfRechteck aus = platz.ganz;
+    if (tinte.links > platz.tinte.links + GLEICH) aus.links = tinte.links;
+    if (tinte.unten > platz.tinte.unten + GLEICH) aus.unten = tinte.unten;
+    if (tinte.rechts < platz.tinte.rechts - GLEICH) aus.rechts = tinte.rechts;
+    if (tinte.oben < platz.tinte.oben - GLEICH) aus.oben = tinte.oben;
+    return aus;
+  }
   static long streifen(double y) {
     constexpr double HOCH = 10, WEITESTE = 1e6;  // points
     return std::lround(std::clamp(y, -WEITESTE, WEITESTE) / HOCH);

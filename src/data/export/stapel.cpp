@@ -98,7 +98,10 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
     case StapelAktion::excel: {
       const Bytes kopie = co_await fuerTextExport(b, hinweis);
       dazu(co_await gescanntesHinweis(kopie));
-      co_return co_await pdfAlsExcel(kopie);
+      std::string zweifel;
+      Bytes mappe = co_await pdfAlsExcel(kopie, {}, &zweifel);
+      dazu(zweifel);
+      co_return mappe;
     }
     case StapelAktion::powerpoint:
       co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->gezeigt(), basis), hinweis);

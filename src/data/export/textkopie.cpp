@@ -5,6 +5,7 @@
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/flach.h"
+#include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dateitabellen.h"
 #include "engine/dokument.h"
@@ -87,6 +88,15 @@ Aufgabe<SichtbareZeilen> Textkopie::zeilen(size_t seite) const {
   aus.scan |= bilder.scan;
   aus.bilder |= bilder.bilder;
   co_return aus;
+}
+
+Aufgabe<PdfPageRawText> Textkopie::gesehenes(size_t seite) const {
+  return aufSeiteMitDokument(seiten().at(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    auto ohne = ungesehene(s, nutzung, index);
+    for (int i = 0, n = FPDFPage_CountObjects(s); i < n; ++i)
+      if (const FPDF_PAGEOBJECT o = FPDFPage_GetObject(s, i); unsichtbarerText(o)) ohne.insert(o);
+    return seitentextLesen(s, {}, nutzung.native.get(), index, ohne);
+  });
 }
 
 // Amounts stand beside what they are for, wherever the file has them.

@@ -24,6 +24,7 @@ class Textkopie {
   const std::vector<PdfPagePtr>& seiten() const;
   Aufgabe<SichtbareZeilen> zeilen(size_t seite) const;
   Aufgabe<std::u16string> text(size_t seite) const;  // with the engine's marks for hyphens
+  Aufgabe<PdfPageRawText> gesehenes(size_t seite) const;
 
  private:
   struct Schichten {

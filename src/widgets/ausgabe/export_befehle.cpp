@@ -167,8 +167,9 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
         OfficeDatei datei;
         if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, e->schritte());
         if (art == Art::excel) {
-          datei.daten = co_await pdfAlsExcel(pdf, e->schritte());
-          hinweis = verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf));
+          std::string zweifel;
+          datei.daten = co_await pdfAlsExcel(pdf, e->schritte(), &zweifel);
+          hinweis = verbundeneSaetze(verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf)), zweifel);
         }
         if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, e->schritte());
         const char* endung = art == Art::word ? ".docx" : art == Art::excel ? ".xlsx" : ".pptx";

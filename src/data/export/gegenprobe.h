@@ -1,0 +1,38 @@
+// Whether a sheet says what its page says. This knows nothing of how the sheet was made, and shares no rule with the
+// code that finds tables: it has the words of the page with their places, and what must hold in any table. It is silent
+// where it cannot tell.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/export/zellwert.h"
+#include "engine/seitentext.h"
+
+namespace ostrel {
+
+enum class Zweifel {
+  fehlt,         // words of the page that the sheet lacks
+  zuViel,        // words of the sheet that the page lacks
+  reihe,         // cells of a row that stand in different lines there, or a number apart from what stands beside it
+  spalte,        // numbers below one another that are in different columns
+  ueberschrift,  // numbers that are not below their heading
+  zelle,         // two numbers in one cell
+};
+
+struct Abweichung {
+  Zweifel art = Zweifel::fehlt;
+  size_t reihe = 0;     // of the sheet, from 0
+  std::string worte{};  // that tell it
+};
+// `seite`: all that one sees there, with what was typed and filled in.
+std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabelle& tabelle);
+
+// The plainest reading: each printed line is a row, and the white between its words parts the columns.
+ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite);
+// Whether it has these cells in one piece, and their numbers alone.
+bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese);
+
+// Whether the number that is calculated with has the digits and the sign of this text.
+bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert);
+
+}  // namespace ostrel
