@@ -136,7 +136,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
   if (wahl == "tab_datei_kopieren") co_await dateiKopieren(tab);
   if (wahl == "tab_ordner" && !co_await DateiAktionen::imOrdnerZeigen(*pfad))
     meldungZeigen(tr("Ordner ließ sich nicht öffnen"), {.fehler = true});
-  if ((wahl == "tab_pfad" || wahl == "tab_ordner") && tab->bearbeitung->ungespeichert())
+  if ((wahl == "tab_pfad" || wahl == "tab_ordner" || wahl == "tab_verschieben") && tab->bearbeitung->ungespeichert())
     meldungZeigen(tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)}), {.fehler = true});
   if (wahl == "tab_eigenschaften") {
     _a.waehlen(_a.indexVon(tab));
