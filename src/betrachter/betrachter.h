@@ -60,6 +60,7 @@ struct BetrachterArt {
   Rueckruf<> beiSprung;          // a key leads to the beginning or the end of the document
   Rueckruf<PdfLink> beiVerweis;  // a link was tapped; without it, the viewer goes to places in the document itself
   bool verweise = true;
+  Rueckruf<std::vector<PdfPageTextRange>> beiKopie;  // this text went to the clipboard
   Rueckruf<BetrachterKontext> beiKontextmenue;  // without it: copy, select all
 };
 Knoten Betrachter(BetrachterArt art);

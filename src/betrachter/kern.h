@@ -42,6 +42,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   BetrachterZiel* ziel = nullptr;
   std::vector<PdfPagePtr> seiten;
   std::function<Buchstabendecke(int)> decke;
+  Rueckruf<std::vector<PdfPageTextRange>> beiKopie;
   SeitenAnordnung anordnung;
   double breite = 0, hoehe = 0;
   double pixel = 1;  // device pixels for each of ours

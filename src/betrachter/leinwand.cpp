@@ -98,6 +98,7 @@ void Leinwand::anwenden(const BetrachterArt* alt) {
     _abo = _kern->ansichtMelder.hoeren([this] { melden(); });
   }
   _kern->decke = a.decke;
+  _kern->beiKopie = a.beiKopie;
   _lager->speicher = a.speicher;
   _lager->artSetzen({a.dunkel, a.duenneLinien, a.papier, a.anmerkungen});
   if (alt && alt->drehung != a.drehung) _lager->verwerfen();

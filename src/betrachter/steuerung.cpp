@@ -65,6 +65,7 @@ Aufgabe<> inAblage(std::shared_ptr<BetrachterKern> k) {
   if (text.empty() || diese < letzte) co_return;
   letzte = diese;
   Ablagebrett::textSetzen(std::move(text));
+  if (k->beiKopie) k->beiKopie(co_await auswahlLesen(k));
 }
 
 }  // namespace

@@ -169,15 +169,18 @@ class Zeilenbau {
     if (hoehe > 0.65 * gross) return false;
     if (l.akzent) return hoehe < 0.45 * gross && (letzte || anStrecke(z, l, 0.3 * gross));
     const double von = skalar(l.ursprung, z.richtung), bis = von + l.bis - l.von;
-    bool links = false, rechts = false, eng = false;
+    bool links = false, rechts = false, eng = false, davor = false, danach = false;
     for (const Strecke& s : z.strecken) {
       const double ueber = std::min(s.bis, bis) - std::max(s.von, von);
       if (ueber > 0.3 * std::min({klein, bis - von, s.bis - s.von}) + 0.05 * gross && !zwilling(z, l)) return false;
       const double nah = std::max(von - s.bis, s.von - bis);
       eng = eng || nah < 0.2 * gross;
       (s.von < von ? links : rechts) |= nah < 1.0 * gross;
+      (s.von < von ? davor : danach) = true;
     }
-    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts) || (_erkannt && (links || rechts));
+    // What a redaction writes on its bar: the initial in place of a name.
+    const bool inLuecke = davor && danach && l.groesse < 0.75 * z.groesse;
+    if (hoehe < 0.25 * klein) return letzte || eng || inLuecke || (links && rechts) || (_erkannt && (links || rechts));
     if (klein > 0.85 * gross || _b[z.buchstaben.front()].gemalt != _b[l.buchstaben.front()].gemalt) return false;
     // A raised number; a small bullet stands in the middle of its line.
     const double mitte = (l.groesse < z.groesse ? hinauf : -hinauf) + 0.35 * klein;

@@ -41,6 +41,7 @@ class ArbeitsbereichSeite : public ZustandMit<> {
   Aufgabe<> alleSchliessen();
   Aufgabe<bool> verwerfenErlaubt(std::vector<Tab> tabs);
   Aufgabe<> duplizieren(Tab tab);
+  Aufgabe<> dateiKopieren(Tab tab);
   Aufgabe<> umbenennen(Tab tab);
   Aufgabe<> dateiVerschieben(Tab tab);
   Aufgabe<> inPapierkorb(Tab tab);

@@ -17,6 +17,7 @@
 #include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/ansicht/zoom_ebene.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 namespace {
@@ -90,7 +91,10 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
         .beschriftung = [b = e().bearbeitung](
                             int seite) { return seite < b->seitenzahl() ? b->beschriftungVon(seite) : std::nullopt; },
         .decke = [d = e().bearbeitung,
-                  ohne = a().kommentareAus](int seite) { return ohne ? nullptr : deckeAuf(*d, seite); }};
+                  ohne = a().kommentareAus](int seite) { return ohne ? nullptr : deckeAuf(*d, seite); },
+        .beiKopie = [editor = std::weak_ptr(ein().editor)](const std::vector<PdfPageTextRange>& t) {
+          if (const EditorPtr da = editor.lock()) vorgemerktesKopiert(*da, t);
+        }};
   }
 
   Knoten haupt() {

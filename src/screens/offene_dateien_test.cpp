@@ -65,6 +65,21 @@ TEST_F(OffeneDateien, AreWhatTheirTabsShow) {
     }
 }
 
+// They are pasted into mails, after a redaction, too.
+TEST_F(OffeneDateien, AreSavedBeforeTheyAreCopied) {
+  starten();
+  const std::string pfad = oeffnenUnd(Lage::wieGespeichert, true);
+  tabBefehl("kontext_tab_datei_kopieren");
+  ASSERT_TRUE(t->da("=Änderungen speichern?"));
+  EXPECT_FALSE(t->da("=Datei in die Zwischenablage kopiert"));
+  t->tippe("=Speichern");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("=Datei in die Zwischenablage kopiert"); }));
+  EXPECT_EQ(seiten(dateiLesen(pfad)), 1);
+  EXPECT_FALSE(a.ungespeichert());
+  tabBefehl("kontext_tab_datei_kopieren");
+  EXPECT_FALSE(t->da("=Änderungen speichern?"));
+}
+
 TEST_F(OffeneDateien, AskBeforeTheyReplaceWhatOthersPutThere) {
   starten();
   for (const bool umbenannt : {false, true})

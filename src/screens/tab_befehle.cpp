@@ -133,12 +133,11 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     Ablagebrett::textSetzen(*pfad);
     meldungZeigen(tr("Dateipfad kopiert"));
   }
-  if (wahl == "tab_datei_kopieren") {
-    Ablagebrett::dateiSetzen(*pfad);
-    meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
-  }
+  if (wahl == "tab_datei_kopieren") co_await dateiKopieren(tab);
   if (wahl == "tab_ordner" && !co_await DateiAktionen::imOrdnerZeigen(*pfad))
     meldungZeigen(tr("Ordner ließ sich nicht öffnen"), {.fehler = true});
+  if ((wahl == "tab_pfad" || wahl == "tab_ordner" || wahl == "tab_verschieben") && tab->bearbeitung->ungespeichert())
+    meldungZeigen(tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)}), {.fehler = true});
   if (wahl == "tab_eigenschaften") {
     _a.waehlen(_a.indexVon(tab));
     if (const EditorAktionen* a = _a.aktionenVon(tab); a && a->befehlen) a->befehlen("eigenschaften");
@@ -221,6 +220,25 @@ Aufgabe<> ArbeitsbereichSeite::duplizieren(Tab tab) {
     if (!gespeichert) neu.bearbeitung->alsGespeichertMerken(PdfBearbeitung::Speicherstand{});  // it is in no file
     co_return neu;
   });
+}
+
+// Whoever has redacted something pastes the file into a mail: there it must not be the one from before.
+Aufgabe<> ArbeitsbereichSeite::dateiKopieren(Tab tab) {
+  co_await _a.eingabenUebernehmen({tab});
+  co_await _a.speichernAbwarten({tab});
+  if (!gezeigt()) co_return;
+  if (tab->bearbeitung->ungespeichert()) {
+    _a.nachVorn(*tab->bearbeitung);
+    const UngespeichertWahl wahl =
+        co_await ungespeichertFragen({.titel = tr("Änderungen speichern?"),
+                                      .text = tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)}),
+                                      .verwerfenText = tr("Gespeicherten Stand kopieren")});
+    if (wahl == UngespeichertWahl::abbrechen) co_return;
+    if (wahl == UngespeichertWahl::speichern && !co_await _a.alleSpeichern({tab}) && tab->bearbeitung->ungespeichert())
+      co_return;
+  }
+  Ablagebrett::dateiSetzen(*tab->bearbeitung->pfad);
+  meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
 }
 
 Aufgabe<> ArbeitsbereichSeite::umbenennen(Tab tab) {

@@ -118,8 +118,7 @@ bool sagtMehr(const FremdeAnmerkung& f) {
 
 }  // namespace
 
-std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
-                             const std::optional<std::set<int>>& seiten) {
+int stummeZahl(const PdfBearbeitung& b, const Sichtwahl& wahl, const std::optional<std::set<int>>& seiten) {
   const SeitenListe liste = sichtbare(b.eintraege(), wahl);
   int anzahl = 0;
   for (size_t i = 0; i < liste.size(); ++i) {
@@ -127,6 +126,12 @@ std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
     for (const AnmerkungPtr& a : liste[i]->anmerkungen) anzahl += b.ebeneSichtbar(a->ebene) && sagtMehr(*a);
     for (const FremdeAnmerkungPtr& f : liste[i]->fremde) anzahl += sagtMehr(*f);
   }
+  return anzahl;
+}
+
+std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
+                             const std::optional<std::set<int>>& seiten) {
+  const int anzahl = stummeZahl(b, wahl, seiten);
   if (anzahl == 0) return {};
   return tr(
       "Von {0} Kommentar(en) ist dort nur das Zeichen zu sehen, nicht der Text. \"Übersicht\" in der "

@@ -52,6 +52,11 @@ std::string anhaengeHinweis(const PdfBearbeitung& b) {
   return namen.empty() ? "" : tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(namen))});
 }
 
+// Drafts have notes for colleagues. Whoever sends one to be reviewed wants them in it: they are told, and no warning.
+std::string mitKommentaren(int anzahl) {
+  return anzahl ? ". " + tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}) : "";
+}
+
 // Of all open documents: what goes out together is looked at one by one.
 std::vector<std::weak_ptr<ExportBefehle>>& aller() {
   static std::vector<std::weak_ptr<ExportBefehle>> liste;
@@ -392,7 +397,8 @@ Aufgabe<> ExportBefehle::perMail() {
         if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
         std::vector<std::string> saetze = co_await sendehinweise();
         saetze.insert(saetze.begin(),
-                      tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}));
+                      tr("Neue Mail mit {0} geöffnet, gesendet wird im Mailprogramm", {datei + ".pdf"}) +
+                          mitKommentaren(stummeZahl(*e->bearbeitung)));
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
@@ -414,12 +420,17 @@ Aufgabe<> ExportBefehle::allePerMail() {
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         std::vector<MailAnhang> pdfs;
-        for (const Tab& t : tabs) pdfs.push_back({co_await t->bearbeitung->speichern(), ohnePdf(t->bearbeitung->name)});
+        int kommentare = 0;
+        for (const Tab& t : tabs) {
+          pdfs.push_back({co_await t->bearbeitung->speichern(), ohnePdf(t->bearbeitung->name)});
+          kommentare += stummeZahl(*t->bearbeitung);
+        }
         const std::string anzahl = std::to_string(pdfs.size());
         const MailErgebnis ergebnis = co_await pdfsPerMailSenden(std::move(pdfs), e->basisName());
         if (ergebnis == MailErgebnis::abgebrochen) co_return e->meldung(tr("Mail abgebrochen"));
         std::vector<std::string> saetze{
-            tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl})};
+            tr("Neue Mail mit {0} PDF(s) geöffnet, gesendet wird im Mailprogramm", {anzahl}) +
+            mitKommentaren(kommentare)};
         for (const auto& teil : teile)
           for (const std::string& satz : co_await teil->sendehinweise())
             saetze.push_back(teil->e->bearbeitung->name + ": " + satz);

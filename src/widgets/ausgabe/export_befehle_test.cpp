@@ -112,8 +112,14 @@ TEST_F(Exporte, CopiesForOthersNameTheFilesInThem) {
     gesendet = pfade.at(0);
     co_return MailErgebnis::geoeffnet;
   };
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 300}}, .text = "Bis 31.000"}));
+  });
   e->befehlen("mail");
-  EXPECT_TRUE(t->warteBis([&] { return t->da("~Mailprogramm\nDateianhänge sind dabei: loesung.txt"); }));
+  EXPECT_TRUE(t->warteBis([&] {
+    return t->da("~Mailprogramm. Texte in 1 Kommentar(en) sind dabei\nDateianhänge sind dabei: loesung.txt");
+  })) << t->text("meldung_text");
   std::filesystem::remove_all(std::filesystem::path(gesendet).parent_path());
 }
 

@@ -141,6 +141,7 @@ std::string FormularAustausch::verstecktes() const {
 
 Aufgabe<> FormularAustausch::exportieren() {
   if (!co_await felderDa() || !co_await e->ohneSchutzErlaubt()) co_return;
+  if (!co_await schwaerzungenKlaeren(e, Ausgabeart::exportieren)) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string anzahl = std::to_string(werte().size());
@@ -152,6 +153,7 @@ Aufgabe<> FormularAustausch::exportieren() {
 
 Aufgabe<> FormularAustausch::perMail() {
   if (!co_await felderDa() || !co_await e->ohneSchutzErlaubt()) co_return;
+  if (!co_await schwaerzungenKlaeren(e, Ausgabeart::senden)) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string datei = sichererDateiname(e->basisName()) + ".xfdf";

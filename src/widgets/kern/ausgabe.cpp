@@ -1,10 +1,14 @@
 #include "widgets/kern/ausgabe.h"
 
+#include <algorithm>
 #include <array>
+#include <set>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/verdecktes.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/tastatur.h"
 #include "ui/rueckfragen.h"
@@ -69,6 +73,23 @@ int vorgemerkteSchwaerzungen(const EditorKontext& e) {
   size_t anzahl = 0;
   for (const auto& [seite, hier] : vorgemerkteSchwaerzungen(e.bearbeitung->eintraege())) anzahl += hier.size();
   return int(anzahl);
+}
+
+void vorgemerktesKopiert(EditorKontext& e, const std::vector<PdfPageTextRange>& kopiert) {
+  std::set<int> seiten;
+  for (const PdfPageTextRange& k : kopiert) {
+    const int seite = k.pageText->pageNumber - 1;
+    if (seite < 0 || seite >= e.bearbeitung->seitenzahl()) continue;
+    const std::vector<PdfRechteck> flaechen = schwaerzFlaechen(*e.eintrag(seite));
+    for (int i = k.start; i < k.end && !seiten.contains(seite); ++i)
+      if (const PdfPunkt mitte = k.pageText->charRects[size_t(i)].mitte();
+          k.pageText->fullText[size_t(i)] > u' ' &&
+          std::ranges::any_of(flaechen, [&](const PdfRechteck& r) { return r.enthaelt(mitte); }))
+        seiten.insert(seite);
+  }
+  if (!seiten.empty())
+    e.meldung(tr("Der kopierte Text enthält, was zum Schwärzen vorgemerkt ist: Seite {0}", {seitenNummern(seiten)}),
+              {.fehler = true});
 }
 
 namespace {

@@ -26,6 +26,8 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art);
 // What has to vanish from a signed file takes the signatures with it.
 Aufgabe<bool> signaturenKlaeren(EditorPtr e, Ausgabeart art);
 int vorgemerkteSchwaerzungen(const EditorKontext& e);
+// Copying asks nothing, but says when words go along that are marked for redaction.
+void vorgemerktesKopiert(EditorKontext& e, const std::vector<PdfPageTextRange>& kopiert);
 
 // Says where a copy is whose comments are fixed on its pages (none: on all), and what it has lost by that.
 Aufgabe<> flacheKopieMelden(EditorPtr e, std::string pfad, Sichtwahl sicht, std::optional<std::set<int>> seiten,

@@ -46,6 +46,8 @@ constexpr std::u16string_view BEZEICHNUNGEN =
 // Between a title and a name, or the parts of one: "Familie von Thalhausen", "van der Berg".
 constexpr std::u16string_view VERBINDUNGEN = u" von vom van de del della di da dos du zu bin ben al el af av ten ter ";
 constexpr std::u16string_view NACH_VERBINDUNG = u" der den dem la ";
+// The parties of a lawsuit stand on both sides: "Wolkenstein ./. Lanz Bau GmbH".
+constexpr std::u16string_view GEGEN = u" ./. v. vs. c/ ";
 bool stehtUnter(std::u16string_view worte, const std::u16string& wort) {
   return worte.find(u" " + wort + u" ") != worte.npos;
 }
@@ -112,6 +114,7 @@ std::vector<std::string> andersherum(std::vector<std::string> name) {
 // words in a row are seldom anything else.
 std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
   constexpr size_t lang = 6;  // digits
+  const auto gegen = [&](size_t i) { return i < worte.size() && stehtUnter(GEGEN, zuUtf16(worte[i])); };
   std::vector<std::u16string> aus;
   std::u16string nummer, davor;  // the number so far; the word before that may belong to the same name
   for (size_t i = 0; i < worte.size(); ++i) {
@@ -122,7 +125,7 @@ std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
     if (ziffern(wort) > 0) {
       nummer += (nummer.empty() ? u"" : u" ") + wort;
     } else if (gross && istName(wort) && !istAnrede(wort) && !stehtUnter(BEZEICHNUNGEN, wort) &&
-               (umgekehrt || imNamen)) {
+               (umgekehrt || imNamen || gegen(i + 1) || (i > 0 && gegen(i - 1)))) {
       aus.push_back(wort);
     }
     if (ziffern(wort) == 0 || endet || i + 1 == worte.size()) {

@@ -20,6 +20,8 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Die Patientin klagt seit März über Schwindel", "Die Patientin klagt seit März über Schwindel",
             "Schwindel der Patientin"},
            {"Überweisung an DE02 1203 0000 0000 2020 51, Kontrolle Ende Mai", "DE02120300000000202051", "im Mai"},
+           {"Az. 214/26 · Wolkenstein ./. Lanz Bau GmbH · Seite 1", "Klage Wolkenstein", "Seite 1"},
+           {"Az. 214/26 · Wolkenstein ./. Lanz Bau GmbH · Seite 1", "Angebot Lanz", "Bau einer Halle"},
            {"Frau Huber", "Huber", "Frau Meier"},
            {"12. Februar 1952", "Sitzung 12.2.1952", "Protokolle Februar 1952"},
            {"Die Eheleute Huber", "An Huber", "die Lage"},
