@@ -887,11 +887,7 @@ TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
   const Bytes pdf = abwarten(fuerTextExport(mit(
       "50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
       "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
-<<<<<<< HEAD
-  for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
-=======
   for (const std::string& text : {teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml"),
->>>>>>> export
                                   teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
     EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;
 }
