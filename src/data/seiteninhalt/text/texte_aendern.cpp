@@ -205,17 +205,12 @@ void Seitentext::texteVerlegen(const std::function<std::optional<PdfPunkt>(const
 }
 
 // A hidden answer stands in its gap, also when the gap has moved on, and a name on the line where it was filled in.
+// Programs that flatten forms leave it as an object of its own.
 void Seitentext::antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& system) {
   const std::vector<Wortwege::Zeichen> zeichen = auftrag.wege->zeichen();
-  if (_versteckt.empty() && std::ranges::none_of(zeichen, &Wortwege::Zeichen::linie)) return;
-  std::set<int> eigene;
-  for (const Absatzzeile& z : auftrag.zeilen)
-    for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
-  texteVerlegen([&](const Textstueck& s) -> std::optional<PdfPunkt> {
-    const bool versteckt = _versteckt.contains(s.objekt);
-    if (eigene.contains(s.index)) return {};
-    const PdfRechteck hier = system.rahmen(s);
-    const double x = versteckt ? hier.links : hier.mitte().x, y = s.matrix.dann(system.hin).f;
+  const bool linien = std::ranges::any_of(zeichen, &Wortwege::Zeichen::linie);
+  if (_versteckt.empty() && !linien) return;
+  const auto wegBei = [&](double x, double y, bool versteckt) -> std::optional<PdfPunkt> {
     const auto weit = [&](const Wortwege::Zeichen& z) { return std::max({z.alt.links - x, x - z.alt.rechts, 0.0}); };
     const Wortwege::Zeichen* naechstes = nullptr;
     for (const Wortwege::Zeichen& z : zeichen)
@@ -224,7 +219,28 @@ void Seitentext::antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& sys
     if (!naechstes || !(versteckt || naechstes->linie)) return {};
     const PdfRechteck &alt = naechstes->alt, &neu = naechstes->neu.front();
     return system.zurueck.punkt(neu.links - alt.links, neu.unten - alt.unten);
+  };
+  std::set<int> eigene;
+  for (const Absatzzeile& z : auftrag.zeilen)
+    for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
+  texteVerlegen([&](const Textstueck& s) -> std::optional<PdfPunkt> {
+    if (eigene.contains(s.index)) return {};
+    const bool versteckt = _versteckt.contains(s.objekt);
+    const PdfRechteck hier = system.rahmen(s);
+    const auto weg = wegBei(versteckt ? hier.links : hier.mitte().x, s.matrix.dann(system.hin).f, versteckt);
+    if (weg && !versteckt) _begleitende.insert(s.index);
+    return weg;
   });
+  const double em = auftrag.zeilen[0].stuecke[0].groesse;
+  for (size_t i = 0; linien && i < _s.strom->objekte.size(); ++i) {
+    const Malobjekt& o = _s.strom->objekte[i];
+    const PdfRechteck hier = system.hin.rahmen(o.grenzen);
+    if (o.art != Malart::formular || o.beschneidet || hier.hoehe() > mass::FERNSTE * em) continue;
+    const auto weg = wegBei(hier.mitte().x, hier.mitte().y - mass::MITTE * em, false);
+    if (!weg) continue;
+    _begleitende.insert(int(i));
+    verlegen(_lauf, _s, int(i), PdfMatrix::verschiebung(weg->x, weg->y));
+  }
 }
 
 Textstuecke Seitentext::sichtbare() const {
