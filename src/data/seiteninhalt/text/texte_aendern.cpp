@@ -126,9 +126,9 @@ class Seitentext {
   Textstuecke sichtbare() const;
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void grafikenFolgen(const Auftrag& auftrag);
-  void versteckteFolgen(const Wortwege& wege, const Zeilensystem& system);
-  // Takes along the texts of hidden layers for which `weg` answers a way.
-  void versteckteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
+  void antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& system);
+  // Takes along the texts for which `weg` answers a way.
+  void texteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
   void loeschen(const Auftrag& auftrag, Textumzug* umzug);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
@@ -191,34 +191,56 @@ std::vector<Textumzug::Gruppe> Seitentext::versteckte() const {
   return aus;
 }
 
-void Seitentext::versteckteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg) {
+void Seitentext::texteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg) {
   std::set<int> verlegte;
   for (const Textstueck& s : _alle) {
-    const std::optional<PdfPunkt> hin = _versteckt.contains(s.objekt) ? weg(s) : std::nullopt;
+    const std::optional<PdfPunkt> hin = weg(s);
     if (!hin || std::hypot(hin->x, hin->y) < 0.01) continue;
     const PdfMatrix m = PdfMatrix::verschiebung(hin->x, hin->y);
     verlegen(_lauf, _s, s.index, m);
-    _gefolgt.push_back({s.grenzen.verschoben(-_s.ursprung.x, -_s.ursprung.y), m});
+    if (_versteckt.contains(s.objekt)) _gefolgt.push_back({s.grenzen.verschoben(-_s.ursprung.x, -_s.ursprung.y), m});
     verlegte.insert(s.index);
   }
   if (!verlegte.empty()) beruehrt(verlegte);
 }
 
-// A hidden answer stands in its gap, also when the gap has moved on.
-void Seitentext::versteckteFolgen(const Wortwege& wege, const Zeilensystem& system) {
-  if (_versteckt.empty()) return;
-  const std::vector<Wortwege::Zeichen> zeichen = wege.zeichen();
-  versteckteVerlegen([&](const Textstueck& s) -> std::optional<PdfPunkt> {
-    const double x = system.rahmen(s).links, y = s.matrix.dann(system.hin).f;
+// A hidden answer stands in its gap, also when the gap has moved on, and a name on the line where it was filled in.
+// Programs that flatten forms leave it as an object of its own.
+void Seitentext::antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& system) {
+  const std::vector<Wortwege::Zeichen> zeichen = auftrag.wege->zeichen();
+  const bool linien = std::ranges::any_of(zeichen, &Wortwege::Zeichen::linie);
+  if (_versteckt.empty() && !linien) return;
+  const auto wegBei = [&](double x, double y, bool versteckt) -> std::optional<PdfPunkt> {
     const auto weit = [&](const Wortwege::Zeichen& z) { return std::max({z.alt.links - x, x - z.alt.rechts, 0.0}); };
     const Wortwege::Zeichen* naechstes = nullptr;
     for (const Wortwege::Zeichen& z : zeichen)
       if (!z.neu.empty() && std::fabs(y - z.grundlinie) < 0.4 * z.groesse && weit(z) < z.groesse)
         if (!naechstes || weit(z) < weit(*naechstes)) naechstes = &z;
-    if (!naechstes) return {};
+    if (!naechstes || !(versteckt || naechstes->linie)) return {};
     const PdfRechteck &alt = naechstes->alt, &neu = naechstes->neu.front();
     return system.zurueck.punkt(neu.links - alt.links, neu.unten - alt.unten);
+  };
+  std::set<int> eigene;
+  for (const Absatzzeile& z : auftrag.zeilen)
+    for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
+  texteVerlegen([&](const Textstueck& s) -> std::optional<PdfPunkt> {
+    if (eigene.contains(s.index)) return {};
+    const bool versteckt = _versteckt.contains(s.objekt);
+    const PdfRechteck hier = system.rahmen(s);
+    const auto weg = wegBei(versteckt ? hier.links : hier.mitte().x, s.matrix.dann(system.hin).f, versteckt);
+    if (weg && !versteckt) _begleitende.insert(s.index);
+    return weg;
   });
+  const double em = auftrag.zeilen[0].stuecke[0].groesse;
+  for (size_t i = 0; linien && i < _s.strom->objekte.size(); ++i) {
+    const Malobjekt& o = _s.strom->objekte[i];
+    const PdfRechteck hier = system.hin.rahmen(o.grenzen);
+    if (o.art != Malart::formular || o.beschneidet || hier.hoehe() > mass::FERNSTE * em) continue;
+    const auto weg = wegBei(hier.mitte().x, hier.mitte().y - mass::MITTE * em, false);
+    if (!weg) continue;
+    _begleitende.insert(int(i));
+    verlegen(_lauf, _s, int(i), PdfMatrix::verschiebung(weg->x, weg->y));
+  }
 }
 
 Textstuecke Seitentext::sichtbare() const {
@@ -227,7 +249,8 @@ Textstuecke Seitentext::sichtbare() const {
   return aus;
 }
 
-// Shadows and bold letters that are painted twice lie on their like, and watermarks are larger than what they lie on.
+// Shadows and bold letters that are painted twice lie on their like, watermarks are larger than what they lie on, and
+// lines are there to write on.
 int Seitentext::ueberdruckte() const {
   constexpr double RAND = 0.1;    // of a letter's width, where the next one may reach in
   constexpr double HOCH = 0.7;    // font sizes: of a capital
@@ -247,7 +270,7 @@ int Seitentext::ueberdruckte() const {
     FS_MATRIX m{};
     double x = 0, y = 0;
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+    if (!o || istLeerraum(zeichen) || zeichen == '_' || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
         FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r) ||
         !FPDFText_GetMatrix(text, i, &m) || !FPDFText_GetCharOrigin(text, i, &x, &y) ||
         std::fabs(m.b) > SCHRAEG * std::fabs(m.a))  // their upright boxes reach into each other
@@ -579,7 +602,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
 void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
   _begleitende = Wortgrafik(_s, auftrag.zeilen, system).folgen(_lauf, *auftrag.wege);
-  versteckteFolgen(*auftrag.wege, system);
+  antwortenFolgen(auftrag, system);
 }
 
 void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
@@ -1152,8 +1175,9 @@ void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const W
       verschobene.insert(index);
     }
     if (g.weg == 0) continue;
-    versteckteVerlegen([&](const Textstueck& t) {
-      return g.bereich.enthaelt(system.rahmen(t).mitte()) ? std::optional(hin) : std::nullopt;
+    texteVerlegen([&](const Textstueck& t) {
+      const bool drin = _versteckt.contains(t.objekt) && g.bereich.enthaelt(system.rahmen(t).mitte());
+      return drin ? std::optional(hin) : std::nullopt;
     });
     if (!umzug) continue;
     const auto dort = [&](const PdfRechteck& r) {

@@ -458,6 +458,21 @@ TEST(TexteAendern, ZellenEinerReihe) {
   EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen"));
 }
 
+// A contract that was filled in: the name came to stand on the words before its line.
+TEST(TexteAendern, EingetragenesGehtMitSeinerLinie) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td (Herr ____________ wohnt hier.) Tj ET BT /F1 10 Tf 80 202 Td (Yilmaz) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  const auto links = [](const Bytes& b) {
+    for (const TextZeile& z : zeilen(b))
+      if (z.text.find("Yilmaz") != z.text.npos) return z.rechteck.links;
+    return 0.0;
+  };
+  const Bytes neu =
+      geaendert(pdf, {zeile(pdf, "Herr ____________ wohnt hier.", "Herr Professor ____________ wohnt hier.")}).pdf;
+  EXPECT_NEAR(links(neu) - links(pdf), 10 * standardTextBreite("Professor ", false, "helvetica"), 1) << text(neu);
+}
+
 // Two cells of a row that grow towards each other in one go.
 TEST(TexteAendern, ZellenWachsenNichtUebereinander) {
   const Bytes pdf =

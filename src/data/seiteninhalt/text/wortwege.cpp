@@ -41,7 +41,8 @@ std::vector<Wortwege::Zeichen> Wortwege::zeichen() const {
     const Hoehe& h = _hoehen[size_t(g->zeile)];
     Zeichen z{.alt = {g->x, h.grundlinie + h.unten, g->x + g->breite, h.grundlinie + h.oben},
               .grundlinie = h.grundlinie,
-              .groesse = h.groesse};
+              .groesse = h.groesse,
+              .linie = _alt[i] == U'_'};
     for (auto [von, bis] = _neue.equal_range(i); von != bis; ++von) z.neu.push_back(von->second);
     aus.push_back(std::move(z));
   }

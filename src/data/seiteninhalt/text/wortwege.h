@@ -24,6 +24,7 @@ class Wortwege {
     PdfRechteck alt{};
     double grundlinie = 0, groesse = 0;  // of the old line
     std::vector<PdfRechteck> neu{};      // none: it is gone
+    bool linie = false;                  // to write on
   };
   std::vector<Zeichen> zeichen() const;
 
