@@ -65,6 +65,23 @@ TEST_F(OffeneDateien, AreWhatTheirTabsShow) {
     }
 }
 
+TEST_F(OffeneDateien, AreSavedBeforeTheyAreCopiedIntoAMail) {
+  starten();
+  for (const bool geaendert : {false, true}) {
+    const std::string pfad = oeffnenUnd(Lage::wieGespeichert, geaendert);
+    tabBefehl("kontext_tab_datei_kopieren");
+    ASSERT_EQ(t->da("ungespeichert_speichern"), geaendert);
+    if (geaendert) {
+      EXPECT_FALSE(t->da("=Datei in die Zwischenablage kopiert"));
+      t->tippe("ungespeichert_speichern");
+      t->ruhe();
+      EXPECT_EQ(seiten(dateiLesen(pfad)), 1);
+    }
+    EXPECT_TRUE(t->da("=Datei in die Zwischenablage kopiert"));
+    t->zeitVor(20'000);  // the message goes
+  }
+}
+
 TEST_F(OffeneDateien, AskBeforeTheyReplaceWhatOthersPutThere) {
   starten();
   for (const bool umbenannt : {false, true})

@@ -133,10 +133,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     Ablagebrett::textSetzen(*pfad);
     meldungZeigen(tr("Dateipfad kopiert"));
   }
-  if (wahl == "tab_datei_kopieren") {
-    Ablagebrett::dateiSetzen(*pfad);
-    meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
-  }
+  if (wahl == "tab_datei_kopieren") co_await dateiKopieren(tab);
   if (wahl == "tab_ordner" && !co_await DateiAktionen::imOrdnerZeigen(*pfad))
     meldungZeigen(tr("Ordner ließ sich nicht öffnen"), {.fehler = true});
   if (wahl == "tab_eigenschaften") {
@@ -245,6 +242,27 @@ Aufgabe<> ArbeitsbereichSeite::dateiVerschieben(Tab tab) {
   } catch (const DateiFehler& f) {
     meldungZeigen(tr("Verschieben nicht möglich: {0}", {grundVon(f)}), {.fehler = true});
   }
+}
+
+// What is pasted into a mail is the file: until it is saved, it still has what was redacted.
+Aufgabe<> ArbeitsbereichSeite::dateiKopieren(Tab tab) {
+  const PdfBearbeitung& b = *tab->bearbeitung;
+  co_await _a.eingabenUebernehmen({tab});
+  co_await _a.speichernAbwarten({tab});
+  co_await _a.verloreneMerken({tab});
+  if (!gezeigt()) co_return;
+  if (b.ungespeichert()) {
+    _a.nachVorn(b);
+    const auto wahl =
+        co_await ungespeichertFragen({.titel = tr("Änderungen speichern?"),
+                                      .text = tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)})});
+    if (wahl == UngespeichertWahl::abbrechen) co_return;
+    if (wahl == UngespeichertWahl::speichern) co_await _a.alleSpeichern({tab});
+    const bool aufgegeben = b.ungespeichert() && !b.nurSchwaerzungenOffen();
+    if ((wahl == UngespeichertWahl::speichern && aufgegeben) || !gezeigt()) co_return;
+  }
+  Ablagebrett::dateiSetzen(*b.pfad);
+  meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
 }
 
 Aufgabe<> ArbeitsbereichSeite::inPapierkorb(Tab tab) {
