@@ -43,7 +43,7 @@ class ArbeitsbereichSeite : public ZustandMit<> {
   Aufgabe<> duplizieren(Tab tab);
   Aufgabe<> umbenennen(Tab tab);
   Aufgabe<> dateiVerschieben(Tab tab);
-  Aufgabe<> dateiKopieren(Tab tab);
+  Aufgabe<bool> darfWeitergeben(Tab tab);
   Aufgabe<> inPapierkorb(Tab tab);
   void titelArt(const char* art);
 

@@ -65,21 +65,26 @@ TEST_F(OffeneDateien, AreWhatTheirTabsShow) {
     }
 }
 
-TEST_F(OffeneDateien, AreSavedBeforeTheyAreCopiedIntoAMail) {
+TEST_F(OffeneDateien, AreSavedBeforeTheyGoElsewhere) {
   starten();
-  for (const bool geaendert : {false, true}) {
-    const std::string pfad = oeffnenUnd(Lage::wieGespeichert, geaendert);
-    tabBefehl("kontext_tab_datei_kopieren");
-    ASSERT_EQ(t->da("ungespeichert_speichern"), geaendert);
-    if (geaendert) {
-      EXPECT_FALSE(t->da("=Datei in die Zwischenablage kopiert"));
-      t->tippe("ungespeichert_speichern");
+  fs::create_directory(ordner / "neu");
+  for (const bool bewegt : {false, true})
+    for (const bool geaendert : {false, true}) {
+      SCOPED_TRACE(bewegt ? "moved" : "copied");
+      const std::string alt = oeffnenUnd(Lage::wieGespeichert, geaendert);
+      const std::string pfad = bewegt ? (ordner / "neu" / "a.pdf").string() : alt;
+      if (bewegt) {
+        fs::remove(pfad);
+        t->dateiAntwort({(ordner / "neu").string()});
+      }
+      tabBefehl(bewegt ? "kontext_tab_verschieben" : "kontext_tab_datei_kopieren");
+      ASSERT_EQ(t->da("ungespeichert_speichern"), geaendert);
+      if (geaendert) t->tippe("ungespeichert_speichern");
       t->ruhe();
-      EXPECT_EQ(seiten(dateiLesen(pfad)), 1);
+      EXPECT_TRUE(t->da(bewegt ? "~Verschoben nach" : "=Datei in die Zwischenablage kopiert"));
+      EXPECT_EQ(seiten(dateiLesen(pfad)), geaendert ? 1 : 2);
+      t->zeitVor(20'000);  // the message goes
     }
-    EXPECT_TRUE(t->da("=Datei in die Zwischenablage kopiert"));
-    t->zeitVor(20'000);  // the message goes
-  }
 }
 
 TEST_F(OffeneDateien, AskBeforeTheyReplaceWhatOthersPutThere) {

@@ -133,7 +133,10 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     Ablagebrett::textSetzen(*pfad);
     meldungZeigen(tr("Dateipfad kopiert"));
   }
-  if (wahl == "tab_datei_kopieren") co_await dateiKopieren(tab);
+  if (wahl == "tab_datei_kopieren" && co_await darfWeitergeben(tab)) {
+    Ablagebrett::dateiSetzen(*tab->bearbeitung->pfad);
+    meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
+  }
   if (wahl == "tab_ordner" && !co_await DateiAktionen::imOrdnerZeigen(*pfad))
     meldungZeigen(tr("Ordner ließ sich nicht öffnen"), {.fehler = true});
   if (wahl == "tab_eigenschaften") {
@@ -233,6 +236,7 @@ Aufgabe<> ArbeitsbereichSeite::umbenennen(Tab tab) {
 }
 
 Aufgabe<> ArbeitsbereichSeite::dateiVerschieben(Tab tab) {
+  if (!co_await darfWeitergeben(tab)) co_return;
   const auto ordner = co_await ordnerWaehlen({.titel = tr("Ziel für {0} wählen", {tab->bearbeitung->name}),
                                               .ordner = DateiAktionen::ordnerVon(*tab->bearbeitung->pfad)});
   if (!ordner || !gezeigt()) co_return;
@@ -244,25 +248,21 @@ Aufgabe<> ArbeitsbereichSeite::dateiVerschieben(Tab tab) {
   }
 }
 
-// What is pasted into a mail is the file: until it is saved, it still has what was redacted.
-Aufgabe<> ArbeitsbereichSeite::dateiKopieren(Tab tab) {
+// What goes into a mail or a shared folder is the file: until it is saved, it still has what was redacted.
+Aufgabe<bool> ArbeitsbereichSeite::darfWeitergeben(Tab tab) {
   const PdfBearbeitung& b = *tab->bearbeitung;
   co_await _a.eingabenUebernehmen({tab});
   co_await _a.speichernAbwarten({tab});
-  co_await _a.verloreneMerken({tab});
-  if (!gezeigt()) co_return;
-  if (b.ungespeichert()) {
-    _a.nachVorn(b);
-    const auto wahl =
-        co_await ungespeichertFragen({.titel = tr("Änderungen speichern?"),
-                                      .text = tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)})});
-    if (wahl == UngespeichertWahl::abbrechen) co_return;
-    if (wahl == UngespeichertWahl::speichern) co_await _a.alleSpeichern({tab});
-    const bool aufgegeben = b.ungespeichert() && !b.nurSchwaerzungenOffen();
-    if ((wahl == UngespeichertWahl::speichern && aufgegeben) || !gezeigt()) co_return;
-  }
-  Ablagebrett::dateiSetzen(*b.pfad);
-  meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
+  if (!gezeigt()) co_return false;
+  if (!b.ungespeichert()) co_return true;
+  _a.nachVorn(b);
+  const auto wahl =
+      co_await ungespeichertFragen({.titel = tr("Änderungen speichern?"),
+                                    .text = tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)})});
+  if (wahl == UngespeichertWahl::speichern) co_await _a.alleSpeichern({tab});
+  const bool aufgegeben = b.ungespeichert() && !b.nurSchwaerzungenOffen();
+  co_return gezeigt() &&
+      (wahl == UngespeichertWahl::verwerfen || (wahl == UngespeichertWahl::speichern && !aufgegeben));
 }
 
 Aufgabe<> ArbeitsbereichSeite::inPapierkorb(Tab tab) {
