@@ -41,9 +41,9 @@ class ArbeitsbereichSeite : public ZustandMit<> {
   Aufgabe<> alleSchliessen();
   Aufgabe<bool> verwerfenErlaubt(std::vector<Tab> tabs);
   Aufgabe<> duplizieren(Tab tab);
-  Aufgabe<> dateiKopieren(Tab tab);
   Aufgabe<> umbenennen(Tab tab);
   Aufgabe<> dateiVerschieben(Tab tab);
+  Aufgabe<bool> darfWeitergeben(Tab tab, std::string ohne = "");
   Aufgabe<> inPapierkorb(Tab tab);
   void titelArt(const char* art);
 

@@ -65,19 +65,26 @@ TEST_F(OffeneDateien, AreWhatTheirTabsShow) {
     }
 }
 
-// They are pasted into mails, after a redaction, too.
-TEST_F(OffeneDateien, AreSavedBeforeTheyAreCopied) {
+TEST_F(OffeneDateien, AreSavedBeforeTheyGoElsewhere) {
   starten();
-  const std::string pfad = oeffnenUnd(Lage::wieGespeichert, true);
-  tabBefehl("kontext_tab_datei_kopieren");
-  ASSERT_TRUE(t->da("=Änderungen speichern?"));
-  EXPECT_FALSE(t->da("=Datei in die Zwischenablage kopiert"));
-  t->tippe("=Speichern");
-  ASSERT_TRUE(t->warteBis([&] { return t->da("=Datei in die Zwischenablage kopiert"); }));
-  EXPECT_EQ(seiten(dateiLesen(pfad)), 1);
-  EXPECT_FALSE(a.ungespeichert());
-  tabBefehl("kontext_tab_datei_kopieren");
-  EXPECT_FALSE(t->da("=Änderungen speichern?"));
+  fs::create_directory(ordner / "neu");
+  for (const bool bewegt : {false, true})
+    for (const bool geaendert : {false, true}) {
+      SCOPED_TRACE(bewegt ? "moved" : "copied");
+      const std::string alt = oeffnenUnd(Lage::wieGespeichert, geaendert);
+      const std::string pfad = bewegt ? (ordner / "neu" / "a.pdf").string() : alt;
+      if (bewegt) {
+        fs::remove(pfad);
+        t->dateiAntwort({(ordner / "neu").string()});
+      }
+      tabBefehl(bewegt ? "kontext_tab_verschieben" : "kontext_tab_datei_kopieren");
+      ASSERT_EQ(t->da("ungespeichert_speichern"), geaendert);
+      if (geaendert) t->tippe("ungespeichert_speichern");
+      t->ruhe();
+      EXPECT_TRUE(t->da(bewegt ? "~Verschoben nach" : "=Datei in die Zwischenablage kopiert"));
+      EXPECT_EQ(seiten(dateiLesen(pfad)), geaendert ? 1 : 2);
+      t->zeitVor(20'000);  // the message goes
+    }
 }
 
 TEST_F(OffeneDateien, AskBeforeTheyReplaceWhatOthersPutThere) {

@@ -133,10 +133,13 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     Ablagebrett::textSetzen(*pfad);
     meldungZeigen(tr("Dateipfad kopiert"));
   }
-  if (wahl == "tab_datei_kopieren") co_await dateiKopieren(tab);
+  if (wahl == "tab_datei_kopieren" && co_await darfWeitergeben(tab, tr("Gespeicherten Stand kopieren"))) {
+    Ablagebrett::dateiSetzen(*tab->bearbeitung->pfad);
+    meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
+  }
   if (wahl == "tab_ordner" && !co_await DateiAktionen::imOrdnerZeigen(*pfad))
     meldungZeigen(tr("Ordner ließ sich nicht öffnen"), {.fehler = true});
-  if ((wahl == "tab_pfad" || wahl == "tab_ordner" || wahl == "tab_verschieben") && tab->bearbeitung->ungespeichert())
+  if ((wahl == "tab_pfad" || wahl == "tab_ordner") && tab->bearbeitung->ungespeichert())
     meldungZeigen(tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)}), {.fehler = true});
   if (wahl == "tab_eigenschaften") {
     _a.waehlen(_a.indexVon(tab));
@@ -223,24 +226,6 @@ Aufgabe<> ArbeitsbereichSeite::duplizieren(Tab tab) {
 }
 
 // Whoever has redacted something pastes the file into a mail: there it must not be the one from before.
-Aufgabe<> ArbeitsbereichSeite::dateiKopieren(Tab tab) {
-  co_await _a.eingabenUebernehmen({tab});
-  co_await _a.speichernAbwarten({tab});
-  if (!gezeigt()) co_return;
-  if (tab->bearbeitung->ungespeichert()) {
-    _a.nachVorn(*tab->bearbeitung);
-    const UngespeichertWahl wahl =
-        co_await ungespeichertFragen({.titel = tr("Änderungen speichern?"),
-                                      .text = tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)}),
-                                      .verwerfenText = tr("Gespeicherten Stand kopieren")});
-    if (wahl == UngespeichertWahl::abbrechen) co_return;
-    if (wahl == UngespeichertWahl::speichern && !co_await _a.alleSpeichern({tab}) && tab->bearbeitung->ungespeichert())
-      co_return;
-  }
-  Ablagebrett::dateiSetzen(*tab->bearbeitung->pfad);
-  meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
-}
-
 Aufgabe<> ArbeitsbereichSeite::umbenennen(Tab tab) {
   co_await _a.speichernAbwarten({tab});
   if (!gezeigt()) co_return;
@@ -254,6 +239,7 @@ Aufgabe<> ArbeitsbereichSeite::umbenennen(Tab tab) {
 }
 
 Aufgabe<> ArbeitsbereichSeite::dateiVerschieben(Tab tab) {
+  if (!co_await darfWeitergeben(tab)) co_return;
   const auto ordner = co_await ordnerWaehlen({.titel = tr("Ziel für {0} wählen", {tab->bearbeitung->name}),
                                               .ordner = DateiAktionen::ordnerVon(*tab->bearbeitung->pfad)});
   if (!ordner || !gezeigt()) co_return;
@@ -263,6 +249,24 @@ Aufgabe<> ArbeitsbereichSeite::dateiVerschieben(Tab tab) {
   } catch (const DateiFehler& f) {
     meldungZeigen(tr("Verschieben nicht möglich: {0}", {grundVon(f)}), {.fehler = true});
   }
+}
+
+// What goes into a mail or a shared folder is the file: until it is saved, it still has what was redacted.
+Aufgabe<bool> ArbeitsbereichSeite::darfWeitergeben(Tab tab, std::string ohne) {
+  const PdfBearbeitung& b = *tab->bearbeitung;
+  co_await _a.eingabenUebernehmen({tab});
+  co_await _a.speichernAbwarten({tab});
+  if (!gezeigt()) co_return false;
+  if (!b.ungespeichert()) co_return true;
+  _a.nachVorn(b);
+  const auto wahl =
+      co_await ungespeichertFragen({.titel = tr("Änderungen speichern?"),
+                                    .text = tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(tab)}),
+                                    .verwerfenText = std::move(ohne)});
+  if (wahl == UngespeichertWahl::speichern) co_await _a.alleSpeichern({tab});
+  const bool aufgegeben = b.ungespeichert() && !b.nurSchwaerzungenOffen();
+  co_return gezeigt() &&
+      (wahl == UngespeichertWahl::verwerfen || (wahl == UngespeichertWahl::speichern && !aufgegeben));
 }
 
 Aufgabe<> ArbeitsbereichSeite::inPapierkorb(Tab tab) {

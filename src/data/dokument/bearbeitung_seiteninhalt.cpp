@@ -523,7 +523,14 @@ Aufgabe<Seitenbild> PdfBearbeitung::Innen::gemalt(SeitenEintragPtr seite, std::v
   if (bilder.empty())
     throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen",
                            {std::to_string(seiteMit(*eintraege, seite->kennung).value_or(0) + 1)}));
-  co_return std::move(bilder[0]);
+  // Scans have noise: without loss they would be many times as large as before.
+  co_return co_await imHintergrund([&] {
+    constexpr size_t RAUSCHEN = 10;
+    Seitenbild& b = bilder[0];
+    if (flateSchreiben(b.jpeg.text(), 1).size() > b.jpeg.size() / RAUSCHEN)
+      b.jpeg = jpegSchreiben(b.jpeg.data(), b.breite, b.hoehe, 3);
+    return std::move(b);
+  });
 }
 
 }  // namespace ostrel

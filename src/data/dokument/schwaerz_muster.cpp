@@ -488,7 +488,7 @@ void ohneVorwahl(std::u16string_view text, Stellen& aus) {
   constexpr size_t NAH = 60;
   static const Muster DANACH(
       "^(?: \\([^()\\d]{1,20}\\))? (?:oder|bzw\\.|or|lub|veya) (?:bei \\p{Lu}[\\p{L}\\-]+ )?"
-      "(\\d{2,4}(?: ?\\d{2,4}){1,3})"
+      "(\\d\\d[ \\n]\\d{3}(?:[ \\n]\\d\\d){2}|\\d{3}(?:[ \\n]\\d{3}){2}|\\d{2,4}(?: ?\\d{2,4}){1,3})"
       "(?!\\w|[.,:/\\-] ?\\d| \\d| ?(?:Uhr|€|EUR|Euro|DM|CHF|%|\\p{L}{1,3}[²³]?(?!\\p{L})))");
   constexpr auto KURZ = 5, LANG = 9;  // digits
   for (size_t i = 0; i < aus.size(); ++i)

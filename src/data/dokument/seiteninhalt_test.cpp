@@ -322,6 +322,21 @@ TEST_P(AufDemScan, GehtMitWennErGeradeWird) {
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->punkte[1], (PdfPunkt{520, 441}));
 }
 
+TEST(Schwaerzung, ScansStaySmallAsPictures) {
+  std::string rauschen;
+  for (uint32_t i = 0, z = 1; i < 400 * 400; ++i) rauschen += char((z = z * 1664525 + 1013904223) >> 24);
+  const auto b = geoeffnet(testPdf({{"q 300 0 0 200 0 0 cm /Scan Do Q", "/MediaBox [0 0 300 200] /Resources 6 0 R"}},
+                                   {"<< /XObject << /Scan 7 0 R >> >>",
+                                    "<< /Type /XObject /Subtype /Image /Width 400 /Height 400 /BitsPerComponent 8 "
+                                    "/ColorSpace /DeviceGray /Length 160000 >>\nstream\n" +
+                                        rauschen + "\nendstream"}));
+  b->anmerkungHinzufuegen(0, schwaerzung({84, 145, 120, 165}));
+  abwarten(b->schwaerzenAnwenden(true, "schwarz", 0xFF000000, ""));
+  const size_t laenge = abwarten(b->speichern()).size();
+  EXPECT_GT(laenge, 100'000U);  // it is there
+  EXPECT_LT(laenge, 1'000'000U);
+}
+
 // Pages often share one list of resources: what page 1 alone showed must not stay because page 2 lists it, too.
 TEST(Schwaerzung, GemeinsameRessourcenBehaltenNichts) {
   const std::string rest = "/MediaBox [0 0 300 200] /Resources 8 0 R";

@@ -110,9 +110,13 @@ std::string mitgehendesVon(const EditorKontext& e, const std::function<bool(cons
 std::string mitgehendesHinweis(const EditorKontext& e) {
   constexpr size_t wenige = 3;  // words: a name and its title
   const std::string teils = mitgehendesVon(e, [](const Mitgehendes& m) { return !m.ganzVerdeckt; });
-  const std::string ganz = mitgehendesVon(e, [](const Mitgehendes& m) {
-    return m.ganzVorgemerkt && std::ranges::any_of(m.texte, [](const auto& t) { return woerter(t).size() > wenige; });
-  });
+  const auto wort = [](const std::string& w) { return w.find_first_of("0123456789") == std::string::npos; };
+  const auto lang = [&](const std::string& t) {  // the groups of an account are one thing
+    const std::vector<std::string> w = woerter(t);
+    return w.size() > wenige && std::ranges::any_of(w, wort);
+  };
+  const std::string ganz =
+      mitgehendesVon(e, [&](const Mitgehendes& m) { return m.ganzVorgemerkt && std::ranges::any_of(m.texte, lang); });
   std::vector<std::string> saetze;
   if (!teils.empty())
     saetze.push_back(
