@@ -32,6 +32,7 @@ struct Leseblock {  // a paragraph, or the row of a table
   double oben = 0, unten = 0;  // of the running text
   const Seitentabelle* tabelle = nullptr;
   bool liste = false;  // of a column with a list; `oben`: where that begins
+  int folge = -1;      // where it begins in the text of the page
 };
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
@@ -299,10 +300,12 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
            const Leseblock& zweiter) {
   constexpr double NEBEN = 3;  // points: what begins no higher stands beside it
   const PdfRechteck &a = erster.box, &b = zweiter.box;
-  if (erster.seitenspalte >= 0 && zweiter.seitenspalte >= 0 && erster.seitenspalte != zweiter.seitenspalte)
-    return erster.seitenspalte < zweiter.seitenspalte;
   for (const Satzspiegel& s : spiegel)
     if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
+  if ((erster.laufend || zweiter.laufend) && erster.folge >= 0 && zweiter.folge >= 0 && !untereinander(a, b))
+    return erster.folge < zweiter.folge;
+  if (erster.seitenspalte >= 0 && zweiter.seitenspalte >= 0 && erster.seitenspalte != zweiter.seitenspalte)
+    return erster.seitenspalte < zweiter.seitenspalte;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
   const Leseblock &linker = links ? erster : zweiter, &rechter = links ? zweiter : erster;
@@ -819,7 +822,8 @@ std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt) {
 }
 
 GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
-                               const std::vector<Seitentabelle>& tabellen, const GetippteTexte& alleGetippten) {
+                               const std::vector<Seitentabelle>& tabellen, const GetippteTexte& alleGetippten,
+                               const std::vector<int>& folge) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
   ausgefuelltesEintragen(zeilen, stuecke);
@@ -839,6 +843,8 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
   };
   std::vector<WordAbsatz> aus;
   std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, weg);
+  if (!folge.empty())
+    for (Leseblock& b : ungeordnete) b.folge = folge[size_t(b.zeilen.front())];
   for (const Seitentabelle& t : tabellen) ungeordnete.push_back({.box = t.ort, .tabelle = &t});
   std::vector<Satzspiegel> spiegel = satzspiegel(ungeordnete);
   const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), spiegel);

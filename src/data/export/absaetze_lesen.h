@@ -17,9 +17,10 @@ struct GeleseneAbsaetze {
   std::vector<Satzspiegel> spiegel{};
 };
 // `stuecke`: what each line of the layout says, without those of the tables. Hyphens at line ends stay open until
-// `stricheAufloesen`.
+// `stricheAufloesen`. `folge`: where each line stands in the text of the page, or -1; columns are read in this order.
 GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke,
-                               const std::vector<Seitentabelle>& tabellen = {}, const GetippteTexte& getippt = {});
+                               const std::vector<Seitentabelle>& tabellen = {}, const GetippteTexte& getippt = {},
+                               const std::vector<int>& folge = {});
 // What was typed, by itself: rows of several texts are a table.
 std::vector<WordAbsatz> eigeneAbsaetze(const GetippteTexte& getippt);
 

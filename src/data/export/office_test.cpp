@@ -248,6 +248,22 @@ TEST(WordExport, HeadingsSideBySideBelongToTheirColumns) {
   EXPECT_LT(word.find("Akt 2"), word.find("rechts")) << word;
 }
 
+// A newsletter: the last words of a column stand alone at the top of the next one, and came before the first article.
+TEST(WordExport, ColumnsAreReadAsThePageIs) {
+  std::string page;
+  const auto text = [&](int size, double x, double y, const std::string& t) {
+    page += "BT /F1 " + std::to_string(size) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t +
+            ") Tj ET ";
+  };
+  text(16, 220, 750, "Gemeindeblatt");
+  text(11, 50, 700, "Feuerwehr");
+  for (int i = 0; i < 12; ++i)
+    text(10, 50, 681 - i * 12, "hier geht der Satz nun in Zeile " + std::to_string(i) + " und");
+  text(10, 310, 700, "endet erst hier.");
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{page}}), "x")).daten);
+  EXPECT_LT(word.find("Zeile 11"), word.find("endet erst")) << word;
+}
+
 // An index of names: the pages of one must not come to stand beside another, and the last entry of a column, lower than
 // all others, is none of what follows.
 TEST(WordExport, RegisterInSpalten) {

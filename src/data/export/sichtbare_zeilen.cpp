@@ -919,10 +919,29 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
   return text;
 }
 
+// Where each line begins in the text of the page, or -1.
+std::vector<int> textfolge(const Seitenaufbau& aufbau, const PdfPageRawText& text, int viertel) {
+  const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
+  std::vector<int> aus(zeilen.size(), -1);
+  size_t hier = 0;  // the line of the last letter
+  for (size_t i = 0; i < text.fullText.size() && !zeilen.empty(); ++i) {
+    if (text.charRects[i].leer()) continue;
+    const PdfPunkt mitte = aufrecht(viertel).rahmen(text.charRects[i]).mitte();
+    const auto darin = [&](const Seitenaufbau::Zeile& z) { return z.box.enthaelt(mitte); };
+    if (!darin(zeilen[hier])) {
+      const auto z = std::ranges::find_if(zeilen, darin);
+      if (z == zeilen.end()) continue;
+      hier = size_t(z - zeilen.begin());
+    }
+    if (aus[hier] < 0) aus[hier] = int(i);
+  }
+  return aus;
+}
+
 // Nothing where the layouts do not know much of the text.
 GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
                            const Objekttexte& texte, int viertel, const std::vector<Seitentabelle>& tabellen,
-                           const GetippteTexte& getippt = {}) {
+                           const GetippteTexte& getippt = {}, const PdfPageRawText& text = {}) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
     return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
@@ -946,7 +965,8 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
-  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke), tabellen, getippt);
+  const std::vector<int> folge = text.fullText.empty() ? std::vector<int>() : textfolge(*aufbau, text, viertel);
+  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke), tabellen, getippt, folge);
   const bool oben = std::ranges::any_of(
       andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
@@ -1185,7 +1205,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   GetippteTexte daneben = getippt;
   const std::vector<Zeile> uebrige =
       ohneTabellen(zeilen, tabellen.zahlentabellen(viertel), viertel, alleTabellen, daneben);
-  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, uebrige, texte, viertel, alleTabellen, daneben);
+  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, uebrige, texte, viertel, alleTabellen, daneben, alles);
   tabellen.keineTextspalten(gelesen.spiegel, viertel);
   SichtbareZeilen aus{.getippt = std::move(getippt),
                       .absaetze = std::move(gelesen.absaetze),
