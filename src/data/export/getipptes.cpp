@@ -567,13 +567,17 @@ struct FreieStelle {
 };
 
 std::vector<FreieStelle> freieStellen(const PdfPageRawText& seite) {
+  constexpr size_t PUNKTE = 4;  // in a row
+  const std::u16string& text = seite.fullText;
   std::vector<FreieStelle> aus;
-  for (size_t i = 0; i < seite.fullText.size(); ++i) {
-    const char16_t c = seite.fullText[i];
-    const PdfRechteck& r = seite.charRects[i];
-    if ((c != u'_' && !istKaestchen(c)) || r.leer()) continue;
-    const bool weiter = c == u'_' && !aus.empty() && aus.back().ort + 1 == i && seite.fullText[i - 1] == u'_';
-    aus.push_back({i, r, weiter ? aus.back().beginn : i, weiter ? aus.back().anfang : r});
+  for (size_t i = 0, bis = 0; i < text.size(); i = bis) {
+    bis = i + 1;
+    if (text[i] == u'_' || text[i] == u'.') bis = std::min(text.find_first_not_of(text[i], i), text.size());
+    if (text[i] == u'.' ? bis - i < PUNKTE : text[i] != u'_' && !istKaestchen(text[i])) continue;
+    for (size_t k = i; k < bis; ++k) {  // between two dots there is nothing
+      const PdfRechteck& r = seite.charRects[k];
+      if (!r.leer()) aus.push_back({k, k + 1 < bis ? r.vereint(seite.charRects[k + 1]) : r, i, seite.charRects[i]});
+    }
   }
   return aus;
 }
@@ -588,7 +592,7 @@ const FreieStelle* unterWort(const std::vector<FreieStelle>& stellen, const PdfP
     const PdfRechteck r = aufrecht(viertel).rahmen(s.rechteck);
     const bool aufLinie =
         r.links <= mitte.x && mitte.x <= r.rechts && std::fabs(r.unten - wort.unten) < DARAUF * wort.hoehe();
-    if (seite.fullText[s.ort] == u'_' ? aufLinie : r.erweitert(1).enthaelt(mitte)) return &s;
+    if (istKaestchen(seite.fullText[s.ort]) ? r.erweitert(1).enthaelt(mitte) : aufLinie) return &s;
   }
   return nullptr;
 }
@@ -767,7 +771,7 @@ GetippteTexte ausgefuelltes(PdfPageRawText& seite) {
       const FreieStelle* stelle = unterWort(stellen, seite, ort, z.viertel, z.von);
       alle = stelle != nullptr;
       if (!alle) break;
-      if (seite.fullText[stelle->ort] == u'_')  // it comes before the whole line
+      if (!istKaestchen(seite.fullText[stelle->ort]))  // it comes before the whole line
         ort.links = std::min(ort.links, aufrecht(z.viertel).rahmen(stelle->anfang).links);
       const std::string wort = ohneSymbolschrift(zuUtf8(seite.fullText.substr(von, bis - von)));
       Getippt& g = hier[stelle->beginn];

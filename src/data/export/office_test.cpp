@@ -2382,6 +2382,39 @@ TEST(TextExport, BracketsAreBoxesToTick) {
       << word;
 }
 
+// The same in the page's own text: "4" reached as far as the amounts below it, over the next digits.
+TEST(ExcelExport, DigitsOfThePageKeepTheirOrder) {
+  std::string inhalt = "BT ";
+  const auto text = [&](double x, double y, int groesse, const std::string& worte) {
+    inhalt += "/F1 " + std::to_string(groesse) + " Tf 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) +
+              " Tm (" + worte + ") Tj ";
+  };
+  for (const auto& [x, y, worte] : {std::tuple(55, 758, "Familienname"),
+                                    {295, 758, "Vorname"},
+                                    {55, 723, "Geburtsdatum"},
+                                    {215, 723, "Geburtsort"},
+                                    {375, 723, "Staat"},
+                                    {55, 688, "Strasse, Hausnummer"},
+                                    {395, 688, "PLZ"},
+                                    {55, 653, "Wohnort"},
+                                    {55, 585, "Steuer-ID"},
+                                    {50, 331, "Datum, Sachbearbeiter/in"},
+                                    {300, 331, "Betrag in EUR"}})
+    text(x, y, 7, worte);
+  for (const auto& [x, worte] : {std::pair(55, "Zweck:"), {108, "Rente"}, {213, "Schule"}, {318, "Fahrerlaubnis"}})
+    text(x, 612, 9, worte);
+  const std::string nummer = "47036892816";
+  for (size_t i = 0; i < nummer.size(); ++i) text(58 + 26 * double(i), 569, 12, nummer.substr(i, 1));
+  text(55, 343, 12, "06.05.2027, Petersen");
+  text(305, 343, 12, "9,00");
+  const std::string sheet = teil(abwarten(pdfAlsExcel(abwarten(fuerTextExport(geoeffnet(testPdf({{inhalt + "ET"}})))))),
+                                 "xl/worksheets/sheet1.xml");
+  std::string gelesen;
+  for (size_t von = sheet.find("<v>"); von != sheet.npos; von = sheet.find("<v>", von + 1))
+    gelesen += sheet.at(von + 3);
+  EXPECT_EQ(gelesen, nummer + "9") << sheet;
+}
+
 // Typed as one text, from blank to blank: the second name belonged to the first line.
 TEST(TextExport, EachLineThatWasTypedStandsOnItsBlank) {
   const auto document =

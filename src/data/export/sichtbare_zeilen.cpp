@@ -863,14 +863,21 @@ class Tabellen {
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
   }
 
-  // "bezahlt" at the left of a column of amounts reaches as far as these.
+  // "bezahlt" at the left of a column of amounts reaches as far as these, unless others follow it there, as digits do
+  // that stand in boxes.
   void worteStrecken(std::vector<Zeile>& zeilen) const {
+    const auto frei = [&](const Zeile& wort, double ende) {
+      return std::ranges::none_of(zeilen, [&](const Zeile& z) {
+        return &z != &wort && z.viertel == wort.viertel && z.von >= wort.bis && z.von < ende &&
+               std::fabs(z.grundlinie - wort.grundlinie) < 0.4 * wort.groesse;
+      });
+    };
     for (const Tabellenzelle& kopf : _zellen) {
       if (!kopf.darunter) continue;
       const auto [anfang, ende] = *kopf.darunter;
       for (const Tabellenzelle& z : _zellen) {
         if (z.darunter || z.tabelle != kopf.tabelle || z.spalte != kopf.spalte) continue;  // headings have moved
-        if (Zeile* wort = inZelle(zeilen, z); wort && wort->bis < anfang) wort->bis = ende;
+        if (Zeile* wort = inZelle(zeilen, z); wort && wort->bis < anfang && frei(*wort, ende)) wort->bis = ende;
       }
     }
   }
