@@ -439,6 +439,23 @@ TEST(FelderSpeichern, WhatOthersLeaveUndoneIsDoneWhenTheFormIsOpened) {
   EXPECT_EQ(datei.aufloesen(eintrag(1, "/Opt")[0])[0].text(), "0.07");
 }
 
+// Other programs work out only what this order names: they left the new total empty, or as it was.
+TEST(FelderSpeichern, TotalsDrawnAnewKeepTheirPlaceInTheOrder) {
+  const auto text = [](const char* name, std::optional<Berechnung> berechnung = {}) {
+    return neuesFeld(
+        {.name = name, .typ = FeldTyp::text, .rechteck = {10, 10, 90, 24}, .berechnung = std::move(berechnung)});
+  };
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0, {text("Netto"), text("Summe", Berechnung{"SUM", {"Netto"}})}}});
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  c->felderEntfernen({feld(*c, "Summe")});
+  c->felderHinzufuegen({{0, {text("Summe", Berechnung{"SUM", {"Netto"}})}}});
+  const PdfDatei datei(abwarten(c->speichern()));
+  const PdfWert folge = datei.array(datei.dict(datei.katalog()["/AcroForm"])["/CO"]);
+  ASSERT_EQ(folge.size(), 1U);
+  EXPECT_EQ(datei.wert(datei.dict(folge[0]), "/T").text(), "Summe");
+}
+
 // Signers write it into the field and into its place: the window covered it like an outdated value.
 TEST(FelderSpeichern, NothingIsDrawnOverASignature) {
   const auto b =

@@ -297,7 +297,10 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
 
   FormularSkripte jetzt{skripte, b.rechenfolge()};
   if (auszug && std::ranges::all_of(seiten, [](const auto& e) { return e->felder.empty(); })) jetzt = {};  // for a form
-  if (jetzt != datei.skripte || !f.neue.empty()) f.skripte = std::move(jetzt);
+  // A total that was deleted and drawn anew under its name has lost its place in the file's order.
+  const bool neueSumme = std::ranges::any_of(
+      felderVon(seiten), [](const FormFeldPtr& f) { return f->neu && (f->berechnung || f->fremdeRechnung); });
+  if (jetzt != datei.skripte || !f.neue.empty() || neueSumme) f.skripte = std::move(jetzt);
   for (const auto& [name, js] : datei.skripte.js) {
     const auto neu = skripte.find(name);
     f.ganz = f.ganz || neu == skripte.end() || neu->second != js;

@@ -219,6 +219,13 @@ std::vector<Zeichenreihe> abschnitte(const Zeichenreihe& zeile) {
   return aus;
 }
 
+// "adults and", before the next number
+std::string ohneUnd(const std::string& text) {
+  for (const std::string_view und : {" und", " and", " et", " y", " e", " ve"})
+    if (text.ends_with(und)) return text.substr(0, text.size() - und.size());
+  return text;
+}
+
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field. It begins no
 // farther away than `weite`.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
@@ -814,7 +821,8 @@ class Suche {
         zelle = std::min(zelle, x);
     std::string name = daneben(feld, felder, true, zelle);
     if (name.empty() && frei) name = daneben(feld, felder, true, KAESTCHENWEITE);
-    if (name.empty() || !gruppe.gefragt) return name;
+    if (!name.empty() && !gruppe.gefragt) return getrimmt(zeilenkopf(feld) + " " + name);
+    if (name.empty()) return name;
     return getrimmt(daneben(gruppe.kaestchen.front(), felder, false, KAESTCHENWEITE) + " " + name);
   }
 
@@ -832,22 +840,30 @@ class Suche {
     return frage + name;
   }
 
-  // "Zurück: ____ Kästen ____ Fässer": one noun behind each line of an answer says what is counted there.
+  // "Zurück: ____ Kästen ____ Fässer": one noun behind each line of an answer says what is counted there. So does each
+  // word of "We are ____ adults and ____ children", where no colon asks.
   std::string mitEinheit(const PdfRechteck& feld, const Rechtecke& felder) const {
     Rechtecke reihe;
     std::ranges::copy_if(felder, std::back_inserter(reihe), [&](const PdfRechteck& f) { return inReihe(f, feld); });
     std::ranges::sort(reihe, {}, &PdfRechteck::links);
     const auto gefragt = [&](const PdfRechteck& f) { return std::ranges::count(_gefragte, f) > 0; };
     const auto hier = std::ranges::find(reihe, feld), ende = std::find_if(hier + 1, reihe.end(), gefragt);
-    const auto erstes = std::find_if(std::reverse_iterator(hier + 1), reihe.rend(), gefragt);
-    if (erstes == reihe.rend() || ende - erstes.base() < 1) return "";
-    const auto einheit = [&](const PdfRechteck& f) {
-      const bool nah = luecke(f, true) < IN_DER_ANGABE * f.hoehe();
-      const std::string wort = nah ? daneben(f, felder, true, KAESTCHENWEITE) : "";
-      const bool nomen = !wort.empty() && wort.find(' ') == wort.npos && u_isupper(UChar32(zuUtf32(wort)[0]));
-      return nomen && !std::ranges::count(_kaestchen, f) ? wort : "";
+    const auto gefragtes = std::find_if(std::reverse_iterator(hier + 1), reihe.rend(), gefragt);
+    const auto erstes = gefragtes == reihe.rend() ? reihe.begin() : gefragtes.base() - 1;
+    if (ende - erstes < 2) return "";
+    const auto dahinter = [&](const PdfRechteck& f) {
+      const bool nah = luecke(f, true) < IN_DER_ANGABE * f.hoehe() && !std::ranges::count(_kaestchen, f);
+      return nah ? daneben(f, felder, true, KAESTCHENWEITE) : "";
     };
-    if (std::any_of(erstes.base() - 1, ende, [&](const PdfRechteck& f) { return einheit(f).empty(); })) return "";
+    const bool aufzaehlung =
+        std::any_of(erstes, ende, [&](const PdfRechteck& f) { return ohneUnd(dahinter(f)) != dahinter(f); });
+    if (gefragtes == reihe.rend() && !aufzaehlung) return "";
+    const auto einheit = [&](const PdfRechteck& f) {
+      const std::string wort = ohneUnd(dahinter(f));
+      const bool eines = !wort.empty() && wort.find(' ') == wort.npos;
+      return eines && (aufzaehlung || u_isupper(UChar32(zuUtf32(wort)[0]))) ? wort : "";
+    };
+    if (std::any_of(erstes, ende, [&](const PdfRechteck& f) { return einheit(f).empty(); })) return "";
     return daneben(*erstes, felder, false, _s.breite) + " " + einheit(feld);
   }
 

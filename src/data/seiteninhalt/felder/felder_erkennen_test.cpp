@@ -263,7 +263,9 @@ TEST(FelderErkennen, NounsBehindLinesSayWhatIsCountedThere) {
     return aus;
   };
   EXPECT_EQ(namen("Leergut: ______ Kisten ______ Tonnen"), "Leergut Kisten | Leergut Tonnen | ");
+  EXPECT_EQ(namen("Wir sind ______ Erwachsene und ______ Kinder."), "Wir sind Erwachsene | Wir sind Kinder | ");
   EXPECT_EQ(namen("Arbeitszeit: ______ bis ______ Uhr"), "Arbeitszeit | bis | ");
+  EXPECT_EQ(namen("zwischen ______ und ______ Uhr"), "zwischen | und | ");
   EXPECT_EQ(namen("Name: ______ Klasse ______"), "Name | Klasse | ");
 }
 
