@@ -82,6 +82,7 @@ TextAenderung Seitentext::alsAenderung() const {
                   .alt = info.bearbeitungsText(),
                   .neu = ohneLeerraumAmEnde(inhalt),
                   .hinterWort = hinterWort,
+                  .vorWort = vorWort,
                   .groesse = anders(groesse, info.groesse),
                   .farbe = farbe};
   if (absatzweise && ausrichtung != TextAusrichtung::links) a.ausrichtung = ausrichtung;
@@ -175,6 +176,7 @@ Seitentext SeitentextTeil::jetzt() const {
   t.inhalt = mitMarken(text.text(),
                        text.text() == _zuletzt ? _bereiche : bereicheNachziehen(_zuletzt, text.text(), _bereiche));
   t.hinterWort = hinterWort();
+  t.vorWort = vorWort();
   return t;
 }
 
@@ -186,6 +188,17 @@ bool SeitentextTeil::hinterWort() const {
   const size_t von = hier - (neu.size() - alt.size());
   return neu[von] == ' ' && neu[hier - 1] != ' ' && alt.starts_with(neu.substr(0, von)) &&
          alt.ends_with(neu.substr(hier));
+}
+
+// Whether the cursor stands behind an old word that was typed again behind the only new ones: "Dr. Weber" over "Weber".
+bool SeitentextTeil::vorWort() const {
+  const std::string &neu = text.text(), &alt = _t.info.bearbeitungsText();
+  const size_t hier = cursor(), leer = hier > 0 ? neu.find_last_of(" \n", hier - 1) : neu.npos;
+  if (neu.size() <= alt.size() || leer == neu.npos || leer + 1 < neu.size() - alt.size() || leer + 1 == hier)
+    return false;
+  const size_t von = leer + 1 - (neu.size() - alt.size());
+  return neu[leer] == ' ' && (von == 0 || neu[von - 1] == ' ') && alt.starts_with(neu.substr(0, von)) &&
+         alt.ends_with(neu.substr(leer + 1));
 }
 
 void SeitentextTeil::fertig(int, std::string) {

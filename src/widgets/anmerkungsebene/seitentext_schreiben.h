@@ -30,7 +30,7 @@ struct Seitentext {
   bool unterstrichen = false, durchgestrichen = false, silbentrennung = false;
   TextAusrichtung ausrichtung = TextAusrichtung::links;
   AbsatzWerte absatz{};
-  bool hinterWort = false;  // see TextAenderung
+  bool hinterWort = false, vorWort = false;  // see TextAenderung
 
   Seitentext() = default;
   Seitentext(int64_t kennung, TextObjektInfo info);  // as it stands
@@ -82,6 +82,7 @@ class SeitentextTeil : public EingabeTeil {
   bool kursiv() const;
   Seitentext jetzt() const;  // with what stands in the field
   bool hinterWort() const;
+  bool vorWort() const;
   void nachziehen();  // raised and lowered parts follow the text
   void lageUmschaltenFuer(TextLage lage);
   void schreibweiseSetzen(const std::string& art);

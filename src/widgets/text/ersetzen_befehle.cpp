@@ -28,11 +28,22 @@ namespace {
 PdfRechteck anfangVon(const PdfPageTextRange& t) { return t.pageText->charRects[size_t(t.start)]; }
 
 // The paragraph as a whole, in its own alignment.
-TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu) {
-  TextAenderung a{
-      .zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText(), .neu = std::move(neu)};
+TextAenderung absatzAenderung(const TextObjektInfo& info, std::string neu, bool vorWort) {
+  TextAenderung a{.zeilen = info.absatz,
+                  .rechteck = info.rahmen,
+                  .alt = info.bearbeitungsText(),
+                  .neu = std::move(neu),
+                  .vorWort = vorWort};
   if (info.absatz && info.ausrichtung != TextAusrichtung::links) a.ausrichtung = info.ausrichtung;
   return a;
+}
+
+// "Dr. Weber" for "Weber": the title looks like the name.
+bool vorWort(const std::string& ersatz, const Suchbegriff& begriff) {
+  const std::u16string text = zuUtf16(ersatz);
+  return std::ranges::any_of(begriff.in(text), [&](const auto& t) {
+    return size_t(t.second) == text.size() && t.first > 0 && text[size_t(t.first) - 1] == u' ';
+  });
 }
 
 TextZeile ersteZeile(const TextObjektInfo& t) { return t.absatz ? t.absatz->front() : TextZeile{t.rahmen, t.text}; }
@@ -76,7 +87,7 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, Suchbegriff begrif
     if (neu.stellen == 0) continue;
     aus.stellen += neu.stellen;
     std::ranges::copy(neu.inWoertern, std::back_inserter(aus.inWoertern));
-    aus.aenderungen.push_back(absatzAenderung(info, std::move(neu.text)));
+    aus.aenderungen.push_back(absatzAenderung(info, std::move(neu.text), vorWort(ersatz, begriff)));
     aus.aenderungen.back().ueberall = ueberall;
   }
   // From the bottom up: what grows moves only what is done already.
@@ -383,7 +394,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
     if (trefferZahl(text, info->zeichen, *begriff) != alle) co_return co_await alsZeile();
     mitZeichen = trefferZahl(text, {}, *begriff) != alle;
     if (auto neu = einenErsetzen(text, info->zeichen, *begriff, ersatz, davor))
-      a = absatzAenderung(*info, std::move(*neu));
+      a = absatzAenderung(*info, std::move(*neu), vorWort(ersatz, *begriff));
   });
   if (!gut || !e->gezeigt()) co_return;
   const PdfRechteck ganzer = treffer.bounds(), beginn = anfangVon(treffer);

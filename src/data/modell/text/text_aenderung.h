@@ -54,6 +54,7 @@ struct TextAenderung {
   std::string alt{};
   std::string neu{};        // line breaks separate paragraphs; may hold text marks
   bool hinterWort = false;  // the only new words were typed behind the one before them, whose look they take
+  bool vorWort = false;     // … or together with the one behind them, as a title with its name
   std::optional<double> groesse{};
   std::optional<uint32_t> farbe{};    // ARGB
   std::vector<PdfRechteck> felder{};  // the page's form fields at that moment: texts end beside them

@@ -291,6 +291,9 @@ const Absatzglyphe* Satzwoerter::nachbar(const Teil& t, size_t i) const {
     if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
   for (size_t k = i; k < t.bis; ++k)
     if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+  if (_r.aenderung.vorWort)
+    for (size_t k = t.bis; k < _her.size(); ++k)
+      if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
   // A new word after replaced ones goes with these: the last unchanged one may stand in a mark that is read before.
   const auto dort = [&](size_t k) { return alteGlyphe(std::max(_her[k].alt, _her[k].vorbild)); };
   for (size_t k = t.von; k-- > 0;)
@@ -637,18 +640,25 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
     if (!g || g->anhang.empty() || _traeger.contains(nummer)) continue;
     if (a > 0 && _r.glyphen.vonZeichen[a - 1] == nummer) continue;
     const auto danach = wort.upper_bound(int(a));
-    Satzwort& w = woerter[danach == wort.begin() ? 0 : std::prev(danach)->second];
+    const size_t ort = danach == wort.begin() ? 0 : std::prev(danach)->second;
+    Satzwort& w = woerter[ort];
+    size_t dahinter = 0;  // the comma that stood behind the sign
+    if (!w.schrift)
+      for (size_t k = teile[ort].bis; k > teile[ort].von + 1 && haengtAn(_neu[k - 1]) && _her[k - 1].alt > int(a); --k)
+        ++dahinter;
     for (const int k : g->anhang) {
       Absatzglyphe zeichen = _r.glyphen.glyphen[size_t(k)];
       const bool balken = zeichen.balken >= 0;
       if (!balken && (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite)) continue;
       if (balken) w.breite += _r.leer;
       if (balken) w.kaesten += _r.leer + zeichen.breite * _r.faktor;
-      zeichen.x = w.breite;
       zeichen.y *= _r.faktor;
       zeichen.breite *= _r.faktor;
+      const auto stelle = w.glyphen.end() - long(std::min(dahinter, w.glyphen.size()));
+      zeichen.x = stelle == w.glyphen.end() ? w.breite : stelle->x;
+      for (auto g = stelle; g != w.glyphen.end(); ++g) g->x += zeichen.breite;
       w.breite += zeichen.breite;
-      w.glyphen.push_back(std::move(zeichen));
+      w.glyphen.insert(stelle, std::move(zeichen));
     }
   }
 }

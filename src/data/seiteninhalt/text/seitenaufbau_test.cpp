@@ -125,6 +125,18 @@ std::string gestreckt(int x, int y, double breite, const std::vector<std::string
   return " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td [" + aus + "] TJ ET";
 }
 
+// Its number was read as a blank before the comma, and each change of the paragraph wrote one there.
+TEST(Seitenaufbau, FussnotenStehenVorDemKomma) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 350 Td (Sie fuhren nach Gotland) Tj /F1 6 Tf 4 Ts (3) Tj /F1 10 Tf 0 Ts "
+                "(, nach Livland und bis nach) Tj 0 -12 Td (Nowgorod, wo sie Speicher hatten.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(pdf).find("Gotland,"), alle(pdf).find("Gotland")) << alle(pdf);
+  const Bytes neu = mit(pdf, "Gotland", "Bergen").pdf;
+  const auto dokument = abwarten(PdfDocument::openData(neu));
+  EXPECT_NE(zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText).find("Bergen3, nach"), std::string::npos);
+}
+
 TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
   const Bytes pdf = seite({{50, 350, "Anmerkungen ........................................ 192"},
                            {50, 338, "Register ................................................ 209"}});

@@ -178,6 +178,14 @@ TEST(TexteAendern, UnterstrichenesOhneSeinKomma) {
   EXPECT_NEAR(laengster, breit("melden"), 2);
 }
 
+int rote(const Bytes& pdf) {  // pixels
+  const Bild b = gemalt(pdf).at(0);
+  int aus = 0;
+  for (int y = 0; y < b.hoehe; ++y)
+    for (int x = 0; x < b.breite; ++x) aus += b.pixel(x, y)[0] - b.pixel(x, y)[1] > 128;
+  return aus;
+}
+
 // Each word keeps its own look, also between two that change.
 TEST(TexteAendern, ZweiAenderungenInEinerZeile) {
   const Bytes pdf =
@@ -185,14 +193,25 @@ TEST(TexteAendern, ZweiAenderungenInEinerZeile) {
                 "/MediaBox [0 0 400 300]"}});
   const InhaltErgebnis e = geaendert(
       pdf, {zeile(pdf, "Der Mieter Anna Schulz und der Mieter", "Der Paechter Anna Schulz und der Paechter")});
-  const auto rot = [](const Bild& b) {
-    int aus = 0;
-    for (int y = 0; y < b.hoehe; ++y)
-      for (int x = 0; x < b.breite; ++x) aus += b.pixel(x, y)[0] - b.pixel(x, y)[1] > 128;
-    return aus;
-  };
-  EXPECT_NEAR(rot(gemalt(e.pdf).at(0)), rot(gemalt(pdf).at(0)), 10);
+  EXPECT_NEAR(rote(e.pdf), rote(pdf), 10);
   EXPECT_NE(text(e.pdf).find("Der Paechter Anna Schulz und der Paechter"), std::string::npos) << text(e.pdf);
+}
+
+// Who replaces "Weber" by "Dr. Weber" wants the title to look like the name.
+TEST(TexteAendern, TitelSehenAusWieDerName) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 40 200 Td (Den Vortrag in der Halle haelt an diesem Abend) Tj 0 -14 Td "
+                "(unser Mitglied ) Tj 1 0 0 rg (Weber) Tj 0 g (, der viel gereist ist.) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const TextObjektInfo t = abwarten(textObjekteLesen(dokument->pages()[0])).at(0);
+  const std::string alt = t.bearbeitungsText();
+  const TextAenderung a{.zeilen = t.absatz,
+                        .rechteck = t.rahmen,
+                        .alt = alt,
+                        .neu = ersetzt(alt, "Weber", "Professor Weber"),
+                        .vorWort = true};
+  EXPECT_GT(rote(geaendert(pdf, {a}).pdf), 2 * rote(pdf));
 }
 
 // PDFium sees the word behind an empty string elsewhere than other programs.

@@ -525,9 +525,26 @@ std::optional<PdfRechteck> Objekttexte::raum(const Textstueck& s) const {
   return aus;
 }
 
+// The room of a raised number between a word and the comma behind it: no blank stands there.
+double Objekttexte::fussnote(const Textstueck& davor, const Textstueck& s) const {
+  constexpr std::u32string_view SATZZEICHEN = U",.;:!?)]»«“”";
+  constexpr double KLEINER = 0.8, HOCH = 0.15;  // font sizes
+  const std::u32string& zeichen = text(s.objekt).zeichen;
+  if (zeichen.empty() || SATZZEICHEN.find(zeichen[0]) == SATZZEICHEN.npos) return 0;
+  double aus = 0;
+  for (auto n = std::ranges::upper_bound(_stuecke, davor.index, {}, &Textstueck::index);
+       n != _stuecke.end() && n->index < s.index; ++n)
+    if (n->richtung == s.richtung && n->groesse < KLEINER * s.groesse && n->lage.f > s.lage.f + HOCH * s.groesse &&
+        n->kasten.mitte().x > davor.kasten.rechts && n->kasten.mitte().x < s.kasten.links)
+      aus += raum(*n).value_or(n->kasten).breite();
+  return aus;
+}
+
 bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const {
   const double luecke = std::max(s.kasten.links - davor.kasten.rechts, davor.kasten.links - s.kasten.rechts);
   const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
+  if (const double nummer = fussnote(davor, s); nummer > 0)
+    return abstand(davor, s).value_or(luecke) - nummer > 0.15 * hoehe;
   // Of a bracket PDFium may tell no more than its ink.
   const auto klammer = [&](const Textstueck& t) {
     return text(t.objekt).zeichen == U"(" || text(t.objekt).zeichen == U")";

@@ -103,6 +103,7 @@ class Objekttexte {
   void gesperrtVerbinden(const Textstueck& s);
   std::optional<PdfRechteck> raum(const Textstueck& s) const;
   bool istLuecke(const Textstueck& davor, const Textstueck& s) const;
+  double fussnote(const Textstueck& davor, const Textstueck& s) const;
   std::optional<char32_t> einzeln(int ort) const;
   bool vorTrennstrich(int luecke) const;
   bool verzahnt(const Textstuecke& zeile) const;
