@@ -971,10 +971,12 @@ GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
     const GetippteTexte bisher = aus;
     std::erase_if(getippt, [&](const Getippt& g) {
       const PdfRechteck& ort = g.ort();
+      const bool inZelle = !g.reihe.leer() && g.feld.schneidet(tabelle);
       const bool darin =
-          tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben && ort.rechts > tabelle.links - weit &&
-          ort.links < tabelle.rechts + weit &&
-          std::ranges::count_if(bisher, [&](const Getippt& a) { return inEinerReihe(a.ort(), ort); }) >= wenigste;
+          inZelle ||
+          (tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben && ort.rechts > tabelle.links - weit &&
+           ort.links < tabelle.rechts + weit &&
+           std::ranges::count_if(bisher, [&](const Getippt& a) { return inEinerReihe(a.ort(), ort); }) >= wenigste);
       if (darin) aus.push_back(g);
       return darin;
     });
@@ -1078,11 +1080,28 @@ PdfPageRawText mitKaestchen(PdfPageRawText seite, int viertel, GetippteTexte& ge
   return seite;
 }
 
+// Whether it stands beside a table, but closer to a text that is none of its: a cross before an answer.
+bool beiAnderemText(const Getippt& g, const PdfRechteck& tabelle, const PdfPageRawText& seite, int viertel) {
+  const PdfRechteck& ort = g.ort();
+  const auto weg = [&](const PdfRechteck& r) { return std::max(r.links - ort.rechts, ort.links - r.rechts); };
+  for (size_t i = 0; weg(tabelle) > 0 && i < seite.angaben.size(); ++i) {
+    if (seite.angaben[i].zelle > 0 || seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+    const PdfRechteck r = aufrecht(viertel).rahmen(seite.charRects[i]);
+    if (weg(r) < weg(tabelle) && inEinerReihe(r, ort)) return true;
+  }
+  return false;
+}
+
 std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
   if (seite.zellen.empty()) return aus;
   const PdfPageRawText alles = mitKaestchen(seite, viertel, getippt);
   for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
+    const auto eigene = std::stable_partition(getippt.begin(), getippt.end(), [&](const Getippt& g) {
+      return !beiAnderemText(g, aufrecht(viertel).rahmen(t.ort), alles, viertel);
+    });
+    const GetippteTexte fremde(eigene, getippt.end());
+    getippt.erase(eigene, getippt.end());
     Seitentabelle& tabelle =
         aus.emplace_back(Seitentabelle{mitGetipptenReihen(aufrecht(viertel).rahmen(t.ort), getippt, alles, viertel)});
     ZellenTabelle& zellen = tabelle.zellen;
@@ -1095,6 +1114,7 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int vie
       for (PdfRechteck& ort : reihe) ort = aufrecht(viertel).rahmen(ort);
     const PdfRechteck ausgefuellt = mitGetipptenSpalten(tabelle.ort, getippt, alles, viertel);
     zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, ausgefuellt));
+    getippt.insert(getippt.end(), fremde.begin(), fremde.end());
   }
   return aus;
 }
