@@ -399,12 +399,22 @@ class Vergleich {
     }
   }
 
+  // The row above names it, as in the boxes of a form.
+  bool unterBeschriftung(const Zelle& z) const {
+    constexpr double NAH = 2;  // line heights
+    return z.reihe > 0 && std::ranges::any_of(std::ranges::equal_range(_zellen, z.reihe - 1, {}, &Zelle::reihe),
+                                              [&](const Zelle& a) {
+                                                return a.lage && !nurZiffern(a.kern) && a.spalte == z.spalte &&
+                                                       abstand(a.lage->ort, z.lage->ort) < NAH * z.lage->ort.hoehe();
+                                              });
+  }
+
   // A number alone in its row, though something stands beside it.
   void zahlenDaneben() {
     std::map<size_t, bool> nurZahlen;
     for (const Zelle& z : _zellen) nurZahlen.try_emplace(z.reihe, true).first->second &= nurZiffern(z.kern);
     for (const Zelle& z : _zellen) {
-      if (!z.lage || !nurZahlen[z.reihe] || quer(z)) continue;
+      if (!z.lage || !nurZahlen[z.reihe] || quer(z) || unterBeschriftung(z)) continue;
       if (const Wort* w = zeuge(z)) melden(Zweifel::reihe, z.reihe, z.text + " alone, beside " + w->text);
     }
   }

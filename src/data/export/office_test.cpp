@@ -2182,6 +2182,42 @@ TEST(TextExport, TypedBelowLabelsInBoxes) {
                                   {"Ort", "Telefon", "Datum"}}));
 }
 
+// A prescription has its answers close beside the grid with the names.
+TEST(TextExport, CrossesBesideAGridStayWithTheirAnswers) {
+  std::string page;
+  for (const char* box : {"40 776 260 27", "40 706 260 70", "40 682 88 24", "128 682 99 24", "227 682 73 24",
+                          "40 658 88 24", "128 658 99 24", "227 658 73 24", "319 742 9 9", "319 725 9 9", "319 708 9 9",
+                          "319 691 9 9", "319 675 9 9", "319 658 9 9"})
+    page += std::string(box) + " re S ";
+  const auto text = [&](int size, int x, int y, const std::string& words) {
+    page += "BT /F1 " + std::to_string(size) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words +
+            ") Tj ET ";
+  };
+  text(6, 43, 794, "Krankenkasse"), text(6, 43, 769, "Name"), text(6, 240, 769, "geb. am"), text(6, 43, 699, "Kennung");
+  text(6, 130, 699, "Nummer"), text(6, 229, 699, "Status"), text(6, 43, 675, "Praxis"), text(6, 130, 675, "Arzt");
+  text(6, 229, 675, "Datum"), text(10, 334, 743, "Erstverordnung"), text(10, 334, 726, "Folgeverordnung");
+  text(10, 334, 709, "Beide Ohren"), text(10, 334, 692, "rechts"), text(10, 334, 676, "links"),
+      text(10, 334, 659, "Ger");
+  const auto document = geoeffnet(testPdf({{page}}));
+  for (const auto& [x, y, words] : {std::tuple(45.0, 759.0, "Elfriede"),
+                                    {240.0, 759.0, "03.05.41"},
+                                    {45.0, 740.0, "Hafenstr. 40"},
+                                    {130.0, 695.0, "A123456789"},
+                                    {230.0, 670.0, "07.01.27"},
+                                    {320.0, 752.0, "X"},
+                                    {320.0, 718.0, "X"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = words, .schriftgroesse = 11}));
+  const std::vector<Excelblatt> sheets = abwarten(excelblaetter(abwarten(fuerTextExport(document))));
+  ZellenTabelle cells = sheets.at(0).zellen;
+  marken(cells, false);
+  std::string all;
+  for (const std::vector<std::string>& row : cells) all += verbunden(row, "|") + "\n";
+  for (const char* right : {"X|Erstverordnung\n", "X|Beide Ohren\n", "Praxis||Arzt|Datum\n|||07.01.27\n"})
+    EXPECT_NE(all.find(right), std::string::npos) << right << all;
+  for (const Abweichung& a : sheets[0].zweifel) ADD_FAILURE() << a.reihe << " " << a.worte;
+}
+
 // A joined cell in the middle of two rows reaches into both.
 TEST(TextExport, TypedBesideJoinedCells) {
   std::string page = "50 620 60 56 re S ";

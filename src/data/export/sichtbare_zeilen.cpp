@@ -998,10 +998,12 @@ GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
     const GetippteTexte bisher = aus;
     std::erase_if(getippt, [&](const Getippt& g) {
       const PdfRechteck& ort = g.ort();
+      const bool inZelle = !g.reihe.leer() && g.feld.schneidet(tabelle);
       const bool darin =
-          tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben && ort.rechts > tabelle.links - weit &&
-          ort.links < tabelle.rechts + weit &&
-          std::ranges::count_if(bisher, [&](const Getippt& a) { return inEinerReihe(a.ort(), ort); }) >= wenigste;
+          inZelle ||
+          (tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben && ort.rechts > tabelle.links - weit &&
+           ort.links < tabelle.rechts + weit &&
+           std::ranges::count_if(bisher, [&](const Getippt& a) { return inEinerReihe(a.ort(), ort); }) >= wenigste);
       if (darin) aus.push_back(g);
       return darin;
     });
@@ -1009,16 +1011,6 @@ GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
   nehmen(DANEBEN, 0);
   nehmen(REIHE, 2);
   return aus;
-}
-
-// Crosses and answers beside a table belong to the words next to them, where these are nearer than the table is.
-bool gehoertDaneben(const Getippt& g, const PdfRechteck& tabelle, const PdfPageRawText& seite, int viertel) {
-  const auto weg = [&](const PdfRechteck& r) { return std::max(g.ort().links - r.rechts, r.links - g.ort().rechts); };
-  return weg(tabelle) > 0 && std::ranges::any_of(seite.charRects, [&](const PdfRechteck& r) {
-           const PdfRechteck hier = aufrecht(viertel).rahmen(r);
-           return !r.leer() && inEinerReihe(hier, g.ort()) && !tabelle.enthaelt(hier.mitte()) &&
-                  weg(hier) < weg(tabelle);
-         });
 }
 
 // With the rows below its last printed one that were only filled in.
@@ -1118,15 +1110,28 @@ PdfPageRawText mitKaestchen(PdfPageRawText seite, int viertel, GetippteTexte& ge
   return seite;
 }
 
+// Whether it stands beside a table, but closer to a text that is none of its: a cross before an answer.
+bool beiAnderemText(const Getippt& g, const PdfRechteck& tabelle, const PdfPageRawText& seite, int viertel) {
+  const PdfRechteck& ort = g.ort();
+  const auto weg = [&](const PdfRechteck& r) { return std::max(r.links - ort.rechts, ort.links - r.rechts); };
+  for (size_t i = 0; weg(tabelle) > 0 && i < seite.angaben.size(); ++i) {
+    if (seite.angaben[i].zelle > 0 || seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+    const PdfRechteck r = aufrecht(viertel).rahmen(seite.charRects[i]);
+    if (weg(r) < weg(tabelle) && inEinerReihe(r, ort)) return true;
+  }
+  return false;
+}
+
 std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
   if (seite.zellen.empty()) return aus;
   const PdfPageRawText alles = mitKaestchen(seite, viertel, getippt);
   for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
-    const auto andere = std::ranges::stable_partition(
-        getippt, [&](const Getippt& g) { return !gehoertDaneben(g, aufrecht(viertel).rahmen(t.ort), alles, viertel); });
-    const GetippteTexte bleiben(andere.begin(), andere.end());
-    getippt.erase(andere.begin(), andere.end());
+    const auto eigene = std::stable_partition(getippt.begin(), getippt.end(), [&](const Getippt& g) {
+      return !beiAnderemText(g, aufrecht(viertel).rahmen(t.ort), alles, viertel);
+    });
+    const GetippteTexte fremde(eigene, getippt.end());
+    getippt.erase(eigene, getippt.end());
     Seitentabelle& tabelle =
         aus.emplace_back(Seitentabelle{mitGetipptenReihen(aufrecht(viertel).rahmen(t.ort), getippt, alles, viertel)});
     ZellenTabelle& zellen = tabelle.zellen;
@@ -1139,7 +1144,7 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int vie
       for (PdfRechteck& ort : reihe) ort = aufrecht(viertel).rahmen(ort);
     const PdfRechteck ausgefuellt = mitGetipptenSpalten(tabelle.ort, getippt, alles, viertel);
     zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, ausgefuellt));
-    getippt.insert(getippt.end(), bleiben.begin(), bleiben.end());
+    getippt.insert(getippt.end(), fremde.begin(), fremde.end());
   }
   return aus;
 }
