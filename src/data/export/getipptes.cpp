@@ -976,7 +976,13 @@ std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, cons
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
     std::vector<Schreiblinie> linien = schreiblinien(ganz);
-    if (linien.empty() || std::ranges::none_of(getippt, darauf)) {
+    // Others have written the answers into the page itself.
+    const auto antwort = [&](const TextZeile& t) {
+      const double x = t.rechteck.mitte().x;
+      return &t != &z && inEinerReihe(z.rechteck, t.rechteck) &&
+             std::ranges::any_of(linien, [&](const Schreiblinie& l) { return l.links < x && x < l.rechts; });
+    };
+    if (linien.empty() || (std::ranges::none_of(getippt, darauf) && std::ranges::none_of(zeilen, antwort))) {
       aus.push_back(z);
       continue;
     }

@@ -2181,6 +2181,19 @@ TEST(ExcelExport, DigitsOfThePageKeepTheirOrder) {
   EXPECT_EQ(gelesen, nummer + "9") << sheet;
 }
 
+// "Name: Vorname: | Mia" tells nobody whose name that is.
+TEST(ExcelExport, AnswersInThePageStandBehindTheirLabels) {
+  for (const std::string linie : {"..............................", "________________"}) {
+    const Bytes pdf = abwarten(fuerTextExport(geoeffnet(
+        testPdf({{"BT /F1 10 Tf 56 700 Td (Name: " + linie + " Vorname: " + linie + ") Tj 0 -20 Td (Ort: " + linie +
+                  " Alter: " + linie + ") Tj ET BT /F1 12 Tf 240 700 Td (Mia) Tj ET"}}))));
+    const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+    const size_t name = sheet.find(">Name:<"), vorname = sheet.find(">Vorname:<"), mia = sheet.find(">Mia<");
+    EXPECT_TRUE(name < vorname && vorname < mia && mia != sheet.npos) << sheet;
+    EXPECT_NE(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten).find("Vorname: " + linie + " Mia"), sheet.npos);
+  }
+}
+
 // Typed as one text, from blank to blank: the second name belonged to the first line.
 TEST(TextExport, EachLineThatWasTypedStandsOnItsBlank) {
   const auto document =
