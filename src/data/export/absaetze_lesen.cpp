@@ -430,7 +430,7 @@ void eintragen(std::vector<TextZeile>& linie, std::vector<TextZeile> werte) {
 
 // "Name: ________": what was written there belongs to this line.
 void ausgefuelltesEintragen(const std::vector<Seitenaufbau::Zeile>& zeilen, Stuecke& stuecke) {
-  const auto hatLinie = [](const Seitenaufbau::Zeile& z) { return z.text.find("___") != std::string::npos; };
+  const auto hatLinie = [](const Seitenaufbau::Zeile& z) { return !schreiblinien({z.box, z.text}).empty(); };
   for (size_t linie = 0; linie < zeilen.size(); ++linie) {
     if (!hatLinie(zeilen[linie]) || stuecke[linie].empty()) continue;
     std::vector<TextZeile> werte;

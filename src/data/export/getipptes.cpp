@@ -597,6 +597,47 @@ const FreieStelle* unterWort(const std::vector<FreieStelle>& stellen, const PdfP
   return nullptr;
 }
 
+// Whether a typed line stands on a blank of this printed one, or right behind it, when it is a label.
+bool ausgefuellt(const PdfPageRawText& seite, const Textstelle& z, const TextZeile& getippt) {
+  constexpr double UNTERLAENGE = 0.2, SPIEL = 0.2, STRICH = 0.1;  // of the typed line's height
+  constexpr size_t LABEL = 30;                                    // letters; running text is longer
+  const PdfRechteck& hier = getippt.rechteck;
+  std::vector<double> unten;
+  bool darauf = false;
+  for (size_t i = z.von; i < z.bis; ++i) {
+    const char16_t c = seite.fullText[i];
+    if (seite.charRects[i].leer() || c == u' ') continue;
+    const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
+    unten.push_back(c == u'_' ? r.oben + STRICH * hier.hoehe() : r.unten);
+    darauf = darauf ||
+             ((c == u'_' || c == u'.') && r.links < hier.mitte().x && hier.mitte().x < r.rechts + SPIEL * hier.hoehe());
+  }
+  if (unten.empty()) return false;
+  std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+  const double hoeher = hier.unten + UNTERLAENGE * hier.hoehe() - unten[unten.size() / 2];
+  return std::fabs(hoeher) < SPIEL * hier.hoehe() &&
+         (darauf || (unten.size() < LABEL && z.ort.rechts < hier.links + SPIEL * hier.hoehe()));
+}
+
+// Who types several lines over the blanks of a form has filled in each of these.
+void nachLinienTeilen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
+  GetippteTexte aus;
+  for (Getippt& g : getippt) {
+    const bool mehrere = g.feld.leer() && g.zeilen.size() > 1 && geteilt(g.text, "\n").size() == g.zeilen.size();
+    const std::vector<TextZeile> alle = mehrere ? std::exchange(g.zeilen, {}) : std::vector<TextZeile>();
+    if (!mehrere) aus.push_back(std::move(g));
+    for (const TextZeile& t : alle) {
+      const bool neu = std::ranges::any_of(
+          zeilen, [&](const Textstelle& z) { return z.viertel == g.viertel && ausgefuellt(seite, z, t); });
+      if (neu || &t == &alle.front()) aus.push_back({.viertel = g.viertel, .kasten = g.kasten});
+      Getippt& ziel = aus.back();
+      ziel.text += (ziel.zeilen.empty() ? "" : "\n") + t.text;
+      ziel.zeilen.push_back(t);
+    }
+  }
+  getippt = std::move(aus);
+}
+
 // Texts of earlier versions hang from where somebody has tapped: half a line below the printed one that was meant. They
 // belong to it all the same, unless its words, or those typed there, stand above the text or above others beside it.
 class AngetippteZeilen {
@@ -709,47 +750,6 @@ bool unterBeschriftung(const Getippt& g, const PdfPageRawText& seite, const std:
   return !label.leer() && (!g.reihe.leer() || label.hoehe() < LANG * buchstabe);
 }
 
-// Whether a typed line stands on a blank of this printed one, or right behind it, when it is a label.
-bool ausgefuellt(const PdfPageRawText& seite, const Textstelle& z, const TextZeile& getippt) {
-  constexpr double UNTERLAENGE = 0.2, SPIEL = 0.2, STRICH = 0.1;  // of the typed line's height
-  constexpr size_t LABEL = 30;                                    // letters; running text is longer
-  const PdfRechteck& hier = getippt.rechteck;
-  std::vector<double> unten;
-  bool darauf = false;
-  for (size_t i = z.von; i < z.bis; ++i) {
-    const char16_t c = seite.fullText[i];
-    if (seite.charRects[i].leer() || c == u' ') continue;
-    const PdfRechteck r = aufrecht(z.viertel).rahmen(seite.charRects[i]);
-    unten.push_back(c == u'_' ? r.oben + STRICH * hier.hoehe() : r.unten);
-    darauf = darauf ||
-             ((c == u'_' || c == u'.') && r.links < hier.mitte().x && hier.mitte().x < r.rechts + SPIEL * hier.hoehe());
-  }
-  if (unten.empty()) return false;
-  std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
-  const double hoeher = hier.unten + UNTERLAENGE * hier.hoehe() - unten[unten.size() / 2];
-  return std::fabs(hoeher) < SPIEL * hier.hoehe() &&
-         (darauf || (unten.size() < LABEL && z.ort.rechts < hier.links + SPIEL * hier.hoehe()));
-}
-
-// Who types several lines over the blanks of a form has filled in each of these.
-void nachLinienTeilen(GetippteTexte& getippt, const PdfPageRawText& seite, const std::vector<Textstelle>& zeilen) {
-  GetippteTexte aus;
-  for (Getippt& g : getippt) {
-    const bool mehrere = g.feld.leer() && g.zeilen.size() > 1 && geteilt(g.text, "\n").size() == g.zeilen.size();
-    const std::vector<TextZeile> alle = mehrere ? std::exchange(g.zeilen, {}) : std::vector<TextZeile>();
-    if (!mehrere) aus.push_back(std::move(g));
-    for (const TextZeile& t : alle) {
-      const bool neu = std::ranges::any_of(
-          zeilen, [&](const Textstelle& z) { return z.viertel == g.viertel && ausgefuellt(seite, z, t); });
-      if (neu || &t == &alle.front()) aus.push_back({.viertel = g.viertel, .kasten = g.kasten});
-      Getippt& ziel = aus.back();
-      ziel.text += (ziel.zeilen.empty() ? "" : "\n") + t.text;
-      ziel.zeilen.push_back(t);
-    }
-  }
-  getippt = std::move(aus);
-}
-
 }  // namespace
 
 GetippteTexte ausgefuelltes(PdfPageRawText& seite) {
@@ -828,6 +828,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
   constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand behind a column of labels
   constexpr double BERUEHRT = 1, BUENDIG = 5;         // points
   const std::vector<Textstelle> zeilen = zeilenVon(seite);
+  nachLinienTeilen(getippt, seite, zeilen);
   const auto beginntUeber = [&](const Textstelle& z, const PdfRechteck& feld, double hoehe) {
     if (z.ort.unten < feld.oben - BERUEHRT || z.ort.unten > feld.oben + hoehe) return false;
     for (size_t i = z.von; i < z.bis; ++i)
@@ -836,7 +837,6 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
         return true;
     return false;
   };
-  nachLinienTeilen(getippt, seite, zeilen);
   const auto kastenPruefen = [&](Getippt& g) {
     if (!unterBeschriftung(g, seite, zeilen)) g.kasten = {};
   };
@@ -880,6 +880,37 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
   }
 }
 
+// In tight tables, texts of earlier versions hang half into the next row: what crosses a rule stands in the cell that
+// was tapped, unless it has the middle of its own.
+static const Linienfeld* zelleVon(const Getippt& g, const std::vector<Linienfeld>& felder) {
+  constexpr double BERUEHRT = 2, SPIEL = 1;                           // points
+  constexpr double FUSS = 0.2, KOPF = 0.92, TIPP = 1.1, MITTE = 0.2;  // of the line's height; of the cell's
+  const PdfRechteck& hier = g.ort();
+  const auto kasten = [&](const Linienfeld& f) { return aufrecht(g.viertel).rahmen(f.zelle); };
+  const auto bei = [&](double y) -> const Linienfeld* {
+    for (const Linienfeld& f : felder)  // in empty ones, there may be a number over a box for each digit
+      if (const PdfRechteck r = kasten(f);
+          !f.reihe.leer() && r.enthaelt({hier.mitte().x, y}) && !(f.inLeerer && hier.links < r.links - BERUEHRT))
+        return &f;
+    return nullptr;
+  };
+  const auto hoehe = [&](double anteil) { return hier.unten + anteil * hier.hoehe(); };
+  const Linienfeld *da = bei(hier.mitte().y), *angetippt = bei(hoehe(TIPP));
+  if (!angetippt || angetippt == da || hoehe(KOPF) < kasten(*angetippt).unten + SPIEL) return da;
+  const double weg = da ? hoehe((FUSS + KOPF) / 2) - kasten(*da).mitte().y : 0;
+  return da && std::fabs(weg) < MITTE * kasten(*da).hoehe() ? da : angetippt;
+}
+
+void haengendeHeben(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
+  for (Getippt& g : getippt) {
+    const Linienfeld* f = g.feld.leer() ? zelleVon(g, felder) : nullptr;
+    const PdfRechteck zelle = f ? aufrecht(g.viertel).rahmen(f->zelle) : g.ort();
+    if (zelle.enthaelt(g.ort().mitte())) continue;
+    const double weg = zelle.mitte().y - g.ort().mitte().y;
+    for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
+  }
+}
+
 void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten) {
   constexpr double DANEBEN = 2;  // points
   struct Kasten {
@@ -912,42 +943,19 @@ void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaest
   std::ranges::move(freie, std::back_inserter(getippt));
 }
 
-// In tight tables, texts of earlier versions hang half into the next row: what crosses a rule stands in the cell that
-// was tapped, unless it has the middle of its own.
-static const Linienfeld* zelleVon(const Getippt& g, const std::vector<Linienfeld>& felder) {
-  constexpr double BERUEHRT = 2, SPIEL = 1;                           // points
-  constexpr double FUSS = 0.2, KOPF = 0.92, TIPP = 1.1, MITTE = 0.2;  // of the line's height; of the cell's
-  const PdfRechteck& hier = g.ort();
-  const auto kasten = [&](const Linienfeld& f) { return aufrecht(g.viertel).rahmen(f.zelle); };
-  const auto bei = [&](double y) -> const Linienfeld* {
-    for (const Linienfeld& f : felder)  // in empty ones, there may be a number over a box for each digit
-      if (const PdfRechteck r = kasten(f);
-          !f.reihe.leer() && r.enthaelt({hier.mitte().x, y}) && !(f.inLeerer && hier.links < r.links - BERUEHRT))
-        return &f;
-    return nullptr;
-  };
-  const auto hoehe = [&](double anteil) { return hier.unten + anteil * hier.hoehe(); };
-  const Linienfeld *da = bei(hier.mitte().y), *angetippt = bei(hoehe(TIPP));
-  if (!angetippt || angetippt == da || hoehe(KOPF) < kasten(*angetippt).unten + SPIEL) return da;
-  const double weg = da ? hoehe((FUSS + KOPF) / 2) - kasten(*da).mitte().y : 0;
-  return da && std::fabs(weg) < MITTE * kasten(*da).hoehe() ? da : angetippt;
-}
-
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
-  for (Getippt& g : getippt) {
+  constexpr double BERUEHRT = 2;  // points
+  for (Getippt& g : getippt)
     for (const Linienfeld& f : felder) {
       const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
-      if (zelle.enthaelt(g.ort().mitte()) && (g.kasten.leer() || zelle.flaeche() < g.kasten.flaeche()))
-        g.kasten = zelle;
+      if (!zelle.enthaelt(g.ort().mitte())) continue;
+      if (g.kasten.leer() || zelle.flaeche() < g.kasten.flaeche()) g.kasten = zelle;
+      if (!g.feld.leer() || f.reihe.leer()) continue;
+      if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
+      g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);
+      if (f.inLeerer)  // nothing else tells the columns
+        for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
     }
-    const Linienfeld* f = g.feld.leer() ? zelleVon(g, felder) : nullptr;
-    if (!f) continue;
-    const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f->zelle);
-    if (!zelle.enthaelt(g.ort().mitte())) g.kasten = zelle;
-    g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f->reihe);
-    if (f->inLeerer)  // nothing else tells the columns
-      for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(zelle.links - z.rechteck.links, 0);
-  }
 }
 
 std::vector<GetippteTexte> inReihen(GetippteTexte getippt) {
@@ -1064,7 +1072,13 @@ std::vector<TextZeile> beschriftungen(const std::vector<TextZeile>& zeilen, cons
       return z.rechteck.links < x && x < z.rechteck.rechts && inEinerReihe(z.rechteck, g.ort());
     };
     std::vector<Schreiblinie> linien = schreiblinien(ganz);
-    if (linien.empty() || std::ranges::none_of(getippt, darauf)) {
+    // Others have written the answers into the page itself.
+    const auto antwort = [&](const TextZeile& t) {
+      const double x = t.rechteck.mitte().x;
+      return &t != &z && inEinerReihe(z.rechteck, t.rechteck) &&
+             std::ranges::any_of(linien, [&](const Schreiblinie& l) { return l.links < x && x < l.rechts; });
+    };
+    if (linien.empty() || (std::ranges::none_of(getippt, darauf) && std::ranges::none_of(zeilen, antwort))) {
       aus.push_back(z);
       continue;
     }

@@ -33,9 +33,6 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
 // stands in them comes to the height of its label, as does what was typed where somebody has tapped a printed line.
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);
-// Who has typed a cross into a drawn box has ticked it: between two answers, it alone would not tell which one it means.
-// So it reads "☒", and the free boxes "☐".
-void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten);
 // Tells what was typed into drawn tables its cell, and the rest its box.
 void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
 std::vector<TextZeile> alleZeilen(const GetippteTexte& getippt);
@@ -44,6 +41,13 @@ std::vector<GetippteTexte> inReihen(GetippteTexte getippt);  // from above, and 
 // Forms that other programs have flattened have the answers behind all other text, as lines of their own: takes those
 // that stand on the lines and boxes of the form out of the page.
 GetippteTexte ausgefuelltes(PdfPageRawText& seite);
+
+// Who has typed a cross into a drawn box has ticked it: between two answers, it alone would not tell which one it
+// means. So it reads "☒", and the free boxes "☐".
+void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten);
+
+// Texts of earlier versions hang half into the next row of a tight table: they come into the cell that was tapped.
+void haengendeHeben(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
 
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);

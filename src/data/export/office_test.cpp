@@ -2150,10 +2150,10 @@ TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
     }
     return std::pair(abwarten(seitenTexte(pdf)).at(0), word);
   };
-  const std::string ticked = "X erstmals\nerneut\nX beide Ohren\nTinnitus";
+  const std::string ticked = "☒ erstmals\n☐ erneut\n☒ beide Ohren\n☐ Tinnitus";
   EXPECT_EQ(read(false), std::pair("Name, Anschrift Ada Reimers\nWeg 4\nKasse Nummer A12 Datum 07.01.27\n" + ticked,
-                                   std::string("Name, Anschrift Ada Reimers Weg 4\nX erstmals\nerneut\nX beide Ohren\n"
-                                               "Kasse\tNummer A12\tDatum 07.01.27\nTinnitus\n")));
+                                   std::string("Name, Anschrift Ada Reimers Weg 4\n☒ erstmals\n☐ erneut\n☒ beide Ohren\n"
+                                               "Kasse\tNummer A12\tDatum 07.01.27\n☐ Tinnitus\n")));
   EXPECT_EQ(read(true), std::pair("Name, Anschrift Ada Reimers\nWeg 4\nKasse Nummer A12 Datum 07.01.27\n"
                                   "Kasse Nummer Datum\n" +
                                       ticked,
@@ -2213,7 +2213,7 @@ TEST(TextExport, CrossesBesideAGridStayWithTheirAnswers) {
   marken(cells, false);
   std::string all;
   for (const std::vector<std::string>& row : cells) all += verbunden(row, "|") + "\n";
-  for (const char* right : {"X|Erstverordnung\n", "X|Beide Ohren\n", "Praxis||Arzt|Datum\n|||07.01.27\n"})
+  for (const char* right : {"☒|Erstverordnung\n", "☒|Beide Ohren\n", "Praxis||Arzt|Datum\n|||07.01.27\n"})
     EXPECT_NE(all.find(right), std::string::npos) << right << all;
   for (const Abweichung& a : sheets[0].zweifel) ADD_FAILURE() << a.reihe << " " << a.worte;
 }
@@ -2449,6 +2449,19 @@ TEST(ExcelExport, DigitsOfThePageKeepTheirOrder) {
   for (size_t von = sheet.find("<v>"); von != sheet.npos; von = sheet.find("<v>", von + 1))
     gelesen += sheet.at(von + 3);
   EXPECT_EQ(gelesen, nummer + "9") << sheet;
+}
+
+// "Name: Vorname: | Mia" tells nobody whose name that is.
+TEST(ExcelExport, AnswersInThePageStandBehindTheirLabels) {
+  for (const std::string linie : {"..............................", "________________"}) {
+    const Bytes pdf = abwarten(fuerTextExport(geoeffnet(
+        testPdf({{"BT /F1 10 Tf 56 700 Td (Name: " + linie + " Vorname: " + linie + ") Tj 0 -20 Td (Ort: " + linie +
+                  " Alter: " + linie + ") Tj ET BT /F1 12 Tf 240 700 Td (Mia) Tj ET"}}))));
+    const std::string sheet = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+    const size_t name = sheet.find(">Name:<"), vorname = sheet.find(">Vorname:<"), mia = sheet.find(">Mia<");
+    EXPECT_TRUE(name < vorname && vorname < mia && mia != sheet.npos) << sheet;
+    EXPECT_NE(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten).find("Vorname: " + linie + " Mia"), sheet.npos);
+  }
 }
 
 // Typed as one text, from blank to blank: the second name belonged to the first line.
