@@ -462,7 +462,8 @@ TEST(FelderSpeichern, TotalsBearFreeBoxes) {
     const auto b = geoeffnet(textSeiten(1));
     b->felderHinzufuegen(
         {{0,
-          {neuesFeld({.name = "Summe", .typ = FeldTyp::text, .rechteck = {10, 50, 90, 64}, .berechnung = {{"SUM", {"A"}}}}),
+          {neuesFeld(
+               {.name = "Summe", .typ = FeldTyp::text, .rechteck = {10, 50, 90, 64}, .berechnung = {{"SUM", {"A"}}}}),
            neuesFeld({.name = "A", .typ = typ, .rechteck = {10, 10, 24, 24}, .exportwert = "3"})}}});
     const PdfDatei datei(abwarten(b->speichern()));
     const PdfWert folge = datei.array(datei.dict(datei.katalog()["/AcroForm"])["/CO"]);

@@ -664,8 +664,8 @@ class Suche {
   std::string zellentext(const PdfRechteck& zelle) const {
     Zeichenreihe zeichen;
     for (const Zeichen& z : _text)
-      if (const PdfPunkt m = z.rechteck.mitte(); m.x > zelle.links && m.x < zelle.rechts &&
-                                                 z.rechteck.oben > zelle.unten && z.rechteck.unten < zelle.oben)
+      if (const PdfPunkt m = z.rechteck.mitte();
+          m.x > zelle.links && m.x < zelle.rechts && z.rechteck.oben > zelle.unten && z.rechteck.unten < zelle.oben)
         zeichen.push_back(z);
     std::string text;
     for (const Zeichenreihe& zeile : textzeilen(std::move(zeichen)))
