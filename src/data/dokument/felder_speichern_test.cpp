@@ -456,6 +456,24 @@ TEST(FelderSpeichern, TotalsDrawnAnewKeepTheirPlaceInTheOrder) {
   EXPECT_EQ(datei.wert(datei.dict(folge[0]), "/T").text(), "Summe");
 }
 
+// Who left one question open got "NaN" from programs that take "Off" for a number.
+TEST(FelderSpeichern, TotalsBearFreeBoxes) {
+  const auto skript = [](FeldTyp typ) {
+    const auto b = geoeffnet(textSeiten(1));
+    b->felderHinzufuegen(
+        {{0,
+          {neuesFeld(
+               {.name = "Summe", .typ = FeldTyp::text, .rechteck = {10, 50, 90, 64}, .berechnung = {{"SUM", {"A"}}}}),
+           neuesFeld({.name = "A", .typ = typ, .rechteck = {10, 10, 24, 24}, .exportwert = "3"})}}});
+    const PdfDatei datei(abwarten(b->speichern()));
+    const PdfWert folge = datei.array(datei.dict(datei.katalog()["/AcroForm"])["/CO"]);
+    return datei.wert(datei.dict(datei.dict(datei.dict(folge[0])["/AA"])["/C"]), "/JS").text();
+  };
+  EXPECT_EQ(skript(FeldTyp::text), "AFSimple_Calculate(\"SUM\", new Array(\"A\"));");
+  for (const FeldTyp typ : {FeldTyp::optionsfeld, FeldTyp::kontrollkaestchen})
+    EXPECT_NE(skript(typ).find("w[i] != \"Off\""), std::string::npos);
+}
+
 // Signers write it into the field and into its place: the window covered it like an outdated value.
 TEST(FelderSpeichern, NothingIsDrawnOverASignature) {
   const auto b =

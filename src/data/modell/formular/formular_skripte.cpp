@@ -143,10 +143,19 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
   return skripte;
 }
 
-std::string berechnungJs(const Berechnung& berechnung) {
-  std::vector<std::string> namen;
-  for (const std::string& name : berechnung.felder) namen.push_back(inAnfuehrung(name));
-  return "AFSimple_Calculate(\"" + berechnung.art + "\", new Array(" + verbunden(namen, ", ") + "));";
+std::string berechnungJs(const Berechnung& berechnung, bool kaestchen) {
+  std::vector<std::string> namen, werte;
+  for (const std::string& name : berechnung.felder) {
+    namen.push_back(inAnfuehrung(name));
+    werte.push_back("getField(" + namen.back() + ").value");
+  }
+  const std::string js = "AFSimple_Calculate(\"" + berechnung.art + "\", new Array(" + verbunden(namen, ", ") + "));";
+  if (!kaestchen) return js;
+  const char* ergebnis = berechnung.art == "SUM" ? "s" : berechnung.art == "AVG" ? "s / n" : "\"\"";
+  return js + " if (isNaN(event.value)) { var w = [" + verbunden(werte, ", ") +
+         "], s = 0, n = 0; for (var i = 0; i < w.length; ++i) if (w[i] !== \"\" && w[i] != \"Off\") "
+         "{ s += Number(w[i]); ++n; } event.value = n ? " +
+         ergebnis + " : \"\"; }";
 }
 
 bool zeigtKomma(std::string_view skript) { return getrimmt(skript) == MIT_KOMMA; }
@@ -207,9 +216,9 @@ std::optional<Berechnung> berechnungLesen(std::string_view skript) {
                              listeBis("\\)") + "|\\[" + listeBis("\\]") + "|(" + IN_ANFUEHRUNG + "))");
   const std::vector<std::string> teile = gefunden(muster, skript);
   if (teile.empty()) return {};
-  // What else the script does with the result is not known here. Many only hide a zero.
+  // What else the script does with the result is not known here. Many only hide a zero, or what is no number.
   static const Muster sonstNichts(
-      R"re(^\s*\)\s*;?\s*(?:if\s*\(\s*event\.value\s*===?\s*0\s*\)\s*\{?\s*event\.value\s*=\s*(?:""|'')\s*;?\s*\}?)?\s*$)re");
+      R"re(^\s*\)\s*;?\s*(?:if\s*\(\s*event\.value\s*===?\s*0\s*\)\s*\{?\s*event\.value\s*=\s*(?:""|'')\s*;?\s*\}?|if \(isNaN\(event\.value\)\).*)?\s*$)re");
   const size_t anfang = skript.find(teile[0]);
   if (!getrimmt(skript.substr(0, anfang)).empty() ||
       gefunden(sonstNichts, skript.substr(anfang + teile[0].size())).empty())

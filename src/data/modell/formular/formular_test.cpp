@@ -960,7 +960,8 @@ TEST(Skripte, BerechnungenLesen) {
   };
   for (const auto& [skript, berechnung] : faelle) EXPECT_EQ(berechnungLesen(skript), berechnung) << skript;
   const Berechnung schwierig{"MAX", {"Summe (netto)", "Kunde's \"Nr\"", "a\\b", "x]", ","}};
-  EXPECT_EQ(berechnungLesen(berechnungJs(schwierig)), schwierig);
+  for (const bool kaestchen : {false, true})
+    EXPECT_EQ(berechnungLesen(berechnungJs(schwierig, kaestchen)), schwierig) << kaestchen;
 }
 
 }  // namespace

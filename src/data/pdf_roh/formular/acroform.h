@@ -111,7 +111,9 @@ class AcroForm {
   void neuesFeldSchreiben(const Platzhalter& p);
   void unterDieKommentare();
   void inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g);
-  static PdfWert aktionen(const FormFeld& f);
+  bool istKnopf(const std::string& name) const;
+  std::string rechnung(const FormFeld& f) const;
+  PdfWert aktionen(const FormFeld& f) const;
   void textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g);
   void anGruppeHaengen(int widget, const FormFeld& f);
   void vorlageUebernehmen(PdfWert& d, const FormFeld& f);

@@ -167,8 +167,7 @@ void AcroForm::umbauen(Feld& f, const FormFeld& neu) {
 void AcroForm::skripteAendern(PdfWert& feld, const FormFeld& neu) {
   std::vector<std::pair<std::string, std::string>> aenderungen;  // an empty script removes the old one
   const FormFeld* alt = neu.quelle.get();
-  const auto rechnung = [](const FormFeld& f) { return f.berechnung ? berechnungJs(*f.berechnung) : std::string(); };
-  if (!alt || rechnung(*alt) != rechnung(neu)) aenderungen.emplace_back("/C", rechnung(neu));
+  if (!alt || alt->berechnung != neu.berechnung) aenderungen.emplace_back("/C", rechnung(neu));
   const FeldSkripte format = formatSkripte(neu);
   const auto uebernehmen = [&](const char* schluessel) {
     const auto s = std::ranges::find(format, schluessel, &std::pair<std::string, std::string>::first);

@@ -261,9 +261,22 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
   }
 }
 
-PdfWert AcroForm::aktionen(const FormFeld& f) {
+bool AcroForm::istKnopf(const std::string& name) const {
+  if (const auto alt = nachName.find(name); alt != nachName.end())
+    return roh.geerbt(roh.objekt(alt->second->nummer), "/FT").istName("/Btn");
+  return std::ranges::any_of(auftrag.neueFelder,
+                             [&](const auto& f) { return f.second->name == name && f.second->istAuswahl(); });
+}
+
+std::string AcroForm::rechnung(const FormFeld& f) const {
+  if (!f.berechnung) return "";
+  return berechnungJs(*f.berechnung,
+                      std::ranges::any_of(f.berechnung->felder, [&](const auto& name) { return istKnopf(name); }));
+}
+
+PdfWert AcroForm::aktionen(const FormFeld& f) const {
   PdfWert dict;
-  if (f.berechnung) dict.setzen("/C", skript(berechnungJs(*f.berechnung)));
+  if (f.berechnung) dict.setzen("/C", skript(rechnung(f)));
   for (const auto& [schluessel, js] : formatSkripte(f)) dict.setzen(schluessel, skript(js));
   return dict;
 }

@@ -645,26 +645,47 @@ class Suche {
     return unten && oben ? std::pair(*unten + RAND, *oben - RAND) : std::pair(zelle.unten, zelle.oben);
   }
 
-  // Rows are called by their first cell with words, not by the price beside the field.
-  std::string zeilenkopf(const PdfRechteck& feld) const {
+  // In the row of this field, from the left.
+  Rechtecke zellenDavor(const PdfRechteck& feld) const {
     std::vector<double> linien;
     for (const PdfRechteck& s : _senkrechte)
       if (s.unten < feld.mitte().y && s.oben > feld.mitte().y && s.mitte().x < feld.mitte().x)
         linien.push_back(s.mitte().x);
     std::ranges::sort(linien);
+    Rechtecke aus;
     for (size_t i = 1; i < linien.size(); ++i) {
       // A box is lower than a question of two lines.
       const auto [unten, oben] = zellenhoehe({linien[i - 1], feld.unten, linien[i], feld.oben});
-      Zeichenreihe zelle;
-      for (const Zeichen& z : _text)
-        if (const PdfPunkt m = z.rechteck.mitte();
-            m.x > linien[i - 1] && m.x < linien[i] && z.rechteck.oben > unten && z.rechteck.unten < oben)
-          zelle.push_back(z);
-      std::string text;
-      for (const Zeichenreihe& zeile : textzeilen(std::move(zelle)))
-        text += (text.empty() ? "" : " ") + zuUtf8(ohneFuellzeichen(zeile));
-      if (hatWorte(text)) return feldname(ohneEnde(text, ":*"));
+      aus.push_back({linien[i - 1], unten, linien[i], oben});
     }
+    return aus;
+  }
+
+  std::string zellentext(const PdfRechteck& zelle) const {
+    Zeichenreihe zeichen;
+    for (const Zeichen& z : _text)
+      if (const PdfPunkt m = z.rechteck.mitte();
+          m.x > zelle.links && m.x < zelle.rechts && z.rechteck.oben > zelle.unten && z.rechteck.unten < zelle.oben)
+        zeichen.push_back(z);
+    std::string text;
+    for (const Zeichenreihe& zeile : textzeilen(std::move(zeichen)))
+      text += (text.empty() ? "" : " ") + zuUtf8(ohneFuellzeichen(zeile));
+    return hatWorte(text) ? feldname(ohneEnde(text, ":*")) : "";
+  }
+
+  // Rows are called by their first cell with words, not by the price beside the field.
+  std::string zeilenkopf(const PdfRechteck& feld) const {
+    for (const PdfRechteck& zelle : zellenDavor(feld))
+      if (std::string text = zellentext(zelle); !text.empty()) return text;
+    return "";
+  }
+
+  // "Employed | [ ] yes [ ] no | [ ] yes [ ] no": the cell that asks has no answers.
+  std::string gefragtInZelle(const PdfRechteck& feld, const Rechtecke& felder) const {
+    const Rechtecke zellen = zellenDavor(feld);
+    for (auto zelle = zellen.rbegin(); zelle != zellen.rend(); ++zelle)
+      if (std::ranges::none_of(felder, [&](const PdfRechteck& f) { return zelle->enthaelt(f.mitte()); }))
+        if (std::string text = zellentext(*zelle); !text.empty()) return text;
     return "";
   }
 
@@ -821,7 +842,7 @@ class Suche {
         zelle = std::min(zelle, x);
     std::string name = daneben(feld, felder, true, zelle);
     if (name.empty() && frei) name = daneben(feld, felder, true, KAESTCHENWEITE);
-    if (!name.empty() && !gruppe.gefragt) return getrimmt(zeilenkopf(feld) + " " + name);
+    if (!name.empty() && !gruppe.gefragt) return getrimmt(gefragtInZelle(feld, felder) + " " + name);
     if (name.empty()) return name;
     return getrimmt(daneben(gruppe.kaestchen.front(), felder, false, KAESTCHENWEITE) + " " + name);
   }

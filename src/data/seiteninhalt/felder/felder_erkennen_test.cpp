@@ -239,6 +239,13 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
       kurse += ort + " 100 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + text + ") Tj ET ";
     }
   EXPECT_EQ(erkannt(kurse), (Felder{"T Yoga 221 301 319 319", "T Judo 221 281 319 299"}));
+  std::string eltern = "BT /F1 9 Tf 24 306 Td (Born) Tj 140 0 Td (Works) Tj 90 0 Td (yes) Tj 70 0 Td (yes) Tj ET";
+  for (const char* kasten : {"20 300 70 20", "90 300 70 20", "160 300 70 20", "230 300 70 20", "300 300 70 20",
+                             "240 306 8 8", "310 306 8 8"})
+    eltern += std::string(" ") + kasten + " re S";
+  Felder antworten = erkannt(eltern);
+  std::erase_if(antworten, [](const std::string& f) { return f[0] != 'K'; });
+  EXPECT_EQ(antworten, (Felder{"K Works yes 240 306 248 314", "K Works yes 2 310 306 318 314"}));
   std::string frage = "BT /F1 9 Tf 24 318 Td 11 TL (The course) Tj T* (was helpful.) Tj 100 26 Td (yes) Tj 60 0 Td (no) Tj -160 0 Td (Please) Tj ET";
   for (const char* kasten : {"20 300 100 30", "120 300 60 30", "180 300 60 30", "20 330 100 14", "120 330 60 14",
                              "180 330 60 14", "140 311 8 8", "200 311 8 8"})
