@@ -755,13 +755,12 @@ TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
          strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
         "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   };
-  EXPECT_EQ(
-      exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
-                           "(Eigner) Tj ET")),
-      "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
-  const Bytes pdf = abwarten(fuerTextExport(mit(
-      "50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
-      "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
+  EXPECT_EQ(exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
+                                 "(Eigner) Tj ET")),
+            "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
+  const Bytes pdf = abwarten(fuerTextExport(
+      mit("50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
+          "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
   for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
                                   teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
     EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;
