@@ -120,6 +120,29 @@ void listenErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau)
   }
 }
 
+// The end of the row that begins with `von`. Cells of two lines begin half a line above the others of their row and end
+// as far below them: they stand between these, and over none of them.
+std::vector<int>::iterator reihenende(const Seitenaufbau& aufbau, std::vector<int>::iterator von,
+                                      std::vector<int>::iterator ende) {
+  constexpr double GLEICH = 0.3, HALB = 0.8;  // font sizes
+  constexpr std::ptrdiff_t WENIGSTE = 3;      // cells of one line
+  const auto zeile = [&](int z) -> const Seitenaufbau::Zeile& { return aufbau.zeilen()[size_t(z)]; };
+  const auto tiefer = [&](int oben, int z) {
+    return (zeile(oben).grundlinie - zeile(z).grundlinie) / std::max(zeile(oben).groesse, 1.0);
+  };
+  const auto mitte = std::find_if(von, ende, [&](int z) { return tiefer(*von, z) > GLEICH; });
+  if (mitte != ende && tiefer(*von, *mitte) < HALB) {
+    const auto bis = std::find_if(mitte, ende, [&](int z) { return tiefer(*mitte, z) > HALB; });
+    const auto einzeilig = [&](int z) { return tiefer(*mitte, z) < GLEICH; };
+    const bool darueber = std::any_of(von, mitte, [&](int oben) {
+      return std::any_of(mitte, bis, [&](int z) { return einzeilig(z) && untereinander(zeile(oben).box, zeile(z).box); });
+    });
+    if (!darueber && std::count_if(mitte, bis, einzeilig) >= WENIGSTE) return bis;
+  }
+  // Signs without a height of their own stand beside nothing, not even themselves.
+  return std::find_if(von + 1, ende, [&](int z) { return !inEinerReihe(zeile(*von).box, zeile(z).box); });
+}
+
 // Columns of a table belong together: what stands side by side in them is a row.
 std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector<bool>& weg) {
   std::vector<size_t> gruppe(aufbau.spalten().size());
@@ -148,10 +171,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
   for (auto& [_, zeilen] : gruppen) {
     std::ranges::sort(zeilen);  // from top to bottom
     for (auto von = zeilen.begin(), bis = von; von != zeilen.end(); von = bis) {
-      const PdfRechteck& r = aufbau.zeilen()[size_t(*von)].box;
-      // Signs without a height of their own stand beside nothing, not even themselves.
-      bis =
-          std::find_if(von + 1, zeilen.end(), [&](int z) { return !inEinerReihe(r, aufbau.zeilen()[size_t(z)].box); });
+      bis = reihenende(aufbau, von, zeilen.end());
       const Seitenaufbau::Zeile& zeile = aufbau.zeilen()[size_t(*von)];
       const bool reihe = bis - von > 1;
       Leseblock& block = reihe ? aus.emplace_back() : absaetze[{zeile.absatz, reihen[zeile.spalte]}];

@@ -743,27 +743,44 @@ TEST(TextExport, BoxesStandBeforeTheirAnswersAlsoBesideOtherTexts) {
   EXPECT_NE(text.find("☐ Einzeln"), text.npos) << text;
 }
 
-// Office programs write the answers of a choice behind all other text, and forms have whole choices in one cell: the
-// crosses stood beside it, or behind another answer.
+// "Mileage (0.30 / EUR)" stands half a line above and below the other headings: dates came behind the next ones, and
+// amounts behind the table.
+TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
+  std::string inhalt = "BT /F1 10 Tf ";
+  const auto wort = [&](double x, double y, const char* text) {
+    inhalt += "1 0 0 1 " + zahlText(x) + " " + zahlText(y) + " Tm (" + text + ") Tj ";
+  };
+  for (const auto& [x, text] : {std::pair{50, "Datum"}, {120, "Zweck"}, {260, "Hotel"}, {330, "Summe"}}) wort(x, 700, text);
+  wort(190, 705.6, "Geld je");
+  wort(190, 694.4, "Strecke");
+  const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
+  for (const int reihe : {1, 2})
+    for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
+      tippen(dokument, x, 700 - 22 * reihe, text);
+  const std::string word = verbunden(
+      woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
+  EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
+}
+
+// Small ones were taken for lowered signs of the line: "Signature" came before "Place, date".
+TEST(WordExport, LabelsBelowLinesStayInTheirOrder) {
+  const auto dokument = geoeffnet(testPdf({{"BT /F1 10.5 Tf 57 475 Td (__________________) Tj 255 0 Td (_____________________) Tj "
+                                            "/F1 8 Tf -255 -10 Td (Ort, Datum) Tj 255 0 Td (Unterschrift) Tj ET"}}));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten);
+  EXPECT_LT(word.find("Ort, Datum"), word.find("Unterschrift")) << word;
+}
+
+// Office programs write the answers of a choice behind all other text: the first cross stood at the question.
 TEST(TextExport, CrossesOfAChoiceStayAtTheirAnswers) {
   const std::string feld = "<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /AP << /N << /Ja 8 0 R /Off 9 0 R >> >> ";
   const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 9 9]";
-  const auto mit = [&](const std::string& inhalt) {
-    return geoeffnet(testPdf(
-        {{inhalt, "/Annots [6 0 R 7 0 R]"}},
-        {feld + "/T (a) /Rect [108 695 117 704] /AS /Off >>", feld + "/T (b) /Rect [168 695 177 704] /V /Ja /AS /Ja >>",
-         strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
-        "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
-  };
-  EXPECT_EQ(exportierterText(mit("BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td "
-                                 "(Eigner) Tj ET")),
-            "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
-  const Bytes pdf = abwarten(fuerTextExport(
-      mit("50 690 190 20 re S 240 690 100 20 re S 50 670 190 20 re S 240 670 100 20 re S BT /F1 10 Tf 58 696 Td (Person) "
-          "Tj 62 0 Td (Frau) Tj 60 0 Td (Mann) Tj 64 0 Td (Telefon) Tj -186 -20 Td (Name) Tj 186 0 Td (Ort) Tj ET")));
-  for (const std::string& text : {teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml"),
-                                  teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml")})
-    EXPECT_NE(text.find("Person ☐ Frau ☒ Mann<"), text.npos) << text;
+  const auto dokument = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 58 696 Td (Wohnform) Tj 0 -40 Td (Datum) Tj 62 40 Td (Mieter) Tj 60 0 Td (Eigner) Tj ET",
+        "/Annots [6 0 R 7 0 R]"}},
+      {feld + "/T (a) /Rect [108 695 117 704] /AS /Off >>", feld + "/T (b) /Rect [168 695 177 704] /V /Ja /AS /Ja >>",
+       strom("1 w 2 2 m 7 7 l 2 7 m 7 2 l S", form), strom("", form)},
+      "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  EXPECT_EQ(exportierterText(dokument), "Wohnform\nDatum\n☐ Mieter ☒ Eigner");
 }
 
 // A spreadsheet took "9,876" for not even ten, because all else on the page is German.

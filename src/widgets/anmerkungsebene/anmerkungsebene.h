@@ -94,6 +94,9 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   // The text below these marks, as one line; reads the page when necessary.
   Aufgabe<std::string> markierterText(int seite, std::vector<PdfRechteck> zeilen);
   const SeitenZeichen* zeichenDa(int seite);  // null until they are read, which this begins
+  // See schreibzeile.h; nothing until the page has been read, which `zeilenDa` begins.
+  std::optional<double> grundlinieUnter(int seite, PdfPunkt p, double groesse);
+  bool zeilenDa(int seite);
 
   // ------------------------------------------------------------- keys that are held
   unsigned mods() const { return _mods; }

@@ -119,7 +119,7 @@ TEST_F(Schreiben, PaperFormsAreFilledInClickByClick) {
   bild("papierformular");
   ASSERT_EQ(da().size(), 3u);
   EXPECT_EQ(da()[1]->text, "Köln");
-  EXPECT_NEAR(da()[1]->punkte[0].y, 350, 1);
+  EXPECT_NEAR(da()[1]->textRechteck().mitte().y, 350, 1);
   t->taste("Strg+Z");
   EXPECT_EQ(da().size(), 2u) << "nothing was typed here yet: the last text goes";
   t->taste("Strg+Y");
@@ -135,18 +135,18 @@ TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
     tippe({60, 400});
     t->schreibe("Meier");
     t->taste("Escape");
-    tippe({63, 391});
+    tippe({63, 397});
     EXPECT_FALSE(t->da("text_auf_seite"));
     t->schreibe("Ober");
     t->taste("Escape");
     ASSERT_EQ(da().size(), 1u);
     EXPECT_EQ(da()[0]->text, "OberMeier") << nameVon(art);
-    tippe({63, 391});
+    tippe({63, 397});
     t->taste("Ende");
     t->schreibe("hof");
     t->taste("Escape");
     EXPECT_EQ(da()[0]->text, "OberMeierhof") << nameVon(art);
-    tippe({63, 391});
+    tippe({63, 397});
     t->taste("Strg+A");
     t->schreibe("Weber");
     t->taste("Escape");
@@ -221,6 +221,29 @@ TEST_F(Schreiben, LongLinesStayOnThePage) {
   EXPECT_EQ(ersetzt(text, "\n", " "), satz) << "nothing is lost";
   EXPECT_NE(text, satz);
   EXPECT_LT(da()[0]->textRechteck().rechts, e->betrachter.seite(0)->width());
+}
+
+// Texts hung half a line too low: in lists nobody could tell to which row they belonged.
+TEST_F(Schreiben, ATapMeansTheLineThatWasTapped) {
+  const auto schreiben = [&](double y, double groesse) {
+    tippe({250, y});
+    st->schriftSetzen({}, groesse);
+    t->schreibe("17,50");
+    t->taste("Escape");
+  };
+  for (const auto& [index, zeile] : {std::pair(0, 560.0), {1, 480.0}}) {  // the second one is cropped
+    zeigen(index);
+    st->waehlen(Art::text);
+    for (const auto& [y, groesse] : {std::pair(zeile + 1, 12.0), {zeile - 10, 18.0}}) {
+      schreiben(y, groesse);
+      EXPECT_NEAR(da().back()->punkte[0].y - 0.9 * groesse, y > zeile ? zeile : zeile - 18, 0.2) << index;
+      EXPECT_NEAR(da().back()->punkte[0].x, 250, 1);
+    }
+    st->modusSetzen(Modus::textHinzufuegen);
+    schreiben(zeile - 12, 9);
+    ASSERT_EQ(e->eintrag(index)->seitenTexte.size(), 1u);
+    EXPECT_NEAR(e->eintrag(index)->seitenTexte[0].position.y - 0.8 * 9, zeile - 18, 0.2);
+  }
 }
 
 // The mouse still rests there: what it could place next must not lie over what was just typed.
@@ -578,7 +601,7 @@ TEST_F(Klicks, TextIsTypedIntoMeasuredRoomsAndStamps) {
     t->taste("Enter");
     EXPECT_EQ(da()[0]->messText(), da()[0]->messTextGemessen() + " Bad");
     e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {da()[1], da()[0]}); });  // written first, then measured
-    tippe({83, 215});
+    tippe({83, 219});
     t->taste("Ende");
     t->schreibe("er");
     t->taste("Escape");

@@ -1,5 +1,6 @@
 // Snapping, and what is read of a page for it: lines of its content, characters for marking text.
 #include "data/dokument/seiten_zeichen.h"
+#include "data/modell/text/schreibzeile.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/raster.h"
@@ -15,15 +16,18 @@ auto gelesen(std::map<int, G>& alle, const std::optional<SeitenAnsicht>& s, std:
   G& g = alle[s->index];
   if (g.seite == s->seite) return g.da ? &g.wert : nullptr;
   g = {s->seite};
-  starten([](std::map<int, G>& a, int index, PdfPagePtr seite, F f, std::shared_ptr<AnmerkungsEbene>) -> Aufgabe<> {
-    decltype(G::wert) wert{};
-    try {
-      wert = co_await f(seite);
-    } catch (const std::exception&) {  // the page cannot be read: drawing goes on without
-    }
-    const auto it = a.find(index);
-    if (it != a.end() && it->second.seite == seite) it->second = {seite, true, std::move(wert)};
-  }(alle, s->index, s->seite, lesen, std::move(ebene)));
+  starten(
+      [](std::map<int, G>& a, int index, PdfPagePtr seite, F f, std::shared_ptr<AnmerkungsEbene> ebene) -> Aufgabe<> {
+        decltype(G::wert) wert{};
+        try {
+          wert = co_await f(seite);
+        } catch (const std::exception&) {  // the page cannot be read: drawing goes on without
+        }
+        const auto it = a.find(index);
+        if (it == a.end() || it->second.seite != seite) co_return;
+        it->second = {seite, true, std::move(wert)};
+        if (ebene->editor->gezeigt()) ebene->neu();  // a text that waits for it is open
+      }(alle, s->index, s->seite, lesen, std::move(ebene)));
   return nullptr;
 }
 
@@ -46,6 +50,20 @@ const std::vector<Strecke>* AnmerkungsEbene::Innen::linienDa(int seite) {
 const SeitenZeichen* AnmerkungsEbene::zeichenDa(int seite) {
   const auto* da = gelesen(_i->zeichen, ansicht(seite), shared_from_this(), seitenZeichenLaden);
   return da && *da ? &**da : nullptr;
+}
+
+bool AnmerkungsEbene::zeilenDa(int seite) {
+  zeichenDa(seite);
+  const bool linien = _i->linienDa(seite);
+  const auto z = _i->zeichen.find(seite);
+  return linien && z != _i->zeichen.end() && z->second.da;
+}
+
+std::optional<double> AnmerkungsEbene::grundlinieUnter(int seite, PdfPunkt p, double groesse) {
+  if (!zeilenDa(seite)) return {};
+  const SeitenZeichen* zeichen = zeichenDa(seite);  // pages without text have none
+  return ostrel::grundlinieUnter(zeichen ? *zeichen : SeitenZeichen(), *_i->linienDa(seite), p, textDrehung(seite),
+                                 groesse);
 }
 
 Aufgabe<std::string> AnmerkungsEbene::markierterText(int seite, std::vector<PdfRechteck> zeilen) {

@@ -120,7 +120,27 @@ void SchreibTeil::neu(int seite, Schreiben s) {
   if (offen()) return;  // it waits for a job
   _s = std::move(s);
   _s.platz = bisRand(seite);
+  aufZeile(seite);
   oeffnen(seite, _s.vorher ? _s.vorher->text : "");
+}
+
+bool SchreibTeil::schreibtZeilen() const {
+  return st.modus == Modus::textHinzufuegen || st.zeichnet(AnmerkungsArt::text);
+}
+
+double SchreibTeil::oberlaenge() const { return (_s.seitentext ? 0.8 : 0.9) * groesse(); }
+
+void SchreibTeil::aufZeile(int seite) {
+  const double hoch = oberlaenge();
+  if (!_s.tipp || _s.vorher || _s.seitentextDa || _s.zeile == hoch) return;
+  constexpr double BIS_ZUR_MITTE = 0.36;  // of the letters, until the page has been read
+  const auto unter = ebene.grundlinieUnter(seite, *_s.tipp, groesse());
+  if (!unter && _s.punkt != *_s.tipp) return;
+  const int q = ebene.textDrehung(seite);
+  const SichtAchsen achsen = sichtAchsen(q);
+  const double rand = skalar(*_s.tipp - rahmenPunkt(blatt(seite), q, 0, 0), achsen.y);
+  _s.punkt = *_s.tipp + achsen.y * std::max(unter.value_or(BIS_ZUR_MITTE * groesse()) - hoch, -rand);
+  if (unter) _s.zeile = hoch;
 }
 
 // Who fills in a paper form clicks from line to line: what is typed after the click that ends a text stands there.
@@ -141,11 +161,15 @@ bool SchreibTeil::beginnen(const SeitenZeiger& z) {
   const bool still = schriebBeimDruck();
   if (st.modus == Modus::textHinzufuegen) {
     if (!ebene.editor->beschaeftigt() && ebene.editor->bearbeitung->rechte().aendern)
-      neu(seite, {.punkt = p, .seitentext = true, .still = still});
+      neu(seite, {.punkt = p, .tipp = p, .seitentext = true, .still = still});
     return true;
   }
-  if (st.zeichnet(AnmerkungsArt::text) || st.zeichnet(AnmerkungsArt::textkasten)) {
-    neu(seite, {.art = *st.werkzeug, .punkt = p, .still = still});
+  if (st.zeichnet(AnmerkungsArt::text)) {
+    neu(seite, {.art = AnmerkungsArt::text, .punkt = p, .tipp = p, .still = still});
+    return true;
+  }
+  if (st.zeichnet(AnmerkungsArt::textkasten)) {
+    neu(seite, {.art = AnmerkungsArt::textkasten, .punkt = p, .still = still});
     return true;
   }
   if (!st.zeichnet(AnmerkungsArt::legende)) return false;
@@ -198,6 +222,11 @@ void SchreibTeil::druck(const SeitenZeiger& z) {
   _verlassen.reset();
   _imBlatt.reset();
   EingabeTeil::druck(z);
+  schweben(z);
+}
+
+void SchreibTeil::schweben(const SeitenZeiger& z) {
+  if (schreibtZeilen()) ebene.zeilenDa(z.seite.index);  // read before the tap
 }
 
 bool SchreibTeil::angetippt() const {
@@ -392,6 +421,7 @@ void SchreibTeil::verworfen() {
 }
 
 AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
+  aufZeile(seite);
   if (!_s.ecke && !_s.liegend && (!_s.vorher || inhalt != _s.vorher->text))
     inhalt = verbunden(freieZeilen(seite, inhalt), "\n");
   inhalt = ohneLeerraumAmEnde(inhalt);
@@ -403,6 +433,7 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
                     std::ranges::none_of(ebene.anmerkungen(seite), [&](const AnmerkungPtr& a) {
                       return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(umriss.mitte());
                     });
+    aufZeile(seite);
   }
   if (!leer) laengeNennen(seite, *ergebnis(seite, inhalt));
   if (_s.seitentext) {
@@ -566,6 +597,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   if ((angetippt() || unterbrochen()) && s.index == ebene.editor->betrachter.sichtbareSeiten().front().index)
     return {Abstand(1, 1).durchlaessig().anker(_gezeigt).platz({.links = 0, .oben = 0})};
   if (!offen() || s.index != seite()) return {};
+  aufZeile(s.index);
   const TextFormat f = format();
   const double g = groesse(), pixel = g * s.faktor, innen = istKasten(_s.art) ? INNEN * g : 0;
   const std::string inhaltJetzt = text.text();
@@ -596,7 +628,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.unterstrichen = f.unterstrichen;
   feld.durchgestrichen = f.durchgestrichen;
   feld.vorlage = inhaltJetzt;
-  feld.zeilen = gesetzteZeilen(inhaltJetzt, zeilen, f, pixel, (_s.seitentext ? 0.8 : 0.9) * pixel, platz);
+  feld.zeilen = gesetzteZeilen(inhaltJetzt, zeilen, f, pixel, oberlaenge() * s.faktor, platz);
   feld.gleichmaessig = feld.jedeFuerSich = true;
   const bool umbrochen = !fest && zeilen.size() > geteilt(inhaltJetzt, "\n").size();
   feld.rechts = fest ? platz : umbrochen ? freierPlatz(s.index) * s.faktor : 0;

@@ -15,6 +15,7 @@ class SchreibTeil : public EingabeTeil {
   ~SchreibTeil() override;
 
   void druck(const SeitenZeiger& z) override;
+  void schweben(const SeitenZeiger& z) override;
   bool beginnen(const SeitenZeiger& z) override;
   bool bearbeiten(int seite, const AnmerkungPtr& a) override;
   bool aufgezogen(int seite, const AnmerkungPtr& entwurf) override;
@@ -27,6 +28,8 @@ class SchreibTeil : public EingabeTeil {
   struct Schreiben {
     AnmerkungsArt art = AnmerkungsArt::text;
     PdfPunkt punkt{};                // upper left corner as it is read
+    std::optional<PdfPunkt> tipp{};  // where a new text without a box was tapped: its line there gives the corner
+    double zeile = 0;                // that is so for a first line of this height
     std::optional<PdfPunkt> ecke{};  // the opposite one of a box with a fixed size
     std::optional<PdfPunkt> spitze{};
     bool seitentext = false;
@@ -39,6 +42,9 @@ class SchreibTeil : public EingabeTeil {
     std::optional<SeitenText> seitentextDa{};  // of text that becomes part of the page
   };
   void neu(int seite, Schreiben s);
+  bool schreibtZeilen() const;  // a tap begins a text without a box
+  void aufZeile(int seite);     // what was not in the document yet comes to the line that was tapped
+  double oberlaenge() const;    // from the corner to the first baseline
   void weiterschreiben(int seite, const AnmerkungPtr& a, std::optional<PdfPunkt> punkt, bool wort);
   bool angetippt() const;     // with the tool in hand that writes such texts
   bool unterbrochen() const;  // who was typing only looks something up elsewhere

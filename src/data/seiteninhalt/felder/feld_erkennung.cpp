@@ -625,6 +625,19 @@ class Suche {
     return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)); });
   }
 
+  // Between the rules below and above it; without them, as high as it is.
+  std::pair<double, double> zellenhoehe(const PdfRechteck& zelle) const {
+    constexpr double NAH = 3;
+    std::optional<double> unten, oben;
+    for (const PdfRechteck& w : _waagrechte) {
+      const double y = w.mitte().y;
+      if (w.links > zelle.links + NAH || w.rechts < zelle.rechts - NAH) continue;
+      if (y < zelle.mitte().y) unten = std::max(unten.value_or(y), y);
+      if (y > zelle.mitte().y) oben = std::min(oben.value_or(y), y);
+    }
+    return unten && oben ? std::pair(*unten + RAND, *oben - RAND) : std::pair(zelle.unten, zelle.oben);
+  }
+
   // Rows are called by their first cell with words, not by the price beside the field.
   std::string zeilenkopf(const PdfRechteck& feld) const {
     std::vector<double> linien;
@@ -633,10 +646,12 @@ class Suche {
         linien.push_back(s.mitte().x);
     std::ranges::sort(linien);
     for (size_t i = 1; i < linien.size(); ++i) {
+      // A box is lower than a question of two lines.
+      const auto [unten, oben] = zellenhoehe({linien[i - 1], feld.unten, linien[i], feld.oben});
       Zeichenreihe zelle;
       for (const Zeichen& z : _text)
         if (const PdfPunkt m = z.rechteck.mitte();
-            m.x > linien[i - 1] && m.x < linien[i] && z.rechteck.oben > feld.unten && z.rechteck.unten < feld.oben)
+            m.x > linien[i - 1] && m.x < linien[i] && z.rechteck.oben > unten && z.rechteck.unten < oben)
           zelle.push_back(z);
       std::string text;
       for (const Zeichenreihe& zeile : textzeilen(std::move(zelle)))

@@ -239,6 +239,11 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
       kurse += ort + " 100 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + text + ") Tj ET ";
     }
   EXPECT_EQ(erkannt(kurse), (Felder{"T Yoga 221 301 319 319", "T Judo 221 281 319 299"}));
+  std::string frage = "BT /F1 9 Tf 24 318 Td 11 TL (The course) Tj T* (was helpful.) Tj 100 26 Td (yes) Tj 60 0 Td (no) Tj -160 0 Td (Please) Tj ET";
+  for (const char* kasten : {"20 300 100 30", "120 300 60 30", "180 300 60 30", "20 330 100 14", "120 330 60 14",
+                             "180 330 60 14", "140 311 8 8", "200 311 8 8"})
+    frage += std::string(" ") + kasten + " re S";
+  EXPECT_EQ(erkannt(frage)[0].substr(0, 28), "K The course was helpful yes") << "the box is lower than the question";
 }
 
 // A line of answers close below a table, whose cells reach into it.

@@ -10,6 +10,7 @@ constexpr double MITTE = 0.3;        // from the baseline to the middle of small
 constexpr double NAECHSTE = 0.5;     // baselines this far apart are two lines
 constexpr double FERNSTE = 2.2;      // the next line of a column or paragraph stands no further down
 constexpr double ENGSTE = 0.9;       // … and no closer
+constexpr double UEBERNAECHSTE = 3;  // the next but one, as below the two lines of a heading
 constexpr double ABSATZ = 1.25;      // this much more than the usual pitch ends a paragraph
 constexpr double UEBERLAPPT = 0.35;  // boxes of close lines reach this far into each other
 constexpr double GLEICH = 0.08;      // sizes and pitches that differ by a smaller part are the same

@@ -363,6 +363,7 @@ class Seitenaufbau::Leser {
   bool spalteBeginnt(const Textstueck& s, double davor) const;
   void volleZeilenMerken(const std::vector<Textstuecke>& zeilen);
   bool gestreckt(const Textstuecke& zeile) const;
+  bool lueckeImLauftext(const Textstuecke& zeile) const;
   void gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
@@ -1263,8 +1264,9 @@ void Seitenaufbau::Leser::zeilen() {
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
     const double kante = KANTE * z.stuecke[0].groesse;
-    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante) &&
-                !gestreckt(z.stuecke);
+    z.gestreckt = gestreckt(z.stuecke);
+    z.luecken = z.luecken && !z.gestreckt &&
+                !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
@@ -1344,28 +1346,69 @@ void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeil
 // Whether this line was stretched to the width of its paragraph: all of its gaps are as wide, and it begins and ends
 // where a line next to it does. Those between cells differ.
 bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
-  constexpr size_t WENIGSTE = 2;    // gaps
   constexpr double GLEICHE = 0.15;  // font sizes: some programs round them to pixels
   const Textstueck& s = zeile.front();
   const double em = s.groesse;
   const PdfRechteck k = kasten(zeile);
   if (s.richtung != 0) return false;
-  auto b = std::ranges::lower_bound(_satzbreiten, s.lage.f + FERNSTE * em, std::greater(), &Satzbreite::y);
+  auto b = std::ranges::lower_bound(_satzbreiten, s.lage.f + UEBERNAECHSTE * em, std::greater(), &Satzbreite::y);
   const auto gleichBreit = [&] {
     return std::fabs(b->y - s.lage.f) > NAECHSTE * em && std::fabs(b->links - k.links) < BUENDIG &&
            std::fabs(b->rechts - k.rechts) < std::max(BUENDIG, KANTE * em);
   };
-  while (b != _satzbreiten.end() && b->y > s.lage.f - FERNSTE * em && !gleichBreit()) ++b;
-  if (b == _satzbreiten.end() || b->y <= s.lage.f - FERNSTE * em) return false;
+  while (b != _satzbreiten.end() && b->y > s.lage.f - UEBERNAECHSTE * em && !gleichBreit()) ++b;
+  if (b == _satzbreiten.end() || b->y <= s.lage.f - UEBERNAECHSTE * em) return false;
   const std::vector<double> luecken = _texte.wortluecken(zeile);
-  if (luecken.size() < WENIGSTE) return false;
+  if (luecken.empty()) return false;
   const auto [engste, weiteste] = std::ranges::minmax(luecken);
-  if (engste < ZEICHENLUECKE * em || weiteste - engste > GLEICHE * em) return false;
+  const bool gleiche = luecken.size() > 1 && engste > ZEICHENLUECKE * em && weiteste - engste < GLEICHE * em;
+  if (!gleiche && !lueckeImLauftext(zeile)) return false;
   const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
   const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
     return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
   });
   return 3 * zahlen <= std::ssize(worte);
+}
+
+// A single wide gap has no other to be compared with. Running text next to it has words there; rows of a table have
+// their white.
+bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
+  using Spannen = std::vector<std::pair<double, double>>;
+  const Textstueck& s = zeile.front();
+  const double em = s.groesse;
+  const PdfRechteck k = kasten(zeile);
+  const auto spannenDazu = [&](Spannen& alle, const Textstueck& t) {
+    for (const auto& [von, bis] : _texte.spannen(t))
+      if (bis > k.links && von < k.rechts) alle.emplace_back(von, bis);
+  };
+  const auto weisse = [&](Spannen& alle) {  // between the letters of a line
+    std::ranges::sort(alle);
+    Spannen aus;
+    for (size_t i = 1; i < alle.size(); ++i)
+      if (alle[i].first - alle[i - 1].second > WORTLUECKE * em) aus.emplace_back(alle[i - 1].second, alle[i].first);
+    return aus;
+  };
+  Spannen hier;
+  for (const Textstueck& t : zeile) spannenDazu(hier, t);
+  const Spannen luecken = weisse(hier);
+  if (luecken.size() != 1) return false;
+  const auto [von, bis] = luecken[0];
+  for (const Objekttexte::Zeichen& c : _texte.zeichen(zeile))  // an amount, a date
+    if (c.zeichen >= '0' && c.zeichen <= '9' && std::fabs(c.ursprung.x - bis) < KANTE * em) return false;
+  std::map<long, Spannen> daneben;  // by baseline
+  for (const Textstueck& t : _eigene)
+    if (const double weg = std::fabs(t.lage.f - s.lage.f); weg > NAECHSTE * em && weg < UEBERNAECHSTE * em)
+      spannenDazu(daneben[std::lround(t.lage.f)], t);
+  bool laeuft = false;
+  for (auto& [_, zeichen] : daneben) {
+    std::vector<double> weiten;  // of the white in this gap
+    for (const auto& [links, rechts] : weisse(zeichen))
+      if (links < bis && rechts > von) weiten.push_back(rechts - links);
+    const bool gedehnt = weiten.size() > 1 && std::ranges::max(weiten) - std::ranges::min(weiten) < KANTE * em;
+    if (!weiten.empty() && !gedehnt) return false;
+    laeuft = laeuft || (!zeichen.empty() && zeichen.front().first < von && zeichen.back().second > bis);
+  }
+  return laeuft;
 }
 
 // Their gaps can be so wide that each word stands alone.
@@ -1642,11 +1685,14 @@ void Seitenaufbau::Leser::traeger() {
   std::ranges::sort(folge, {}, [&](size_t i) { return z[i].box.links; });
   std::vector<PdfRechteck> mitZeichen;
   for (const Zeile& zeile : z) mitZeichen.push_back(zeile.box);
+  // "Signature" stands below its line in small letters.
+  const auto zumBeschreiben = [](const Zeile& zeile) { return zeile.text.find_first_not_of("_ ") == std::string::npos; };
   for (const size_t i : folge)
     for (const int schritt : {-1, 1})
       for (size_t k = i + size_t(schritt); k < z.size() && z[i].traeger < 0; k += size_t(schritt)) {
         const double em = z[k].groesse;
         if (std::fabs(z[k].grundlinie - z[i].grundlinie) > FERN * std::max(z[i].groesse, em)) break;
+        if (zumBeschreiben(z[k])) continue;
         const bool hochTief = z[i].groesse < KLEINER * em && z[i].groesse > WINZIG * em &&
                               mitZeichen[k].erweitert(WINZIG * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte());
         const bool akzent = z[i].box.breite() < em && z[k].box.erweitert(SPIEL * em).enthaelt(z[i].box.mitte());

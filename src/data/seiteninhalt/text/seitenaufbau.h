@@ -30,7 +30,8 @@ class Seitenaufbau {
     PdfRechteck box{};
     double grundlinie = 0, groesse = 0;
     double links = 0, rechts = 0;  // how far it can reach: up to other texts, rules, pictures, the margin
-    bool luecken = false;          // some of its words stand far apart
+    bool luecken = false;          // some of its words stand far apart …
+    bool gestreckt = false;        // … to fill the width of its paragraph
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;

@@ -413,6 +413,10 @@ std::string Seitentext::zellen(const Textstueck& s) {
       worte > zahlen && luecken.size() > 1 && std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
   if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
   if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";
+  if (grenzen.size() == 1) {  // one gap alone does not tell it
+    const Seitenaufbau::Zeile* zeile = aufbau(s.richtung).zeileVon(s.index);
+    if (zeile && zeile->gestreckt) return "";
+  }
   std::string aus;
   size_t von = 0;
   for (const size_t bis : grenzen) {

@@ -71,7 +71,8 @@ class Objekttexte {
   std::vector<Abschnitt> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
   bool hatSpalten(const Textstuecke& zeile) const;                   // some of its words stand far apart
   bool haeltZellen(const Textstueck& s) const;                       // so far that two texts would be two lines
-  std::vector<double> wortluecken(const Textstuecke& zeile) const;   // of an upright line
+  std::vector<std::pair<double, double>> spannen(const Textstueck& s) const;  // of its letters, along an upright line
+  std::vector<double> wortluecken(const Textstuecke& zeile) const;            // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
   bool inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const;
   // Objects that tell nothing themselves belong to the line of another one, at its end: accents of capitals, shadows.
@@ -109,7 +110,6 @@ class Objekttexte {
   bool ungeordnet(const Textstuecke& zeile) const;
   std::vector<Zeichen> nachOrten(const Textstuecke& zeile) const;
   std::vector<Zeichen> nachOrten(std::vector<Zeichen> alle, const PdfMatrix& hin, double groesse) const;
-  std::vector<std::pair<double, double>> spannen(const Textstueck& s) const;  // of its letters, along an upright line
   std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);

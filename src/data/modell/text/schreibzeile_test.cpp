@@ -1,0 +1,86 @@
+#include "data/modell/text/schreibzeile.h"
+
+#include <gtest/gtest.h>
+
+namespace ostrel {
+namespace {
+
+// A page as one reads it, on whichever side it lies: x to the right, y upwards from its lower left corner.
+struct Blatt {
+  int drehung = 0;
+  SeitenZeichen zeichen{};
+  std::vector<std::pair<PdfPunkt, PdfPunkt>> linien{};
+
+  PdfPunkt p(double x, double y) const { return sichtPunkt({300, 400}, drehung, x, -y); }
+  void text(double x, double grund, std::u16string_view worte, double groesse = 12) {
+    for (const char16_t c : worte) {
+      const bool tief = std::u16string_view(u"gpq").find(c) != std::u16string_view::npos;
+      const double breit = c == u'_' || (c >= u'a' && c <= u'z') ? 0.55 : 0.28;
+      const double unten = c == u'_' ? -0.15 : tief ? -0.21 : 0, oben = c == u'_' ? -0.1 : c == u'.' ? 0.1 : 0.72;
+      zeichen.text += c;
+      zeichen.rechtecke.push_back(c == u' '
+                                      ? PdfRechteck()
+                                      : PdfRechteck::ausPunkten(p(x, grund + unten * groesse),
+                                                                p(x + 0.9 * breit * groesse, grund + oben * groesse)));
+      x += breit * groesse;
+    }
+    zeichen.text += u'\n';
+    zeichen.rechtecke.emplace_back();
+  }
+  void linie(double x1, double y1, double x2, double y2) { linien.emplace_back(p(x1, y1), p(x2, y2)); }
+  void kasten(double x, double y, double b, double h) {
+    linie(x, y, x + b, y), linie(x, y + h, x + b, y + h), linie(x, y, x, y + h), linie(x + b, y, x + b, y + h);
+  }
+  // Where the first line of a text of 12 points stands that is typed there.
+  double grund(double x, double y) const { return y - grundlinieUnter(zeichen, linien, p(x, y), drehung, 12); }
+};
+
+}  // namespace
+
+TEST(Schreibzeile, ATapMeansTheLineThatWasTapped) {
+  for (const int drehung : {0, 1, 2, 3}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    b.text(0, 300, u"Name ..............................");
+    b.text(0, 280, u"______________________________");
+    for (const double y : {299.0, 304.0, 308.0}) EXPECT_NEAR(b.grund(80, y), 300, 0.1) << "on the dots";
+    EXPECT_NEAR(b.grund(80, 284), 280, 1) << "on the strokes";
+    EXPECT_NEAR(b.grund(80, 340), 340 - 4.3, 0.1) << "nothing there: the letters lie around the tap";
+
+    // A tight list: every tap beside it is on one of its lines, the nearer one.
+    for (int i = 0; i < 5; ++i) b.text(0, 200 - 12 * i, i % 2 ? u"ein langer posten" : u"kurz");
+    for (int i = 0; i < 5; ++i)
+      for (const double weg : {-1.0, 4.0, 9.0}) EXPECT_NEAR(b.grund(220, 200 - 12 * i + weg), 200 - 12 * i, 0.1);
+    // Text beside it that was set in another column stands at its own heights.
+    b.text(300, 194, u"andere spalte");
+    EXPECT_NEAR(b.grund(420, 198), 194, 0.1);
+  }
+}
+
+TEST(Schreibzeile, RulesAndCells) {
+  for (const int drehung : {0, 3}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    b.text(0, 301, u"datum");
+    b.linie(50, 300, 200, 300);
+    for (const double y : {299.0, 304.0, 309.0}) EXPECT_NEAR(b.grund(100, y), 302, 1.5) << "above the rule";
+    b.text(50, 291, u"ort", 7);  // its heading may stand below it
+    EXPECT_NEAR(b.grund(55, 303), 302, 1.5);
+
+    // Cells with a small heading, as printers of forms make them: below it, at one height in the whole row.
+    b.kasten(0, 200, 100, 28), b.kasten(100, 200, 100, 28);
+    b.text(2, 219, u"telefon", 7);
+    for (const double x : {10.0, 90.0, 150.0})
+      for (const double y : {205.0, 213.0}) EXPECT_NEAR(b.grund(x, y), 204.5, 1) << x << " " << y;
+
+    // A table: the words of its row, and where it has none, the middle of the cell.
+    for (const double y : {100, 120}) b.kasten(0, y, 100, 20), b.kasten(100, y, 100, 20);
+    b.text(2, 125, u"kaffee");
+    for (const double y : {122.0, 130.0, 138.0}) EXPECT_NEAR(b.grund(150, y), 125, 0.1);
+    for (const double y : {104.0, 110.0, 117.0}) EXPECT_NEAR(b.grund(150, y), 105.7, 0.1);
+    b.kasten(300, 100, 10, 10);
+    EXPECT_NEAR(b.grund(303, 104), 100.7, 0.1) << "a cross in its box";
+  }
+}
+
+}  // namespace ostrel
