@@ -450,7 +450,7 @@ class Seitenaufbau::Leser {
   std::vector<double> _kleineAnfaenge{};   // where entries begin with small letters, as remarks do
   bool _gebrochen = false;                 // some line of the page goes on below for want of room
   std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
-  std::set<int> _ausgerueckte{};           // the first ones of all entries among them
+  std::map<int, double> _ausgerueckte{};   // the first ones of all entries among them, and where the next ones begin
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
@@ -2087,10 +2087,10 @@ void Seitenaufbau::Leser::haengendeFinden() {
     if (e.zeilen.size() < WENIGSTE || e.zeilen.size() <= 2 * e.kurze) continue;
     _haengende.insert(e.zeilen.begin(), e.zeilen.end());
     // Between two such entries each line out there begins one, as in an index. Sentences go on there in small letters.
-    std::set<int> erste;
+    std::map<int, double> erste;
     for (int i = e.erste; i < e.zeilen.back(); ++i)
-      if (std::fabs(zeilen[size_t(i)].box.links - e.links) < BUENDIG) erste.insert(i);
-    if (std::ranges::none_of(erste, [&](int i) { return _wortlaute[size_t(i)].kleinerAnfang; }))
+      if (std::fabs(zeilen[size_t(i)].box.links - e.links) < BUENDIG) erste[i] = e.links + e.weite;
+    if (std::ranges::none_of(erste, [&](const auto& z) { return _wortlaute[size_t(z.first)].kleinerAnfang; }))
       _ausgerueckte.merge(erste);
   }
 }
@@ -2341,6 +2341,14 @@ void Seitenaufbau::Leser::tabellen() {
     return s.zeilen.size() >= size_t(MEHRERE) && 2 * daneben >= 3 * std::ssize(s.zeilen) &&
            std::ranges::all_of(s.zeilen, [&](int i) { return istNummer(zeilen[size_t(i)].text); });
   };
+  // The columns of an index: entries begin where those beside them go on. In a table they begin side by side.
+  const auto eintraegeVersetzt = [&](const Spalte& a, const Spalte& b) {
+    return std::ranges::any_of(a.zeilen, [&](int i) {
+      return _haengende.contains(i) && std::ranges::any_of(b.zeilen, [&](int k) {
+               return _ausgerueckte.contains(k) && std::fabs(weg(size_t(i), size_t(k))) < REIHE;
+             });
+    });
+  };
   for (const auto& [paar, anzahl] : mitten) gemeinsame.try_emplace(std::minmax(paar.first, paar.second), 0);
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
@@ -2349,6 +2357,10 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
+    if (eintraegeVersetzt(a, b) || eintraegeVersetzt(b, a)) {
+      _a._nebenText.insert(paar);
+      continue;
+    }
     const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen)) ||
                         nurNummern(a, b) || nurNummern(b, a);
     if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && SATZANTEIL * imSatz[paar] >= anzahl) {
@@ -3355,8 +3367,10 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   if (nummern.size() == 1 && rand) a.folge = nachEinzug(nummern[0], spalte);
+  const auto eintrag = nummern.size() == 1 ? _ausgerueckte.find(nummern[0]) : _ausgerueckte.end();
   if (wieGemerkt(a, nummern, box)) {
     if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + *a.folge);
+    if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
     return absatzDazu(std::move(a), std::move(nummern), box);
   }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
@@ -3412,6 +3426,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
+  if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
   absatzDazu(std::move(a), std::move(nummern), box);
 }
 

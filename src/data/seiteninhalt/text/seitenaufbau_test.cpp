@@ -176,6 +176,29 @@ TEST(Seitenaufbau, EintraegeEinesRegistersSindEigeneTexte) {
   EXPECT_EQ(alle(pdf),
             "Carstens, Otto 9, 11, 73, 76, 116 f., 119 f.|Ingwersen, Claus 241 f., 276 f.|Jessen, Claus 158, 215, 249 "
             "f.|Jessen, Hinrich 182, 264|Lorenzen, Hinrich 149, 185, 187 f.|Matthiesen, Hinrich 81, 274, 280");
+  EXPECT_NEAR(
+      ort(mit(pdf, "Jessen, Claus", "Jessen, Claus, Kapit\u00E4n und Reeder aus Husum, seit 1871 in Hamburg").pdf,
+          "249")
+          .links,
+      61, 2);
+}
+
+TEST(Seitenaufbau, DieSpaltenEinesRegistersSindKeineTabelle) {
+  std::vector<Satz> saetze;
+  const std::array<std::vector<const char*>, 2> spalten{
+      {{"Ahlers, Emil 23 f., 247, 280", "Carstens, Otto 9, 11, 73, 76,", " 116 f., 119 f.", "Ebsen, Claus 38, 99, 103,",
+        " 255 f.", "Gosch, Johann 49, 85", "Lorenzen, Hinrich 149, 185,", " 187 f."},
+       {"Matthiesen, Hinrich 81, 274,", " 280", "Nissen, Marta 23, 90 f.", "Oldsen, Anna 221",
+        "Paulsen, Otto 67, 218 f.,", " 289 f.", "Rickmers, Otto 175, 297", "Zander, Johann 226, 308"}}};
+  for (int s = 0; s < 2; ++s)
+    for (int i = 0; i < 8; ++i) {
+      const std::string text = spalten.at(size_t(s))[size_t(i)];
+      const bool weiter = text[0] == ' ';
+      saetze.push_back({50 + 170 * s + 11 * weiter, 360 - 12 * i, text.substr(weiter)});
+    }
+  const Bytes pdf = seite(saetze), neu = mit(pdf, "Ahlers, Emil", "Ahlers-Brodersen, Emil (Kapit\u00E4n)").pdf;
+  EXPECT_LT(ort(neu, "Gosch").unten, ort(pdf, "Gosch").unten - 5);
+  EXPECT_NEAR(ort(neu, "Paulsen").unten, ort(pdf, "Paulsen").unten, 0.1);
 }
 
 // Their gaps are wide, and by chance some stand below each other.
