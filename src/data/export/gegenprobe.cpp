@@ -514,7 +514,7 @@ class Vergleich {
     const bool zahl = nurZiffern(z.kern);
     std::optional<size_t> aus;
     size_t zahlen = 0, darueber = 0;
-    for (size_t a = zahl ? r - std::min(r, NAH) : r + 1; a < std::min(reihen.size(), r + NAH); ++a)
+    for (size_t a = r - std::min(r, NAH); a < std::min(reihen.size(), r + NAH); ++a)
       for (const Zelle* andere : reihen[a]) {
         const PdfRechteck &hier = z.lage->ort, &dort = andere->lage->ort;
         if (a == r || dort.links >= hier.rechts || hier.links >= dort.rechts) continue;
@@ -522,7 +522,7 @@ class Vergleich {
         aus = andere->spalte;
         zahlen += nurZiffern(andere->kern);
         darueber += a < r;
-        if (!zahl && zahlen == 0) return {};  // that is the heading
+        if (!zahl && (a < r || zahlen == 0)) return {};  // headings stand right above their numbers
       }
     return zahlen >= GENUG && (!zahl || darueber > 0) ? aus : std::nullopt;
   }
