@@ -993,16 +993,59 @@ ZellenTabelle ohneEinzug(ZellenTabelle tabelle) {
   return tabelle;
 }
 
+bool istTabellenreihe(const std::vector<std::string>& reihe) {
+  return std::ranges::count_if(reihe, [](const std::string& t) { return !t.empty(); }) > 1;
+}
+
+// The columns in which there is nothing but typed texts. What belongs to the same table, but was read apart, makes room
+// for them: else headings and totals would stand beside their numbers.
+class GetippteSpalten {
+ public:
+  GetippteSpalten() = default;
+  explicit GetippteSpalten(const ZellenTabelle& tabelle) {
+    for (const std::vector<std::string>& reihe : tabelle) _breite = std::max(_breite, reihe.size());
+    for (size_t c = 0; c < _breite; ++c) {
+      const auto gedruckt = [&](const std::vector<std::string>& reihe) {
+        return c < reihe.size() && !reihe[c].empty() && !reihe[c].starts_with(GETIPPT);
+      };
+      if (std::ranges::none_of(tabelle, gedruckt)) _spalten.push_back(c);
+    }
+  }
+
+  void platzMachen(std::span<std::vector<std::string>> reihen) const {
+    constexpr size_t WENIGSTE = 3;
+    size_t breite = 0;
+    for (const std::vector<std::string>& reihe : reihen) breite = std::max(breite, reihe.size());
+    if (breite < WENIGSTE || breite + _spalten.size() != _breite) return;  // another table
+    for (std::vector<std::string>& reihe : reihen)
+      for (const size_t c : _spalten)
+        if (c < reihe.size()) reihe.insert(reihe.begin() + std::ptrdiff_t(c), "");
+  }
+
+ private:
+  std::vector<size_t> _spalten{};
+  size_t _breite = 0;
+};
+
 ZellenTabelle zeilenweise(Seitenteil teil) {
   ZellenTabelle aus;
+  GetippteSpalten davor;
   const auto dazu = [&](ZellenTabelle t) { std::ranges::move(t, std::back_inserter(aus)); };
   mitTabellen(
       std::move(teil),
       [&](const std::vector<TextZeile>& z, const GetippteTexte& getippt) {
-        dazu(ohneEinzug(tabelleAusZeilen(z, getippt)));
+        ZellenTabelle t = ohneEinzug(tabelleAusZeilen(z, getippt));
+        davor.platzMachen({t.begin(), std::ranges::find_if_not(t, istTabellenreihe)});
+        davor = GetippteSpalten(t);
+        dazu(std::move(t));
       },
       [&](ZellenTabelle t) {
         for (std::vector<std::string>& reihe : t) std::ranges::transform(reihe, reihe.begin(), ohneLeitpunkte);
+        const auto kopf = std::find_if_not(aus.rbegin(), aus.rend(), istTabellenreihe).base();
+        const GetippteSpalten hier(t);
+        if (kopf != aus.end()) davor.platzMachen(t);
+        hier.platzMachen({kopf, aus.end()});
+        davor = hier;
         dazu(std::move(t));
       });
   return aus;

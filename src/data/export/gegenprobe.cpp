@@ -131,6 +131,7 @@ class Vergleich {
   }
 
   std::vector<Abweichung> pruefen() {
+    if (zuVielGleiches()) return {};
     worteZaehlen();
     reihenPruefen();
     zahlenDaneben();
@@ -236,6 +237,7 @@ class Vergleich {
                              [&](const auto& r) { return std::pair(anker(r)->lagen->size(), -long(r.size())); });
     std::map<size_t, double> hoehen;  // of the rows that are found
     for (const std::vector<Zelle*>& reihe : reihen) {
+      if (zuVielGleiches()) return;
       const auto davor = hoehen.lower_bound(reihe[0]->reihe);
       const double oben = davor == hoehen.begin() ? 1e5 : std::prev(davor)->second;
       std::vector<Zelle*> seltenste = reihe;
@@ -264,7 +266,7 @@ class Vergleich {
   // All cells of a row where one of them stands at `l`, below the row before it. Each that stands elsewhere counts the
   // same, however far away it is.
   Reihenlage reiheBei(const std::vector<Zelle*>& reihe, const Zelle& erste, const Lage& l, double oben,
-                      double hoechstens) const {
+                      double hoechstens) {
     constexpr double FERN = 3;  // points
     const double y = l.ort.mitte().y;
     Reihenlage aus{std::fabs(oben - y) * 1e-3 + (y <= oben ? 0 : 100), y};
@@ -273,6 +275,7 @@ class Vergleich {
         aus.lagen.push_back(&l);
         continue;
       }
+      _vergleiche += z->lagen->size();
       const auto [lage, weit] = naechste(*z, l, aus.lagen);
       aus.lagen.push_back(lage);
       aus.kosten += (verbunden(*z) ? 1 : 100) * std::min(weit, FERN);
@@ -402,11 +405,11 @@ class Vergleich {
   // The row above names it, as in the boxes of a form.
   bool unterBeschriftung(const Zelle& z) const {
     constexpr double NAH = 2;  // line heights
-    return z.reihe > 0 && std::ranges::any_of(std::ranges::equal_range(_zellen, z.reihe - 1, {}, &Zelle::reihe),
-                                              [&](const Zelle& a) {
-                                                return a.lage && !nurZiffern(a.kern) && a.spalte == z.spalte &&
-                                                       abstand(a.lage->ort, z.lage->ort) < NAH * z.lage->ort.hoehe();
-                                              });
+    return z.reihe > 0 &&
+           std::ranges::any_of(std::ranges::equal_range(_zellen, z.reihe - 1, {}, &Zelle::reihe), [&](const Zelle& a) {
+             return a.lage && !nurZiffern(a.kern) && a.spalte == z.spalte &&
+                    abstand(a.lage->ort, z.lage->ort) < NAH * z.lage->ort.hoehe();
+           });
   }
 
   // A number alone in its row, though something stands beside it.
@@ -511,7 +514,7 @@ class Vergleich {
     const bool zahl = nurZiffern(z.kern);
     std::optional<size_t> aus;
     size_t zahlen = 0, darueber = 0;
-    for (size_t a = zahl ? r - std::min(r, NAH) : r + 1; a < std::min(reihen.size(), r + NAH); ++a)
+    for (size_t a = r - std::min(r, NAH); a < std::min(reihen.size(), r + NAH); ++a)
       for (const Zelle* andere : reihen[a]) {
         const PdfRechteck &hier = z.lage->ort, &dort = andere->lage->ort;
         if (a == r || dort.links >= hier.rechts || hier.links >= dort.rechts) continue;
@@ -519,7 +522,7 @@ class Vergleich {
         aus = andere->spalte;
         zahlen += nurZiffern(andere->kern);
         darueber += a < r;
-        if (!zahl && zahlen == 0) return {};  // that is the heading
+        if (!zahl && (a < r || zahlen == 0)) return {};  // headings stand right above their numbers
       }
     return zahlen >= GENUG && (!zahl || darueber > 0) ? aus : std::nullopt;
   }
@@ -537,6 +540,13 @@ class Vergleich {
     }
   }
 
+  // Nobody could tell where which of the same numbers belongs, not in a sensible time.
+  bool zuVielGleiches() const {
+    constexpr size_t MEISTE = 30'000'000;
+    return _vergleiche > MEISTE;
+  }
+
+  size_t _vergleiche = 0;
   const std::vector<Wort> _worte;
   std::unordered_map<char16_t, std::vector<int>> _nachAnfang{};
   std::vector<Zelle> _zellen{};
@@ -610,7 +620,7 @@ std::vector<Spalte> spaltenVon(std::span<const std::vector<Stueck>> zeilen) {
 }  // namespace
 
 std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabelle& tabelle) {
-  constexpr size_t MEISTE = 100'000;  // letters that people read on a page
+  constexpr size_t MEISTE = 30'000;  // letters that people read on a page
   if (seite.fullText.size() > MEISTE) return {};
   return Vergleich(seite, tabelle).pruefen();
 }

@@ -32,7 +32,7 @@ ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite);
 // Whether it has these cells in one piece, and their numbers alone.
 bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese);
 
-// Whether the number that is calculated with has the digits and the sign of this text.
+// Whether the number that is calculated with has the digits of this text.
 bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert);
 
 }  // namespace ostrel

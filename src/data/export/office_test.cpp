@@ -2182,6 +2182,26 @@ TEST(TextExport, TypedBelowLabelsInBoxes) {
                                   {"Ort", "Telefon", "Datum"}}));
 }
 
+// A spreadsheet's headings are read apart from its rows: a note among these moves both.
+TEST(TextExport, HeadingsStayAboveTheirNumbersBesideANote) {
+  const Bytes pdf = dateiLesen(std::string(OSTREL_QUELLEN) + "/tests/dateien/text/haushalt.pdf");
+  for (const auto& [x, y] : {std::pair(87.0, 583.7), {410.0, 631.5}, {314.0, 790.5}}) {
+    const auto document = geoeffnet(pdf);
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, y}}, .text = "28,63", .schriftgroesse = 10}));
+    const std::vector<Excelblatt> sheets = abwarten(excelblaetter(abwarten(fuerTextExport(document))));
+    const ZellenTabelle& cells = sheets.at(0).zellen;
+    const auto column = [&](const std::string& words) {
+      for (const std::vector<std::string>& row : cells)
+        if (const auto cell = std::ranges::find(row, words); cell != row.end()) return cell - row.begin();
+      return std::ptrdiff_t(-1);
+    };
+    EXPECT_EQ(column("Ansatz 2026"), column("13.800,00")) << y;
+    EXPECT_EQ(column("Abweichung"), column("400,00")) << y;
+    EXPECT_TRUE(sheets[0].zweifel.empty()) << y;
+  }
+}
+
 // A prescription has its answers close beside the grid with the names.
 TEST(TextExport, CrossesBesideAGridStayWithTheirAnswers) {
   std::string page;
