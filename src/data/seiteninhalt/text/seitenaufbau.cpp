@@ -2252,6 +2252,9 @@ void Seitenaufbau::Leser::seitenspaltenFinden() {
   };
   for (const Zeile& z : _a._zeilen)
     zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z), z.stuecke[0].index});
+  for (size_t i = 0; i < zeilen.size(); ++i)  // the numbers of clauses are no column beside them
+    if (const int eintrag = _a._zeilen[i].eintrag; eintrag >= 0)
+      zeilen[i].box.rechts = std::max(zeilen[i].box.rechts, _a._zeilen[size_t(eintrag)].box.links);
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);

@@ -1800,6 +1800,40 @@ TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
   for (const auto& [text, hoehe] : davor) EXPECT_NEAR(danach.at(text), hoehe, .1) << text;
 }
 
+// Clauses in two columns, each behind its number; and a curriculum whose side bar was written behind its text.
+TEST(Seitenaufbau, NummernUndRandleistenSindSpaltenDerSeite) {
+  const auto davorUndDanach = [](const Bytes& pdf, const std::string& alt, const std::string& neu, double links,
+                                 double rechts) {
+    const auto orte = [&](const Bytes& b) {
+      std::map<std::string, double> aus;
+      const auto dokument = abwarten(PdfDocument::openData(b));
+      for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+        if (z.rechteck.links > links && z.rechteck.links < rechts) aus[z.text] = z.rechteck.unten;
+      return aus;
+    };
+    const auto davor = orte(pdf), danach = orte(mit(pdf, alt, neu).pdf);
+    EXPECT_GT(davor.size(), 5);
+    EXPECT_EQ(davor, danach);
+  };
+  std::vector<Satz> klauseln;
+  for (const int x : {30, 210})
+    for (int i = 0; i < 8; ++i) {
+      const int y = 370 - 30 * i - (x > 100 && i > 1 ? 1 : 0);
+      klauseln.push_back({x, y, std::to_string(i + 1) + "."});
+      klauseln.push_back({x + 17, y, "Der Kunde zahlt die Rate " + std::to_string(x + i)});
+      klauseln.push_back({x + 17, y - 11, "sp\\344testens am Ersten."});
+    }
+  davorUndDanach(seite(klauseln), "Rate 31", "Rate 31 ohne jeden Abzug und ohne Mahnung", 200, 400);
+  std::vector<Satz> lebenslauf;
+  for (int i = 0; i < 9; ++i) {
+    lebenslauf.push_back({150, 370 - 31 * i, "Verk\\344uferin im Laden " + std::to_string(i)});
+    lebenslauf.push_back({330, 370 - 31 * i, std::to_string(2010 + i)});
+    lebenslauf.push_back({150, 359 - 31 * i, "Kasse, Lager und Bestellungen der Filiale"});
+  }
+  for (int i = 0; i < 10; ++i) lebenslauf.push_back({30, 364 - 17 * i, "Kenntnis " + std::to_string(i)});
+  davorUndDanach(seite(lebenslauf), "Laden 2", "Laden 2 am Markt und in der Vorstadt von Halle an der Saale", 10, 100);
+}
+
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
   EXPECT_EQ(alle(seite({{50, 380, "Lena "},
                         {50, 368, "Zimmer"},
