@@ -2478,7 +2478,7 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     if (s.laufend || !inTabellen.contains(int(i))) continue;
     const auto engste = grenzen.begin() + long(grenzen.size() / AUSREISSER);
     std::ranges::nth_element(grenzen, engste);
-    s.grenze = *engste;
+    s.naechste = s.grenze = *engste;
     double breiteste = -1e9, rand = 0;
     bool gebrochen = false;  // cells that surely go on below show how wide all are
     for (size_t k = 0; k < s.zeilen.size(); ++k) {
@@ -2587,7 +2587,10 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
 
 // Where the cells of its column end.
 double Seitenaufbau::Leser::grenze(int zeile) const {
-  return _ohneReihe.contains(zeile) ? 1e9 : _a._spalten[size_t(_a._zeilen[size_t(zeile)].spalte)].grenze;
+  const Zeile& z = _a._zeilen[size_t(zeile)];
+  const Spalte& s = _a._spalten[size_t(z.spalte)];
+  const bool darueber = z.box.rechts > s.naechste + z.groesse;  // a label with its value
+  return _ohneReihe.contains(zeile) || darueber ? 1e9 : s.grenze;
 }
 
 bool Seitenaufbau::Leser::inMittigen(int zeile) const {

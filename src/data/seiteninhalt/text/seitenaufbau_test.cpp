@@ -1834,6 +1834,23 @@ TEST(Seitenaufbau, NummernUndRandleistenSindSpaltenDerSeite) {
   davorUndDanach(seite(lebenslauf), "Laden 2", "Laden 2 am Markt und in der Vorstadt von Halle an der Saale", 10, 100);
 }
 
+// Labels stand close before their values, and one of them is written in one piece with its value.
+TEST(Seitenaufbau, EineAngabeInEinemTextReichtUeberDieSpalten) {
+  const Bytes pdf = seite({{200, 380, "Versicherungsnr. HR 4711"},
+                           {200, 368, "Kundennummer"},
+                           {275, 368, "88 120 334"},
+                           {30, 362, "Frau"},
+                           {200, 356, "Bearbeitet von Frau Ott"},
+                           {30, 350, "Katharina Lindemann"},
+                           {200, 344, "Durchwahl"},
+                           {275, 344, "040 5550"},
+                           {30, 338, "Rosenweg 7"},
+                           {200, 332, "Datum"},
+                           {235, 332, "14. Mai"},
+                           {30, 326, "21335 Halle"}});
+  EXPECT_EQ(ort(mit(pdf, "Ott", "Ottersberg").pdf, "Durchwahl"), ort(pdf, "Durchwahl"));
+}
+
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
   EXPECT_EQ(alle(seite({{50, 380, "Lena "},
                         {50, 368, "Zimmer"},
