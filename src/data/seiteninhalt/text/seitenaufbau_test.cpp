@@ -1851,6 +1851,23 @@ TEST(Seitenaufbau, EineAngabeInEinemTextReichtUeberDieSpalten) {
   EXPECT_EQ(ort(mit(pdf, "Ott", "Ottersberg").pdf, "Durchwahl"), ort(pdf, "Durchwahl"));
 }
 
+// What an insurance does not cover, each behind its cross: the tags of the file tell which entry that is.
+TEST(Seitenaufbau, KreuzeGehenMitIhrenEintraegen) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/merkblatt_writer.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  InhaltAuftrag auftrag;
+  for (const TextObjektInfo& t : texte(pdf))
+    if (const std::string alt = t.bearbeitungsText(); alt.starts_with("Haustiere"))
+      auftrag.texte[0] = {{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = alt, .neu = alt + " und alle Nutztiere"}};
+  abwarten(strukturenLesen(auftrag, dokument->pages()));
+  const Bytes danach = abwarten(seitenInhaltSchreiben(pdf, auftrag)).pdf;
+  std::vector<double> kreuze;
+  for (const TextZeile& z : abwarten(textZeilenLesen(abwarten(PdfDocument::openData(danach))->pages()[0])))
+    if (getrimmt(z.text) == "✗") kreuze.push_back(z.rechteck.mitte().y);
+  ASSERT_EQ(kreuze.size(), 4);
+  EXPECT_NEAR(kreuze.back(), ort(danach, "Mietern").mitte().y, 3);
+}
+
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
   EXPECT_EQ(alle(seite({{50, 380, "Lena "},
                         {50, 368, "Zimmer"},

@@ -61,7 +61,7 @@ std::vector<std::pair<size_t, size_t>> gemeinsame(std::u32string_view alt, const
 }  // namespace
 
 bool istListenzeichen(std::u32string_view wort) {
-  constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□➢➤✓✔☐☑☒·∙⋅–—-*";
+  constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□◆★►▶→➔➜➢➤✓✔✕✖✗✘☐☑☒·∙⋅–—-*";
   constexpr char32_t SYMBOLE = 0xF020, ENDE = 0xF100;  // the codes of symbol fonts
   if (wort.size() == 1) return PUNKTE.find(wort[0]) != PUNKTE.npos || (wort[0] >= SYMBOLE && wort[0] < ENDE);
   if (wort.size() < 2 || (wort.back() != '.' && wort.back() != ')')) return false;
