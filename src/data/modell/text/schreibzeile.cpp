@@ -142,6 +142,21 @@ class Reihe {
     return (unten + oben - VERSAL * _groesse) / 2;
   }
 
+  // The middle of the box that was tapped, when it is as small as those to tick.
+  std::optional<double> kaestchen() const {
+    constexpr double KAESTCHEN = 1.6;  // font sizes
+    if (!zelle() || hoehe() > KAESTCHEN * _groesse) return {};
+    double links = -1e9, rechts = 1e9;
+    for (const PdfRechteck& r : _senkrechte) {
+      if (!anZelle(r)) continue;
+      if (r.links > _p.x)
+        rechts = std::min(rechts, r.links);
+      else
+        links = std::max(links, r.links);
+    }
+    return rechts - links > KAESTCHEN * _groesse ? std::nullopt : std::optional((links + rechts) / 2);
+  }
+
   bool zumSchreiben() const { return hier() && !zelle(); }
   // Where text stands on the rules below this height.
   std::vector<double> darunter(double y) const {
@@ -157,10 +172,13 @@ class Reihe {
 
   double hoehe() const { return *_oben - *_unten; }
   bool niedrig() const { return _unten && _oben && hoehe() < HOECHSTE * _groesse; }
+  bool anZelle(const PdfRechteck& senkrecht) const {
+    return senkrecht.unten < *_unten + 2 && senkrecht.oben > *_oben - 2;
+  }
   bool zelle() const {
     const auto seite = [&](bool rechts) {
       return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& r) {
-        return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) == rechts;
+        return anZelle(r) && (r.links > _p.x) == rechts;
       });
     };
     return niedrig() && seite(false) && seite(true);
@@ -178,6 +196,15 @@ class Reihe {
   std::vector<PdfRechteck> _waagrechte{}, _senkrechte{};
   std::optional<double> _unten{}, _oben{};
 };
+
+// The middle of the tapped box that is printed as a letter.
+std::optional<double> gedrucktesKaestchen(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p) {
+  const size_t anzahl = std::min(z.text.size(), z.rechtecke.size());
+  for (size_t i = 0; i < anzahl; ++i)
+    if (istKaestchen(z.text[i]))
+      if (const PdfRechteck r = lesart.hin(z.rechtecke[i]); r.enthaelt(p)) return r.mitte().x;
+  return {};
+}
 
 // Where nothing is meant, the tap is in the middle; but what is written close below words or above them does not touch
 // them, when there is room.
@@ -208,6 +235,8 @@ double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, d
 
 }  // namespace
 
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
+
 Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt, int drehung,
                           double groesse) {
   const Lesart lesart(drehung);
@@ -226,7 +255,12 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   const auto aufStrich = zeile ? std::nullopt : reihe.grundlinie(zeilen);
   const double grund = zeile ? zeile->grund : aufStrich.value_or(freieGrundlinie(zeilen, p, groesse));
   const bool leerraum = (zeile && zeile->leer) || reihe.zumSchreiben();
-  return {p.y - grund, leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0};
+  constexpr double KREUZ = 0.67;  // the width of an "X", in font sizes
+  const auto gedruckt = gedrucktesKaestchen(zeichen, lesart, p);
+  const auto kaestchen = gedruckt ? gedruckt : reihe.kaestchen();
+  return {.unter = p.y - grund,
+          .naechste = leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0,
+          .davor = kaestchen ? p.x - *kaestchen + KREUZ / 2 * groesse : 0};
 }
 
 }  // namespace ostrel

@@ -88,6 +88,24 @@ TEST(Schreibzeile, RulesAndCells) {
   }
 }
 
+// Whoever taps a box anywhere wants the cross in it, not half beside it: exports read there what was ticked.
+TEST(Schreibzeile, ACrossStandsInTheMiddleOfItsBox) {
+  constexpr double HALBES = 4;  // of an "X"
+  for (const int drehung : {0, 1}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    b.text(100, 300, u"_ wallach");
+    b.zeichen.text[0] = u'☐';
+    b.zeichen.rechtecke[0] = PdfRechteck::ausPunkten(b.p(100, 299), b.p(108, 308));
+    for (const double x : {101.0, 104.0, 107.0}) EXPECT_NEAR(x - b.bei(x, 303).davor, 104 - HALBES, 0.1);
+    EXPECT_EQ(b.bei(120, 303).davor, 0);
+
+    b.kasten(100, 200, 10, 10), b.kasten(200, 200, 60, 15);
+    for (const double x : {101.0, 105.0, 109.0}) EXPECT_NEAR(x - b.bei(x, 204).davor, 105 - HALBES, 0.1);
+    EXPECT_EQ(b.bei(205, 204).davor, 0) << "a cell for words";
+  }
+}
+
 // Who types several lines on blanks writes on each of them.
 TEST(Schreibzeile, TheNextBlankBelow) {
   for (const int drehung : {0, 1}) {
