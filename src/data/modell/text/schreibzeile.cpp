@@ -130,16 +130,22 @@ class Reihe {
   // The baseline for what is written here, beside these lines.
   std::optional<double> grundlinie(const std::vector<Zeile>& zeilen) const {
     if (!hier()) return {};
-    double unten = *_unten, oben = _oben.value_or(1e9);
-    if (!zelle()) return unten + std::min(DARUEBER * _groesse, (oben - unten - VERSAL * _groesse) / 2);
-    for (const Zeile& z : zeilen) {  // forms print small headings into their cells
-      if (z.grund <= *_unten || z.grund >= *_oben || !gehtBis(z.x)) continue;
-      if (z.mitte() > _p.y)
-        oben = std::min(oben, z.grund - UNTERLAENGE * z.groesse);
-      else
-        unten = std::max(unten, z.oben());
+    if (!zelle()) {
+      const double frei = _oben.value_or(1e9) - *_unten - VERSAL * _groesse;
+      return *_unten + std::min(DARUEBER * _groesse, frei / 2);
     }
-    return (unten + oben - VERSAL * _groesse) / 2;
+    // Forms print small headings into their cells, at one height in the whole row. What else stands in other cells takes
+    // no room from this one.
+    double unten = *_unten, oben = *_oben;
+    for (const bool hier : {true, false})
+      for (const Zeile& z : zeilen) {
+        if (z.grund <= *_unten || z.grund >= *_oben || !gehtBis(z.x) || inDerZelle(z.x) != hier) continue;
+        const double u = z.mitte() > _p.y ? unten : std::max(unten, z.oben());
+        const double o = z.mitte() > _p.y ? std::min(oben, z.grund - UNTERLAENGE * z.groesse) : oben;
+        if (hier || o - u >= VERSAL * _groesse) unten = u, oben = o;
+      }
+    const double grund = (unten + oben - VERSAL * _groesse) / 2;
+    return oben < *_oben ? std::max(grund, unten) : grund;
   }
 
   bool zumSchreiben() const { return hier() && !zelle(); }
@@ -157,14 +163,13 @@ class Reihe {
 
   double hoehe() const { return *_oben - *_unten; }
   bool niedrig() const { return _unten && _oben && hoehe() < HOECHSTE * _groesse; }
-  bool zelle() const {
-    const auto seite = [&](bool rechts) {
-      return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& r) {
-        return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) == rechts;
-      });
-    };
-    return niedrig() && seite(false) && seite(true);
+  bool wand(double von, double bis) const {  // a rule as high as the row
+    return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& r) {
+      return r.unten < *_unten + 2 && r.oben > *_oben - 2 && r.links > von && r.links <= bis;
+    });
   }
+  bool zelle() const { return niedrig() && wand(-1e9, _p.x) && wand(_p.x, 1e9); }
+  bool inDerZelle(double x) const { return !wand(std::min(x, _p.x), std::max(x, _p.x)); }
   bool hier() const {  // the tap means the rule below it
     return _unten && (_p.y - *_unten < _groesse || (_oben && hoehe() < 2 * _groesse) || zelle());
   }
