@@ -163,19 +163,25 @@ class Reihe {
 
   double hoehe() const { return *_oben - *_unten; }
   bool niedrig() const { return _unten && _oben && hoehe() < HOECHSTE * _groesse; }
-  bool wand(double von, double bis) const {  // a rule as high as the row
-    return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& r) {
-      return r.unten < *_unten + 2 && r.oben > *_oben - 2 && r.links > von && r.links <= bis;
-    });
+  bool zelle() const {
+    const auto seite = [&](bool rechts) {
+      return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& r) {
+        return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) == rechts;
+      });
+    };
+    return niedrig() && seite(false) && seite(true);
   }
-  bool zelle() const { return niedrig() && wand(-1e9, _p.x) && wand(_p.x, 1e9); }
-  bool inDerZelle(double x) const { return !wand(std::min(x, _p.x), std::max(x, _p.x)); }
   bool hier() const {  // the tap means the rule below it
     return _unten && (_p.y - *_unten < _groesse || (_oben && hoehe() < 2 * _groesse) || zelle());
   }
   bool gehtBis(double x) const {
     return std::ranges::any_of(
         _waagrechte, [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - *_unten) < 1.5 && reicht(r, x); });
+  }
+  bool inDerZelle(double x) const {  // no rule as high as the row stands before it
+    return std::ranges::none_of(_senkrechte, [&](const PdfRechteck& r) {
+      return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) != (r.links > x);
+    });
   }
 
   const PdfPunkt _p;
