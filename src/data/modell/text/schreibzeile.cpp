@@ -134,8 +134,8 @@ class Reihe {
       const double frei = _oben.value_or(1e9) - *_unten - VERSAL * _groesse;
       return *_unten + std::min(DARUEBER * _groesse, frei / 2);
     }
-    // Forms print small headings into their cells, at one height in the whole row. What else stands in other cells takes
-    // no room from this one.
+    // Forms print small headings into their cells, at one height in the whole row. What else stands in other cells
+    // takes no room from this one.
     double unten = *_unten, oben = *_oben;
     for (const bool hier : {true, false})
       for (const Zeile& z : zeilen) {
