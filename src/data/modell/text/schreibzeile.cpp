@@ -130,16 +130,22 @@ class Reihe {
   // The baseline for what is written here, beside these lines.
   std::optional<double> grundlinie(const std::vector<Zeile>& zeilen) const {
     if (!hier()) return {};
-    double unten = *_unten, oben = _oben.value_or(1e9);
-    if (!zelle()) return unten + std::min(DARUEBER * _groesse, (oben - unten - VERSAL * _groesse) / 2);
-    for (const Zeile& z : zeilen) {  // forms print small headings into their cells
-      if (z.grund <= *_unten || z.grund >= *_oben || !gehtBis(z.x)) continue;
-      if (z.mitte() > _p.y)
-        oben = std::min(oben, z.grund - UNTERLAENGE * z.groesse);
-      else
-        unten = std::max(unten, z.oben());
+    if (!zelle()) {
+      const double frei = _oben.value_or(1e9) - *_unten - VERSAL * _groesse;
+      return *_unten + std::min(DARUEBER * _groesse, frei / 2);
     }
-    return (unten + oben - VERSAL * _groesse) / 2;
+    // Forms print small headings into their cells, at one height in the whole row. What else stands in other cells
+    // takes no room from this one.
+    double unten = *_unten, oben = *_oben;
+    for (const bool hier : {true, false})
+      for (const Zeile& z : zeilen) {
+        if (z.grund <= *_unten || z.grund >= *_oben || !gehtBis(z.x) || inDerZelle(z.x) != hier) continue;
+        const double u = z.mitte() > _p.y ? unten : std::max(unten, z.oben());
+        const double o = z.mitte() > _p.y ? std::min(oben, z.grund - UNTERLAENGE * z.groesse) : oben;
+        if (hier || o - u >= VERSAL * _groesse) unten = u, oben = o;
+      }
+    const double grund = (unten + oben - VERSAL * _groesse) / 2;
+    return oben < *_oben ? std::max(grund, unten) : grund;
   }
 
   // The middle of the box that was tapped, when it is as small as those to tick.
@@ -189,6 +195,11 @@ class Reihe {
   bool gehtBis(double x) const {
     return std::ranges::any_of(
         _waagrechte, [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - *_unten) < 1.5 && reicht(r, x); });
+  }
+  bool inDerZelle(double x) const {  // no rule as high as the row stands before it
+    return std::ranges::none_of(_senkrechte, [&](const PdfRechteck& r) {
+      return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) != (r.links > x);
+    });
   }
 
   const PdfPunkt _p;

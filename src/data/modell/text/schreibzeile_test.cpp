@@ -78,6 +78,11 @@ TEST(Schreibzeile, RulesAndCells) {
     for (const double x : {10.0, 90.0, 150.0})
       for (const double y : {205.0, 213.0}) EXPECT_NEAR(b.grund(x, y), 204.5, 1) << x << " " << y;
 
+    // Two lines in the next cell leave no room below them: here the text stands neither on its heading nor on the rule.
+    b.kasten(0, 50, 100, 29), b.kasten(100, 50, 100, 29);
+    b.text(2, 70, u"kasse", 8), b.text(102, 66, u"bedarf", 8), b.text(102, 57, u"hilfe", 8);
+    for (const double y : {53.0, 56.0, 60.0}) EXPECT_NEAR(b.grund(10, y), 54.8, 3) << y;
+
     // A table: the words of its row, and where it has none, the middle of the cell.
     for (const double y : {100, 120}) b.kasten(0, y, 100, 20), b.kasten(100, y, 100, 20);
     b.text(2, 125, u"kaffee");

@@ -314,7 +314,7 @@ bool ueberlappt(const PdfRechteck& a, const PdfRechteck& b, double anteil = 0.2)
 // Boxes of one size side by side, from the left; between groups of them there may be a gap.
 std::vector<Rechtecke> kaestchenreihen(Rechtecke kaestchen) {
   constexpr size_t MEISTE = 3000;
-  constexpr double GENAU = 2, LUECKE = 1.3;
+  constexpr double GENAU = 2.5, LUECKE = 1.3;  // their edges are whole points
   std::vector<Rechtecke> aus;
   if (kaestchen.size() > MEISTE) return aus;
   std::ranges::sort(kaestchen, {}, &PdfRechteck::links);

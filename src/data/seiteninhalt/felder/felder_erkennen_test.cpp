@@ -72,6 +72,11 @@ TEST(FelderErkennen, CellsForSingleLettersAreOneField) {
   const auto dicht = [](int i) { return 60 + 14 * i; };
   EXPECT_EQ(erkannt(zellen(22, dicht)), Felder{"T IBAN /22 60 200 368 214"});
   EXPECT_EQ(erkannt(zellen(22, [](int i) { return 60 + 14 * i + 5 * (i / 4); })), Felder{"T IBAN 60 200 393 214"});
+  std::string gerundet = "BT /F1 10 Tf 30 202 Td (IBAN) Tj ET 60 200 m 253.5 200 l 60 214 m 253.5 214 l S ";
+  for (const char* x :
+       {"60", "77.6", "95.1", "112.7", "130.2", "147.8", "165.3", "182.9", "200.3", "217.8", "235.4", "253.5"})
+    gerundet += std::string(x) + " 200 m " + x + " 214 l S ";
+  EXPECT_EQ(erkannt(gerundet), Felder{"T IBAN /11 60 201 254 213"}) << "the last cell is a little wider";
   EXPECT_EQ(erkannt(zellen(3, dicht)).size(), 3U);
   EXPECT_EQ(erkannt(zellen(5, dicht) + zellen(5, dicht, 214)).size(), 10U) << "a table to tick";
   EXPECT_EQ(erkannt(zellen(4, [](int i) { return 60 + 24 * i; })).size(), 4U);
