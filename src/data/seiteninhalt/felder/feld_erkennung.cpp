@@ -537,6 +537,30 @@ class Suche {
   // Bands across the page only part its sections.
   bool istBand(const PdfRechteck& zelle) const { return zelle.hoehe() < 12 && zelle.breite() > 0.85 * _s.breite; }
 
+  // The free corner between the heads of columns and rows.
+  bool istTabellenecke(const PdfRechteck& ecke, const Rechtecke& zellen) const {
+    constexpr double ANSTOSS = 4;
+    const auto gleich = [](double a, double b) { return std::fabs(a - b) < ANSTOSS; };
+    const auto beschriftet = [&](const PdfRechteck& z) {
+      return std::ranges::any_of(_text, [&](const Zeichen& c) { return z.enthaelt(c.rechteck.mitte()); });
+    };
+    size_t spalten = 0;
+    for (const PdfRechteck& z : zellen) {
+      if (!gleich(z.oben, ecke.oben) || !gleich(z.unten, ecke.unten) || z == ecke) continue;
+      if (z.links < ecke.links || !beschriftet(z)) return false;
+      ++spalten;
+    }
+    size_t zeilen = 0;
+    for (double oben = ecke.unten; zeilen < 2; ++zeilen) {
+      const auto darunter = std::ranges::find_if(zellen, [&](const PdfRechteck& z) {
+        return gleich(z.oben, oben) && gleich(z.links, ecke.links) && gleich(z.rechts, ecke.rechts);
+      });
+      if (darunter == zellen.end() || !beschriftet(*darunter)) return false;
+      oben = darunter->unten;
+    }
+    return spalten > 1;
+  }
+
   void zellen(Rechtecke zellen) {
     std::ranges::sort(zellen, {}, [](const PdfRechteck& z) { return std::pair(-z.oben, z.links); });
     std::erase_if(zellen, [](const PdfRechteck& z) { return z.breite() < 30 || z.hoehe() < 8; });
@@ -551,7 +575,7 @@ class Suche {
                            [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
       if (!text.empty() || !kaestchen.empty()) {
         beschriftete.emplace_back(zelle, beschriftetInZelle(zelle, text, kaestchen));
-      } else if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle)) {
+      } else if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle) && !istTabellenecke(zelle, zellen)) {
         annehmen(FeldTyp::text, bisZuDenLinien(zelle).erweitert(-RAND));
         leere.push_back(zelle);
       }
