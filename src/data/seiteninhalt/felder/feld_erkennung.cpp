@@ -940,7 +940,8 @@ class Suche {
     if (!hatWorte(name))
       if (std::string genauer = ausTabelle(f.rechteck, felder); hatWorte(genauer)) name = std::move(genauer);
     if (name.empty() && f.typ == FeldTyp::text) name = unterDerLinie(f.rechteck, felder);
-    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck, felder) : name;
+    if (name.empty() && f.typ == FeldTyp::text) name = darueber(f.rechteck, felder);
+    return name.empty() ? feldname(spaltenkopf(f.rechteck)) : name;  // "€" alone
   }
 
   // The words in the nearest row that begins between these heights; none where that row has fields of its own.

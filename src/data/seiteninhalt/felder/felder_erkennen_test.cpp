@@ -263,6 +263,10 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
   namen.clear();
   for (const std::string& f : erkannt(kosten)) namen += f.substr(2, f.find_first_of("0123456789") - 2) + "| ";
   EXPECT_EQ(namen, "Wasser | Wasser Anteil | Strom | Strom Anteil | ");
+  EXPECT_EQ(
+      erkannt(
+          "20 320 80 20 re S 20 300 80 20 re S 20 280 80 20 re S 20 260 80 20 re S BT /F1 9 Tf 24 326 Td (%) Tj ET"),
+      (Felder{"T % 21 301 99 319", "T % 2 21 281 99 299", "T % 3 21 261 99 279"}));
   std::string zeiten;
   const std::string uhrzeiten[3][3] = {{"", "Mo", "Di"}, {"Morgens", "", ""}, {"Abends", "", ""}};
   for (int zeile = 0; zeile < 3; ++zeile)
