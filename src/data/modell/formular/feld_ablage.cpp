@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <set>
 #include <utility>
 
@@ -102,9 +103,13 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       const auto ort = orte.find(quelle);
       if (ort == orte.end()) return quelle;
       const PdfRechteck dort = ort->second.verschoben(weg.x, weg.y);
-      for (const FormFeldPtr& f : seite)
-        if (f->name != quelle && f->typ == FeldTyp::text && f->rechteck.ungefaehr(dort, NAH)) return f->name;
-      return quelle;
+      std::string naechste = quelle;  // put down by hand, a copy stands a bit higher or lower than its row
+      for (const FormFeldPtr& f : seite) {
+        if (f->name == quelle || f->typ != FeldTyp::text) continue;
+        if (f->rechteck.ungefaehr(dort, NAH)) return f->name;
+        if (f->rechteck.enthaelt(dort.mitte())) naechste = f->name;
+      }
+      return naechste;
     };
     const auto fehlt = [&](const std::string& quelle) {
       return !mitkopiert.contains(quelle) && std::ranges::none_of(vorhandene, [&](const std::string& name) {
@@ -115,7 +120,14 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       if (code) return void(std::ranges::transform(f.optionen, f.optionen.begin(), entsprechend));
       std::vector<std::string>& quellen = f.berechnung->felder;
       const bool weniger = std::erase_if(quellen, fehlt) > 0;
-      for (std::string& quelle : quellen) quelle = entsprechend(quelle);
+      std::vector<std::string> hiesige;
+      std::ranges::transform(quellen, std::back_inserter(hiesige), entsprechend);
+      // Below its column, the same total is wanted once more, not one of the lines from the second on and itself.
+      bool dieselben = false;
+      for (size_t k = 0; k < quellen.size(); ++k)
+        dieselben = dieselben || (hiesige[k] != quellen[k] &&
+                                  (hiesige[k] == vorbilder[i]->name || std::ranges::count(quellen, hiesige[k]) > 0));
+      if (!dieselben) quellen = std::move(hiesige);
       if (quellen.empty() || (weniger && f.berechnung->art == "PRD")) f.berechnung.reset();
     });
   }
