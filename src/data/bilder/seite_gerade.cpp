@@ -225,7 +225,7 @@ Bildpunkte ringsum(const Bildpunkte& grau, int weite, Vergleich mehr) {
 }
 
 // Pencil and pale stamps are lighter than the one threshold of a page full of print. They are thin, which grey fields
-// are not, stand out from what lies around them, and are no soft edges of darker letters. True for each of their pixels.
+// are not, stand out from what lies around them, and are no soft edges of darker letters. True for their pixels.
 std::vector<bool> blasseSchrift(std::span<const uint8_t> pixel, int breite, int hoehe) {
   constexpr int STRICH = 180;  // as wide as the page has room for so many
   const Bildpunkte grau = grauBild(pixel, breite, hoehe),
