@@ -92,5 +92,25 @@ TEST(SeiteGerade, Aufbereiten) {
   EXPECT_EQ(nach(flau, "kontrast"), flau);
 }
 
+// A witness has signed in pencil on a page full of print; the head of a table is as grey as that.
+TEST(SeiteGerade, BleistiftBleibtSchwarzweiss) {
+  constexpr int B = 1800, H = 400;
+  std::vector<uint8_t> seite(size_t(B) * H * 4, 245);
+  const auto kasten = [&](int links, int oben, int breite, int hoehe, uint8_t wert) {
+    for (int y = oben; y < oben + hoehe; ++y)
+      for (int x = links; x < links + breite; ++x) std::fill_n(seite.begin() + (y * B + x) * 4, 4, wert);
+  };
+  for (int y = 20; y < 180; y += 20) kasten(100, y, 1600, 8, 20);
+  kasten(100, 200, 400, 60, 175);
+  kasten(110, 220, 200, 8, 20);
+  for (int x = 900; x < 1100; x += 20) kasten(x, 300, 4, 30, 175);
+  const GeradesBild neu = seiteAufbereiten(seite, B, H, "sw");
+  ASSERT_TRUE(neu.jpeg && neu.zweifarbig);
+  const auto schwarz = [&](int x, int y) { return !(neu.jpeg->data()[size_t(y * (B / 8) + x / 8)] & (128 >> x % 8)); };
+  for (int x = 900; x < 1100; x += 20) EXPECT_TRUE(schwarz(x + 1, 310) && !schwarz(x + 10, 310)) << x;
+  EXPECT_TRUE(schwarz(200, 224));
+  for (const int x : {101, 300, 498}) EXPECT_FALSE(schwarz(x, 201) || schwarz(x, 240) || schwarz(x, 258)) << x;
+}
+
 }  // namespace
 }  // namespace ostrel
