@@ -148,10 +148,10 @@ class Reihe {
     return oben < *_oben ? std::max(grund, unten) : grund;
   }
 
-  // The middle of the box that was tapped, when it is as small as those to tick.
+  // The middle of the cell that was tapped, when it is as narrow as boxes to tick.
   std::optional<double> kaestchen() const {
     constexpr double KAESTCHEN = 1.6;  // font sizes
-    if (!zelle() || hoehe() > KAESTCHEN * _groesse) return {};
+    if (!zelle()) return {};
     double links = -1e9, rechts = 1e9;
     for (const PdfRechteck& r : _senkrechte) {
       if (!anZelle(r)) continue;
@@ -183,9 +183,8 @@ class Reihe {
   }
   bool zelle() const {
     const auto seite = [&](bool rechts) {
-      return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& r) {
-        return anZelle(r) && (r.links > _p.x) == rechts;
-      });
+      return std::ranges::any_of(_senkrechte,
+                                 [&](const PdfRechteck& r) { return anZelle(r) && (r.links > _p.x) == rechts; });
     };
     return niedrig() && seite(false) && seite(true);
   }
@@ -208,12 +207,22 @@ class Reihe {
   std::optional<double> _unten{}, _oben{};
 };
 
-// The middle of the tapped box that is printed as a letter.
-std::optional<double> gedrucktesKaestchen(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p) {
-  const size_t anzahl = std::min(z.text.size(), z.rechtecke.size());
-  for (size_t i = 0; i < anzahl; ++i)
-    if (istKaestchen(z.text[i]))
-      if (const PdfRechteck r = lesart.hin(z.rechtecke[i]); r.enthaelt(p)) return r.mitte().x;
+// Behind a box that is printed as "☐", "[ ]" or "( )"; where none begins here: `i`.
+size_t hinterKaestchen(std::u16string_view text, size_t i) {
+  if (istKaestchen(text[i])) return i + 1;
+  const char16_t zu = text[i] == u'[' ? u']' : text[i] == u'(' ? u')' : u'\0';
+  const size_t ende = zu ? text.find_first_not_of(u" \u00A0", i + 1) : text.npos;
+  return ende != text.npos && text[ende] == zu ? ende + 1 : i;
+}
+
+// The middle of the printed box that was tapped.
+std::optional<double> gedrucktesKaestchen(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse) {
+  const std::u16string_view text = std::u16string_view(z.text).substr(0, z.rechtecke.size());
+  for (size_t i = 0; i < text.size(); ++i)
+    if (const size_t ende = hinterKaestchen(text, i); ende > i)
+      if (const PdfRechteck r = lesart.hin(z.rechtecke[i].vereint(z.rechtecke[ende - 1]));
+          r.erweitert(GETROFFEN * groesse).enthaelt(p))
+        return r.mitte().x;
   return {};
 }
 
@@ -246,7 +255,7 @@ double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, d
 
 }  // namespace
 
-bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
 Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt, int drehung,
                           double groesse) {
@@ -267,7 +276,7 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   const double grund = zeile ? zeile->grund : aufStrich.value_or(freieGrundlinie(zeilen, p, groesse));
   const bool leerraum = (zeile && zeile->leer) || reihe.zumSchreiben();
   constexpr double KREUZ = 0.67;  // the width of an "X", in font sizes
-  const auto gedruckt = gedrucktesKaestchen(zeichen, lesart, p);
+  const auto gedruckt = gedrucktesKaestchen(zeichen, lesart, p, groesse);
   const auto kaestchen = gedruckt ? gedruckt : reihe.kaestchen();
   return {.unter = p.y - grund,
           .naechste = leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0,

@@ -104,6 +104,9 @@ TEST(Schreibzeile, ACrossStandsInTheMiddleOfItsBox) {
     b.zeichen.rechtecke[0] = PdfRechteck::ausPunkten(b.p(100, 299), b.p(108, 308));
     for (const double x : {101.0, 104.0, 107.0}) EXPECT_NEAR(x - b.bei(x, 303).davor, 104 - HALBES, 0.1);
     EXPECT_EQ(b.bei(120, 303).davor, 0);
+    b.text(100, 250, u"[ ] nein");
+    const double mitte = 100 + 1.45 * 0.28 * 12;
+    for (const double x : {101.0, 105.0, 110.0}) EXPECT_NEAR(x - b.bei(x, 254).davor, mitte - HALBES, 0.1);
 
     b.kasten(100, 200, 10, 10), b.kasten(200, 200, 60, 15);
     for (const double x : {101.0, 105.0, 109.0}) EXPECT_NEAR(x - b.bei(x, 204).davor, 105 - HALBES, 0.1);

@@ -86,7 +86,7 @@ class Raster {
 
 // ---------------------------------------------------------------- characters
 
-bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢").find(c) != std::u32string_view::npos; }
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢").find(c) != std::u32string_view::npos; }
 
 std::string ohneEnde(std::string text, std::string_view enden) {
   text = getrimmt(text);

@@ -3239,7 +3239,14 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
+  // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.
+  const auto stellen = [](const Zeile& k) {
+    const std::string text = getrimmt(k.text);
+    return text.find_first_not_of("0123456789") == std::string::npos ? text.size() : 0;
+  };
+  const size_t eigene = stellen(z);
   const auto vergleichen = [&](const Zeile& k) {
+    if (eigene > 0 && &k != &z && stellen(k) == eigene) return;
     links += std::fabs(k.box.links - z.box.links) < spiel;
     rechts += std::fabs(k.box.rechts - z.box.rechts) < spiel;
     mitte += std::fabs(k.box.mitte().x - z.box.mitte().x) < spiel;
@@ -3250,8 +3257,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     std::ranges::for_each(_a._zeilen, vergleichen);
   else
     for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
-  // Where all are as wide, as "6" and "9", longer ones further up or down and the heading tell.
-  if (links > 0 && links == rechts && getrimmt(z.text).find_first_not_of("0123456789") == std::string::npos) {
+  if (eigene > 0 && links == rechts) {  // longer ones further up or down, and the heading
     links = rechts = mitte = 0;
     std::ranges::for_each(_a._zeilen, vergleichen);
   }

@@ -2958,6 +2958,14 @@ TEST(Seitenaufbau, EinzelneZiffernWachsenWieIhreSpalte) {
     if (i > 10 && i < 17) inhalt += rechtsBei(330, y, std::to_string(i - 8));
   }
   EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "6", "116").pdf, "116").rechts, 330, 1.5);
+
+  // An invoice: where a "1" ends, there is no ink.
+  inhalt = rechtsBei(330, 380, "Anzahl"), saetze.clear();
+  for (const int i : {0, 1, 2, 3, 4}) {
+    saetze.push_back({60, 366 - 14 * i, "Pension"});
+    inhalt += rechtsBei(330, 366 - 14 * i, i == 3 ? "8" : "1");
+  }
+  EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "8", "10").pdf, "10").rechts, 330, 1.5);
 }
 
 TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
