@@ -98,18 +98,32 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
     const bool code = kopien[i]->typ == FeldTyp::barcode;
     if (!kopien[i]->berechnung && !code) continue;
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+    const auto textfeldBei = [&](const std::string& quelle, const auto& da) {
+      const auto f = std::ranges::find_if(
+          seite, [&](const FormFeldPtr& f) { return f->name != quelle && f->typ == FeldTyp::text && da(f->rechteck); });
+      return f == seite.end() ? std::string() : (*f)->name;
+    };
     const auto entsprechend = [&](const std::string& quelle) {
       if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end()) return da->second;
       const auto ort = orte.find(quelle);
       if (ort == orte.end()) return quelle;
-      const PdfRechteck dort = ort->second.verschoben(weg.x, weg.y);
-      std::string naechste = quelle;  // put down by hand, a copy stands a bit higher or lower than its row
-      for (const FormFeldPtr& f : seite) {
-        if (f->name == quelle || f->typ != FeldTyp::text) continue;
-        if (f->rechteck.ungefaehr(dort, NAH)) return f->name;
-        if (f->rechteck.enthaelt(dort.mitte())) naechste = f->name;
-      }
-      return naechste;
+      const PdfRechteck &q = ort->second, &vorbild = vorbilder[i]->rechteck;
+      const PdfPunkt dorthin = q.mitte() - vorbild.mitte();
+      const bool inReihe = std::fabs(dorthin.y) < std::min(q.hoehe(), vorbild.hoehe()) / 2,
+                 inSpalte = std::fabs(dorthin.x) < std::min(q.breite(), vorbild.breite()) / 2;
+      // Copied down, a product takes the fields of its row along. What stands above or below is a rate for all lines.
+      const bool fuerAlle = (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte);
+      if (fuerAlle && !code) return quelle;
+      std::string neu = textfeldBei(
+          quelle, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
+      // Put down by hand, the copy stands a bit beside its column, and higher or lower than its row.
+      if (neu.empty() && inReihe)
+        neu = textfeldBei(quelle,
+                          [ort = q.mitte() + PdfPunkt{0, weg.y}](const PdfRechteck& r) { return r.enthaelt(ort); });
+      if (neu.empty() && inSpalte)
+        neu = textfeldBei(quelle,
+                          [ort = q.mitte() + PdfPunkt{weg.x, 0}](const PdfRechteck& r) { return r.enthaelt(ort); });
+      return neu.empty() ? quelle : neu;
     };
     const auto fehlt = [&](const std::string& quelle) {
       return !mitkopiert.contains(quelle) && std::ranges::none_of(vorhandene, [&](const std::string& name) {

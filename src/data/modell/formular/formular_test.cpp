@@ -653,6 +653,15 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   EXPECT_EQ(mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {0, -32})}, seite, alle)[0]->berechnung->felder,
             (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
       << "a bit too low";
+  EXPECT_EQ(mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {45, -20})}, seite, alle)[0]->berechnung->felder,
+            (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
+      << "farther to the right";
+  std::vector<FormFeldPtr> mitSkonto = seite;
+  mitSkonto.push_back(feld("Skonto", 0, 476));
+  EXPECT_EQ(
+      mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {0, -24})}, mitSkonto, alle)[0]->berechnung->felder,
+      (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
+      << "one rate for all lines, whatever stands below it";
   const FormFeldPtr netto = feld("Netto", 0, 52)->kopie([](FeldDaten& f) {
     f.berechnung = Berechnung{"SUM", {"Menge", "Menge2"}};
   });
