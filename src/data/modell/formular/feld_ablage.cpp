@@ -49,6 +49,13 @@ namespace {
 
 constexpr double NAH = 6;  // points
 
+bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::fabs(a.mitte().y - b.mitte().y) < std::min(a.hoehe(), b.hoehe()) / 2;
+}
+bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::fabs(a.mitte().x - b.mitte().x) < std::min(a.breite(), b.breite()) / 2;
+}
+
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
@@ -108,9 +115,7 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       const auto ort = orte.find(quelle);
       if (ort == orte.end()) return quelle;
       const PdfRechteck &q = ort->second, &vorbild = vorbilder[i]->rechteck;
-      const PdfPunkt dorthin = q.mitte() - vorbild.mitte();
-      const bool inReihe = std::fabs(dorthin.y) < std::min(q.hoehe(), vorbild.hoehe()) / 2,
-                 inSpalte = std::fabs(dorthin.x) < std::min(q.breite(), vorbild.breite()) / 2;
+      const bool inReihe = inEinerReihe(q, vorbild), inSpalte = inEinerSpalte(q, vorbild);
       // Copied down, a product takes the fields of its row along. What stands above or below is a rate for all lines.
       const bool fuerAlle = (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte);
       if (fuerAlle && !code) return quelle;
@@ -194,12 +199,13 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     };
     for (const FormFeldPtr& summe : seite) {
       if (!nutzt(summe) || mitkopiert.contains(summe->name)) continue;
-      const PdfPunkt dorthin = summe->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
-      const bool reihe = std::fabs(dorthin.x * weg.x + dorthin.y * weg.y) < NAH * std::hypot(weg.x, weg.y);
-      const PdfRechteck dort = summe->rechteck.verschoben(weg.x, weg.y);
+      const bool hinunter = std::fabs(weg.y) > std::fabs(weg.x);
+      const bool reihe = hinunter ? inEinerReihe(summe->rechteck, vorbilder[i]->rechteck)
+                                  : inEinerSpalte(summe->rechteck, vorbilder[i]->rechteck);
+      const PdfPunkt dort = summe->rechteck.mitte() + (hinunter ? PdfPunkt{0, weg.y} : PdfPunkt{weg.x, 0});
       const auto ziel =
           !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
-            return nutzt(f) && f->rechteck.ungefaehr(dort, NAH);
+            return nutzt(f) && f != summe && f->rechteck.enthaelt(dort);
           });
       if (ziel == seite.end()) continue;
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;

@@ -718,6 +718,9 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
                                         feldKopie(*seite[0], "Menge2", {0, -48})};
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[0], seite[0]}, mengen, seite)),
             (Quellen{{"Gesamt1", {"Menge1", "Preis"}}, {"Gesamt2", {"Menge2", "Preis"}}}));
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0]}, {feldKopie(*seite[0], "Menge1", {5, -20})}, seite)),
+            (Quellen{{"Gesamt1", {"Menge1", "Preis"}}}))
+      << "dragged by hand";
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
             (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());
