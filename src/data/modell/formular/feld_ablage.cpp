@@ -207,6 +207,13 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
           !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
             return nutzt(f) && f != summe && f->rechteck.enthaelt(dort);
           });
+      if (reihe)  // dragged on, it leaves the total of the row where it was
+        for (const FormFeldPtr& f : seite)
+          if (f->berechnung && f->berechnung->art == summe->berechnung->art && !nutzt(f) &&
+              std::ranges::count(f->berechnung->felder, kopien[i]->name) > 0 && !f->rechteck.enthaelt(dort)) {
+            FormFeldPtr& neu = aus.try_emplace(f, f).first->second;
+            neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, kopien[i]->name, alt); });
+          }
       if (ziel == seite.end()) continue;
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
       if (reihe)

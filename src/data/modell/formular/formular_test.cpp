@@ -721,6 +721,11 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[0]}, {feldKopie(*seite[0], "Menge1", {5, -20})}, seite)),
             (Quellen{{"Gesamt1", {"Menge1", "Preis"}}}))
       << "dragged by hand";
+  std::vector<FormFeldPtr> danach = seite;
+  danach[3] = feld("Gesamt1", 120, 176, {"Menge1", "Preis"}, "PRD");
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0]}, {feldKopie(*seite[0], "Menge1", {0, -48})}, danach)),
+            (Quellen{{"Gesamt1", {"Menge", "Preis"}}, {"Gesamt2", {"Menge1", "Preis"}}}))
+      << "and once more";
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
             (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());
