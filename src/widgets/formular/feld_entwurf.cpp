@@ -677,13 +677,11 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
   for (size_t i = 0; i < kopien.size(); ++i) {
     std::set<std::vector<std::string>>& bisher = _vorbilder.at(kopien[i]->name).quellen;
     const std::vector<std::string> alte = quellenVon(*vorbilder[i]), jetzige = quellenVon(*kopien[i]);
-    std::vector<std::string> hiesige = quellenVon(*neue[i]);
-    if (!bisher.contains(jetzige) || jetzige.size() != alte.size() || hiesige.size() != alte.size()) continue;
-    for (size_t k = 0; k < alte.size(); ++k)
-      if (hiesige[k] == alte[k]) hiesige[k] = jetzige[k];  // nothing stands there
-    if (hiesige == jetzige) continue;
+    const std::vector<std::string> hiesige = quellenVon(*neue[i]);
+    const bool nichtsDa = hiesige == alte;
+    if (!bisher.contains(jetzige) || nichtsDa || hiesige.size() != alte.size() || hiesige == jetzige) continue;
     bisher.insert(hiesige);
-    andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) { f.berechnung->felder = std::move(hiesige); });
+    andere[kopien[i]] = neue[i];
   }
   if (!andere.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
 }

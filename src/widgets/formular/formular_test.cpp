@@ -677,11 +677,12 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   };
   dazu({zelle("Menge", 40, 500, "2"), zelle("Preis", 100, 500, "5"), zelle("Menge1", 40, 470, "3"),
         zelle("Preis1", 100, 470, "7"), zelle("Menge2", 40, 440, "4"), zelle("Preis2", 100, 440, "9"),
+        zelle("Satz", 220, 400, "1"), zelle("Skonto", 220, 384, "9"),
         zelle("Gesamt", 160, 500, "10")->kopie([](FeldDaten& f) {
-          f.berechnung = Berechnung{"PRD", {"Menge", "Preis"}};
+          f.berechnung = Berechnung{"PRD", {"Menge", "Preis", "Satz"}};
         })});
   st->feldWerkzeugUmschalten(FeldTyp::text);
-  st->feldAuswahlUmschalten(felder()[6]);
+  st->feldAuswahlUmschalten(felder()[8]);
   for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
   t->ruhe();
   const auto kopie = [&] { return felder().back(); };

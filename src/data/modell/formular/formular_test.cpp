@@ -653,6 +653,15 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   EXPECT_EQ(mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {0, -32})}, seite, alle)[0]->berechnung->felder,
             (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
       << "a bit too low";
+  EXPECT_EQ(mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {45, -20})}, seite, alle)[0]->berechnung->felder,
+            (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
+      << "farther to the right";
+  std::vector<FormFeldPtr> mitSkonto = seite;
+  mitSkonto.push_back(feld("Skonto", 0, 476));
+  EXPECT_EQ(
+      mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {0, -24})}, mitSkonto, alle)[0]->berechnung->felder,
+      (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
+      << "one rate for all lines, whatever stands below it";
   const FormFeldPtr netto = feld("Netto", 0, 52)->kopie([](FeldDaten& f) {
     f.berechnung = Berechnung{"SUM", {"Menge", "Menge2"}};
   });
@@ -709,6 +718,14 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
                                         feldKopie(*seite[0], "Menge2", {0, -48})};
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[0], seite[0]}, mengen, seite)),
             (Quellen{{"Gesamt1", {"Menge1", "Preis"}}, {"Gesamt2", {"Menge2", "Preis"}}}));
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0]}, {feldKopie(*seite[0], "Menge1", {5, -20})}, seite)),
+            (Quellen{{"Gesamt1", {"Menge1", "Preis"}}}))
+      << "dragged by hand";
+  std::vector<FormFeldPtr> danach = seite;
+  danach[3] = feld("Gesamt1", 120, 176, {"Menge1", "Preis"}, "PRD");
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0]}, {feldKopie(*seite[0], "Menge1", {0, -48})}, danach)),
+            (Quellen{{"Gesamt1", {"Menge", "Preis"}}, {"Gesamt2", {"Menge1", "Preis"}}}))
+      << "and once more";
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
             (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());

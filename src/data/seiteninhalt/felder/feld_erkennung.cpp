@@ -417,17 +417,22 @@ class Suche {
         const size_t von = i;
         for (; i < _s.zeichen.size() && _s.zeichen[i].code == c; ++i) r = r.vereint(_s.zeichen[i].rechteck);
         if (i - von >= mindestens && r.breite() >= 20 && !beschrieben(r, c))
-          annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, bisZurTabelle(r)});
+          annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, bisDarueber(r)});
       }
   }
 
-  // The cells of a table that ends close above the line keep their own fields.
-  double bisZurTabelle(const PdfRechteck& linie) const {
+  // The words above the line stay free, and the cells of a table that ends there keep their own fields.
+  double bisDarueber(const PdfRechteck& linie) const {
     constexpr double HOEHE = 14, NIEDRIGSTE = 10;
     double oben = linie.unten + HOEHE;
     for (const PdfRechteck& w : _s.waagrechte)
       if (w.links < linie.rechts && w.rechts > linie.links && w.unten >= linie.unten + NIEDRIGSTE)
         oben = std::min(oben, w.unten);
+    for (const Zeichen& z : _s.zeichen)
+      if (const PdfRechteck& r = z.rechteck; r.links < linie.rechts && r.rechts > linie.links &&
+                                             r.unten >= linie.unten + NIEDRIGSTE && r.unten < oben &&
+                                             !getrimmt(zeichenUtf8(z.code)).empty())
+        oben = r.unten;
     return oben;
   }
 

@@ -178,6 +178,13 @@ TEST(FelderErkennen, CellsStandCloseAboveTheNextLine) {
             "T Summe 111 203 169 213");
 }
 
+TEST(FelderErkennen, FieldsInRunningTextLeaveTheLineAboveFree) {
+  const std::vector<std::string> felder =
+      erkannt("BT /F1 10 Tf 12 TL 30 200 Td (Geimpft wurde ich zuletzt am) Tj T* (________________) Tj ET");
+  ASSERT_EQ(felder.size(), 1u);
+  EXPECT_LE(std::stoi(felder[0].substr(felder[0].rfind(' '))), 200) << felder[0];
+}
+
 TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
   EXPECT_EQ(erkannt("20 300 200 20 re S 220 300 100 20 re S BT /F1 10 Tf 22 306 Td (Versicherung je Tag) Tj ET"),
             Felder{"T Versicherung je Tag 221 301 319 319"});
