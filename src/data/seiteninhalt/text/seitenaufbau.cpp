@@ -2078,7 +2078,7 @@ void Seitenaufbau::Leser::haengendeFinden() {
       return std::fabs(e.links - a.box.links) < BUENDIG && std::fabs(e.weite - weite) < BUENDIG;
     });
     if (ort == alle.end()) ort = alle.insert(ort, {a.box.links, weite, int(i)});
-    if (a.box.rechts + wortlaut(b).wort > rand)
+    if (wortlaut(a).getrennt || a.box.rechts + wortlaut(b).wort > rand)
       ort->zeilen.push_back(unten[0]);
     else
       ++ort->kurze;

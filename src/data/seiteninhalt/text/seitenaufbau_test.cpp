@@ -183,6 +183,20 @@ TEST(Seitenaufbau, EintraegeEinesRegistersSindEigeneTexte) {
       61, 2);
 }
 
+// Its lines are short beside those of the text above, but their words are divided.
+TEST(Seitenaufbau, EintraegeEinesGlossarsOeffnenSichGanz) {
+  const Bytes pdf = seite({{50, 360, "Die Zelle ist die kleinste Einheit des Lebens, sagt das Lehrbuch"},
+                           {50, 348, "der siebten Klasse, und alle Lebewesen bestehen aus Zellen."},
+                           {50, 320, "Chloroplast Blattgr\\374nkorn mit Fotosyn-"},
+                           {61, 308, "these"},
+                           {50, 296, "Einzeller Lebewesen aus einer Zelle be-"},
+                           {61, 284, "stehend"},
+                           {50, 272, "Gewebe Verband von Zellen"}});
+  EXPECT_EQ(alle(pdf).substr(alle(pdf).find("Chloroplast")),
+            "Chloroplast Blattgrünkorn mit Fotosynthese|Einzeller Lebewesen aus einer Zelle bestehend|Gewebe Verband von "
+            "Zellen");
+}
+
 TEST(Seitenaufbau, DieSpaltenEinesRegistersSindKeineTabelle) {
   std::vector<Satz> saetze;
   const std::array<std::vector<const char*>, 2> spalten{
