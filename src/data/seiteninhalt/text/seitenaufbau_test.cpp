@@ -192,9 +192,10 @@ TEST(Seitenaufbau, EintraegeEinesGlossarsOeffnenSichGanz) {
                            {50, 296, "Einzeller Lebewesen aus einer Zelle be-"},
                            {61, 284, "stehend"},
                            {50, 272, "Gewebe Verband von Zellen"}});
-  EXPECT_EQ(alle(pdf).substr(alle(pdf).find("Chloroplast")),
-            "Chloroplast Blattgrünkorn mit Fotosynthese|Einzeller Lebewesen aus einer Zelle bestehend|Gewebe Verband von "
-            "Zellen");
+  EXPECT_EQ(
+      alle(pdf).substr(alle(pdf).find("Chloroplast")),
+      "Chloroplast Blattgrünkorn mit Fotosynthese|Einzeller Lebewesen aus einer Zelle bestehend|Gewebe Verband von "
+      "Zellen");
 }
 
 TEST(Seitenaufbau, DieSpaltenEinesRegistersSindKeineTabelle) {
@@ -2671,6 +2672,16 @@ TEST(Seitenaufbau, ZahlenAmRandGehoerenZuKeinerBemerkung) {
   }
   EXPECT_NE(alle(gesetzt(worte)).find("|nur mit Zeugnis oder Test im B\u00FCro|203|"), std::string::npos)
       << alle(gesetzt(worte));
+}
+
+// So do those of an italic "f".
+TEST(Seitenaufbau, EngeBuchstabenSindNichtAufeinanderGedruckt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf -0.9 Tc 50 300 Td (Kirsche, etwas Vanille) Tj ET", "/MediaBox [0 0 400 400]"}});
+  const TextObjektInfo t = texte(pdf).at(0);
+  const TextAenderung a{.rechteck = t.rahmen, .alt = t.text, .neu = t.text + ", viel Pfiff und Lilien"};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz);
 }
 
 // Below it all is full, but its own lines stand far apart.
