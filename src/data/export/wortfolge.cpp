@@ -116,10 +116,9 @@ class Folge {
 
   // What stands below a line comes behind it.
   void darunterPruefen(const Zeile& z) {
-    constexpr double NAH = 12, UEBERLAPPT = 1;                 // line heights, points
+    constexpr double UEBERLAPPT = 1;                           // points
     const int hier = z.worte.size() > 1 ? einmaliges(z) : -1;  // words that run askew stand alone
     for (auto u = _zeilen.begin() + (&z - _zeilen.data()) + 1; u != _zeilen.end() && hier >= 0; ++u) {
-      if (z.ort.unten - u->ort.oben > NAH * z.ort.hoehe()) break;
       const int dort = einmaliges(*u);
       if (dort < 0 || inEinerReihe(u->ort, z.ort) || z.ort.unten < u->ort.oben - 1 ||
           u->ort.links > z.ort.rechts - UEBERLAPPT || z.ort.links > u->ort.rechts - UEBERLAPPT ||
@@ -156,15 +155,17 @@ class Folge {
     if (u == _zeilen.end()) return;
     const bool imSatz = std::ranges::any_of(_zeilen, [&](const Zeile& a) {  // behind a blank that was stretched
       const double weit = a.ort.links - z.ort.rechts;
-      return weit > 0 && weit < GESTRECKT * z.ort.hoehe() && inEinerReihe(a.ort, z.ort);
+      return weit > 0 && inEinerReihe(a.ort, z.ort) &&
+             (weit < GESTRECKT * z.ort.hoehe() || folgt(z.worte.back(), a.worte.front()));
     });
     if (imSatz) return;
     const Seitenwort& anfang = wort(u->worte.front());
     const auto gleichWeit = [&](const Zeile& a) {
       return &a != &z && a.buchstaben >= SATZ && std::fabs(a.ort.rechts - z.ort.rechts) < BUENDIG;
     };
-    const bool weiter = (u_islower(anfang.kern[0]) && anfang.kern.size() > 1) || z.ende == '-' ||
-                        (z.buchstaben >= SATZ && std::ranges::any_of(_zeilen, gleichWeit));
+    const bool satz = z.buchstaben >= SATZ && wort(u->worte.front()).text.find('@') == std::string::npos;
+    const bool weiter =
+        z.ende == '-' || (satz && (u_islower(anfang.kern[0]) || std::ranges::any_of(_zeilen, gleichWeit)));
     const int dazwischen = stelle(u->worte.front()).nummer - stelle(z.worte.back()).nummer;
     if (dazwischen > 0 && dazwischen < KURZ) return;  // the value beside a label of two lines
     if (weiter && !folgt(z.worte.back(), u->worte.front())) _aus.emplace_back(z.worte.back(), u->worte.front());
