@@ -183,7 +183,7 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
                                    : art == Art::powerpoint ? tr("Als PowerPoint-Datei gespeichert")
                                    : datei.ohneFotos ? tr("Als Word-Datei gespeichert, ohne die Bilder neben dem Text")
                                                      : tr("Als Word-Datei gespeichert");
-        gespeichert(fertig, datei.ohneBild, hinweis);
+        gespeichert(fertig, datei.ohneBild, verbundeneSaetze(hinweis, datei.zweifel));
       },
       true);
 }
@@ -196,8 +196,9 @@ Aufgabe<> ExportBefehle::alsText() {
       [this, sicht]() -> Aufgabe<> {
         std::string hinweis;
         const Bytes pdf = co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht);
-        std::vector<std::string> texte = co_await seitenTexte(pdf);
-        hinweis = verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf));
+        std::string zweifel;
+        std::vector<std::string> texte = co_await seitenTexte(pdf, &zweifel);
+        hinweis = verbundeneSaetze(verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf)), zweifel);
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         const int woerter = co_await imHintergrund([texte = std::move(texte)] {
