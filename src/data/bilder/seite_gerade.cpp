@@ -244,28 +244,38 @@ std::vector<bool> blasseSchrift(std::span<const uint8_t> pixel, int breite, int 
   return aus;
 }
 
-// The darkest 5 % become black, and everything from the 70 % level up (the paper) white.
+// The level below which this part of all pixels lies.
+int stufe(const std::array<int64_t, 256>& histogramm, double anteil) {
+  const double ziel = anteil * double(std::accumulate(histogramm.begin(), histogramm.end(), int64_t{0}));
+  int64_t summe = 0;
+  for (int i = 0; i < 255; ++i)
+    if (double(summe += histogramm[size_t(i)]) >= ziel) return i;
+  return 255;
+}
+
+// The darkest 5 % become black, and everything from the 70 % level up (the paper) white, whatever colour it has.
 void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& histogramm) {
-  const auto stufe = [&](double anteil) {
-    const double ziel = anteil * double(pixel.size() / 4);
-    int64_t summe = 0;
-    for (int i = 0; i < 255; ++i)
-      if (double(summe += histogramm[size_t(i)]) >= ziel) return i;
-    return 255;
-  };
-  int dunkel = stufe(0.05);
-  const int hell = stufe(0.7);
+  constexpr double PAPIER = 0.7;
+  int dunkel = stufe(histogramm, 0.05);
+  const int hell = stufe(histogramm, PAPIER);
   if (hell - dunkel <= 15) return;
   // Few letters are fewer dark pixels than that: these are the paper's own shades.
   if (const int tinte = otsuSchwelle(histogramm); dunkel > tinte) {
     const int64_t punkte = std::accumulate(histogramm.begin(), histogramm.begin() + tinte + 1, int64_t{0});
-    dunkel = std::max(0, std::min(stufe(double(punkte) / 2 / double(pixel.size() / 4)), hell - 100));
+    dunkel = std::max(0, std::min(stufe(histogramm, double(punkte) / 2 / double(pixel.size() / 4)), hell - 100));
   }
-  std::array<uint8_t, 256> neu{};
-  for (int v = 0; v < 256; ++v)
-    neu[size_t(v)] = uint8_t(std::clamp(std::lround((v - dunkel) * 255.0 / (hell - dunkel)), 0L, 255L));
+  std::array<std::array<int64_t, 256>, 3> farben{};
+  jedesPixel(pixel, [&](const uint8_t* p) {
+    for (size_t k = 0; k < 3; ++k) ++farben[k][p[k]];
+  });
+  std::array<std::array<uint8_t, 256>, 3> neu{};
+  for (size_t k = 0; k < 3; ++k) {
+    const double weiss = double(hell) / std::max(1, stufe(farben[k], PAPIER));
+    for (int v = 0; v < 256; ++v)
+      neu[k][size_t(v)] = uint8_t(std::clamp(std::lround((v * weiss - dunkel) * 255.0 / (hell - dunkel)), 0L, 255L));
+  }
   jedesPixel(pixel, [&](uint8_t* p) {
-    for (int k = 0; k < 3; ++k) p[k] = neu[p[k]];
+    for (size_t k = 0; k < 3; ++k) p[k] = neu[k][p[k]];
   });
 }
 

@@ -88,6 +88,14 @@ TEST(SeiteGerade, Aufbereiten) {
   for (int i = 0; i < 1000; ++i) wenig.insert(wenig.end(), 4, uint8_t(i % 50 == 0 ? 60 : 210 + i % 30));
   const V lesbar = nach(wenig, "kontrast");
   for (size_t i = 0; i < lesbar.size(); i += 4) EXPECT_TRUE(wenig[i] == 60 ? lesbar[i] < 10 : lesbar[i] > 220);
+  V chamois;  // yellowed paper is white then, not yellow
+  for (int i = 0; i < 100; ++i) {
+    const V punkt = i < 20 ? V{30, 30, 30, 255} : V{190, 225, 235, 255};
+    chamois.insert(chamois.end(), punkt.begin(), punkt.end());
+  }
+  const V geweisst = nach(chamois, "kontrast");
+  for (size_t i = 0; i < geweisst.size(); i += 4)
+    for (size_t k = 0; k < 3; ++k) EXPECT_TRUE(i < 80 ? geweisst[i + k] < 10 : geweisst[i + k] == 255) << i;
   const V flau{100, 100, 100, 0, 115, 115, 115, 0};
   EXPECT_EQ(nach(flau, "kontrast"), flau);
 }
