@@ -1,6 +1,7 @@
 // gegenprobe FILE…: exports PDF files as workbooks, with what was typed and filled in, and names each row that does not
 // say what its page says (data/export/gegenprobe.h). "=" stands before those that were then read line by line.
-// gegenprobe --zeigen FILE…: the same, behind the sheets themselves.
+// gegenprobe --word FILE…: the same of Word files, and --text of text files, of which only missing words count.
+// gegenprobe --zeigen …: the same, behind the sheets or texts themselves.
 // gegenprobe --verstellen FILE…: puts amounts and names of right sheets into wrong rows and columns, one at a time, and
 // tells how many of these faults it finds.
 #include <algorithm>
@@ -11,6 +12,7 @@
 #include "data/export/excel_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/textkopie.h"
+#include "data/export/word_export.h"
 #include "grund/abbild.h"
 #include "grund/text.h"
 
@@ -32,6 +34,8 @@ const char* name(Zweifel art) {
       return "heading";
     case Zweifel::zelle:
       return "cell";
+    case Zweifel::folge:
+      return "order";
   }
   return "";
 }
@@ -55,6 +59,45 @@ Aufgabe<bool> probe(std::string pfad, bool alles) {
                   a.reihe + 1, name(a.art), ersetzt(a.worte, "\n", "/").substr(0, 300).c_str());
     }
   }
+  co_return gut;
+}
+
+void zeigen(const std::vector<Folgeteil>& text) {
+  for (size_t i = 0; i < text.size(); ++i)
+    if (const auto* tabelle = std::get_if<ZellenTabelle>(&text[i]))
+      for (const auto& reihe : *tabelle)
+        std::printf("%3zu  | %s\n", i + 1, ersetzt(verbunden(reihe, " | "), "\n", "/").c_str());
+    else
+      std::printf("%3zu  %s\n", i + 1, ersetzt(std::get<std::string>(text[i]), "\t", " -> ").c_str());
+}
+
+Aufgabe<bool> textProbe(std::string pfad, bool alles, bool word) {
+  const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
+  Textkopie kopie = co_await Textkopie::oeffnen(co_await fuerTextExport(b));
+  bool gut = true;
+  for (size_t i = 0; i < kopie.seiten().size(); ++i) {
+    std::vector<Abweichung> zweifel;
+    std::vector<Folgeteil> text;
+    bool schlicht = false;
+    if (word) {
+      const Wordseite seite = co_await wordseite(kopie, i);
+      for (const WordAbsatz& a : seite.absaetze) text.push_back(a.tabelle.empty() ? Folgeteil(a.text) : a.tabelle);
+      zweifel = seite.zweifel;
+      schlicht = seite.schlicht;
+    } else {
+      for (const std::string& z : geteilt(ersetzt(ohneTrennmarken(co_await kopie.text(i)), "\r\n", "\n"), "\n"))
+        text.emplace_back(z);
+      zweifel = gegenprobe(co_await kopie.gesehenes(i), text);
+      std::erase_if(zweifel, [](const Abweichung& a) { return a.art != Zweifel::fehlt; });
+    }
+    if (alles) zeigen(text);
+    for (const Abweichung& a : zweifel) {
+      gut = false;
+      std::printf("%s%s, page %zu, %zu: %s: %s\n", schlicht ? "=" : "", pfad.c_str(), i + 1, a.reihe + 1, name(a.art),
+                  ersetzt(a.worte, "\n", "/").substr(0, 300).c_str());
+    }
+  }
+  co_await kopie.schliessen();
   co_return gut;
 }
 
@@ -117,9 +160,17 @@ int main(int anzahl, char** argumente) {
     for (const auto& [art, n] : alle) std::printf("%s: %d of %d found\n", art.c_str(), n.second, n.first);
     return 0;
   }
-  const bool alles = gut && std::string(argumente[1]) == "--zeigen";
-  for (int i = alles ? 2 : 1; i < anzahl; ++i) try {
-      gut = abwarten(probe(argumente[i], alles)) && gut;
+  bool alles = false, word = false, text = false;
+  for (int i = 1; i < anzahl; ++i) try {
+      const std::string argument = argumente[i];
+      if (bool* wahl = argument == "--zeigen" ? &alles
+                       : argument == "--word" ? &word
+                       : argument == "--text" ? &text
+                                              : nullptr) {
+        *wahl = true;
+        continue;
+      }
+      gut = abwarten(word || text ? textProbe(argument, alles, word) : probe(argument, alles)) && gut;
     } catch (const std::exception& e) {
       std::fprintf(stderr, "%s: %s\n", argumente[i], e.what());
     }

@@ -111,7 +111,10 @@ void listenErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau)
       if (b.spalte == spalte && !b.laufend) eintraege.push_back(&b);
     const auto inEinerReihe = [&](const Leseblock& b) {
       return b.spalte != spalte && std::ranges::any_of(eintraege, [&](const Leseblock* e) {
-               return std::fabs(e->box.oben - b.box.oben) < 0.3 * std::min(e->box.hoehe(), b.box.hoehe());
+               const double weit =
+                   std::min(std::fabs(e->box.oben - b.box.oben),  // or in the middle of two lines
+                            e->zeilen.size() == 2 ? std::fabs(e->box.mitte().y - b.box.mitte().y) : 1e9);
+               return weit < 0.3 * std::min(e->box.hoehe(), b.box.hoehe());
              });
     };
     if (eintraege.size() < 2 || std::ranges::any_of(bloecke, inEinerReihe)) continue;
@@ -119,6 +122,19 @@ void listenErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau)
     for (const Leseblock* e : eintraege) oben = std::max(oben, e->box.oben);
     for (Leseblock* e : eintraege) e->liste = true, e->oben = oben;
   }
+}
+
+// Where what stands to the right of this line begins, line by line.
+double obenDaneben(const std::vector<Leseblock>& bloecke, const PdfRechteck& zeile) {
+  double oben = zeile.oben;
+  for (bool hoeher = true; hoeher;) {
+    const auto b = std::ranges::find_if(bloecke, [&](const Leseblock& c) {
+      return c.box.links > zeile.rechts && c.box.oben > oben && c.box.unten < oben + zeile.hoehe();
+    });
+    hoeher = b != bloecke.end();
+    if (hoeher) oben = b->box.oben;
+  }
+  return oben;
 }
 
 // The address of a letter is read as a whole, too, though its reference and date stand beside its lines. Where a column
@@ -139,11 +155,12 @@ void anschriftErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufb
     while (von > 0 && nah(von - 1)) --von;
     while (bis + 1 < s.zeilen.size() && nah(bis)) ++bis;  // the country
     const std::set<int> nummern(s.zeilen.begin() + long(von), s.zeilen.begin() + long(bis) + 1);
+    const double oben = obenDaneben(bloecke, zeile(von).box);
     for (Leseblock& b : bloecke)
       if (b.spalte >= 0 && nummern.contains(b.zeilen[0])) {
         b.liste = true;
         b.laufend = b.amRand = false;
-        b.oben = zeile(von).box.oben;
+        b.oben = oben;
       }
   }
 }
@@ -295,6 +312,13 @@ std::vector<Satzspiegel> satzspiegel(const std::vector<Leseblock>& bloecke) {
   return aus;
 }
 
+// Whether this block stands beside the running text of the other one's column, and not above or below all of it.
+bool nebenLaufendem(const Leseblock& block, const Leseblock& laufender) {
+  constexpr double ZEILEN = 2;  // the last words of a column, at the top of the next one
+  return laufender.laufend && !laufender.amRand && block.box.unten < laufender.oben + ZEILEN * block.box.hoehe() &&
+         block.box.oben > laufender.unten;
+}
+
 // What stands above comes first. Columns of running text follow one another, unless something across both parts them.
 bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& spiegel, const Leseblock& erster,
            const Leseblock& zweiter) {
@@ -302,7 +326,8 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   for (const Satzspiegel& s : spiegel)
     if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
-  if ((erster.laufend || zweiter.laufend) && erster.folge >= 0 && zweiter.folge >= 0 && !untereinander(a, b))
+  if ((nebenLaufendem(erster, zweiter) || nebenLaufendem(zweiter, erster)) && erster.folge >= 0 && zweiter.folge >= 0 &&
+      !untereinander(a, b))
     return erster.folge < zweiter.folge;
   if (erster.seitenspalte >= 0 && zweiter.seitenspalte >= 0 && erster.seitenspalte != zweiter.seitenspalte)
     return erster.seitenspalte < zweiter.seitenspalte;
@@ -525,13 +550,19 @@ class Beigaben {
     });
   }
 
+  // Between the two lines of a label.
+  static bool nebenBeschriftung(const Leseblock& b, const PdfRechteck& ort) {
+    return b.spalte >= 0 && !b.laufend && b.zeilen.size() == 2 && b.box.rechts < ort.links &&
+           b.box.unten < ort.mitte().y && ort.mitte().y < b.box.oben;
+  }
+
   std::optional<size_t> daneben(const PdfRechteck& ort) const {
     constexpr double RECHTS = 1e4;  // what follows it counts where nothing comes before
     std::optional<size_t> aus;
     double naechster = 1e9;
     for (size_t b = 0; b < _bloecke.size(); ++b)
       for (const TextZeile& z : zellenVon(_bloecke[b], _stuecke)) {
-        if (!inEinerReihe(z.rechteck, ort)) continue;
+        if (!inEinerReihe(z.rechteck, ort) && !nebenBeschriftung(_bloecke[b], ort)) continue;
         const bool links = z.rechteck.mitte().x < ort.mitte().x;
         const double weit = untereinander(z.rechteck, ort) ? 0  // on its dots
                             : links                        ? ort.links - z.rechteck.rechts
@@ -746,11 +777,12 @@ size_t kopfende(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke
   for (; ende < bloecke.size() && !bloecke[ende].tabelle; ++ende) {
     const std::vector<TextZeile> weitere = zellenVon(bloecke[ende], stuecke);
     const bool passt = std::ranges::all_of(weitere, [&](const TextZeile& z) {
-      return std::ranges::count_if(
-                 koepfe, [&](const TextZeile& k) { return untereinander(k.rechteck, z.rechteck); }) == 1;
+      return std::ranges::count_if(koepfe, [&](const TextZeile& k) { return untereinander(k.rechteck, z.rechteck); }) ==
+             1;
     });
     const double luecke = bloecke[ende - 1].box.unten - bloecke[ende].box.oben;
-    if (!passt || weitere.empty() || weitere.size() >= koepfe.size() || luecke > NAH * weitere[0].rechteck.hoehe()) break;
+    if (!passt || weitere.empty() || weitere.size() >= koepfe.size() || luecke > NAH * weitere[0].rechteck.hoehe())
+      break;
   }
   return ende;
 }
@@ -962,6 +994,8 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     const bool label = (!block.laufend && !aus.back().ueberschrift) || std::ranges::all_of(daneben, istKaestchen);
     if (block.zeilen.size() == 1 && label && !daneben.empty())
       aus.back().text = zeileMit(zellenVon(block, stuecke), daneben);
+    else if (block.zeilen.size() == 2 && !block.laufend && !daneben.empty() && !neu)
+      aus.back().text = zeileMit({{block.box, aus.back().text}}, daneben);
     else
       dahinter(daneben);
     dahinter(bei.darunter);

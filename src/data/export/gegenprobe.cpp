@@ -1,9 +1,6 @@
 #include "data/export/gegenprobe.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -12,94 +9,22 @@
 #include <unordered_map>
 
 #include "data/export/getipptes.h"
-#include "data/export/seiten_texte.h"
-#include "grund/lesetext.h"
+#include "data/export/seitenworte.h"
+#include "data/export/wortfolge.h"
 #include "grund/text.h"
-#include "grund/trennstrich.h"
+#include "l10n/lesbar.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
 
-// Letters and digits only: blanks, hyphens, dots to write on, raised marks and strokes that lengthen words come and go.
-bool zaehlt(char16_t c) {
-  constexpr char16_t DEHNSTRICH = 0x640;
-  return u_isalnum(c) && !istHochgestellt(c) && c != DEHNSTRICH;
-}
-std::u16string kern(std::u16string_view text) {
-  std::u16string aus;
-  std::ranges::copy_if(text, std::back_inserter(aus), zaehlt);
-  return aus;
-}
-
 bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool nurZiffern(const std::u16string& kern) { return !kern.empty() && std::ranges::all_of(kern, istZiffer); }
-
-// "12,50", "1.234.50-", "(7.00)"
-bool istBetrag(const std::string& text) {
-  const size_t ende = text.find_last_of("0123456789");
-  const auto ziffer = [&](size_t i) { return istZiffer(char16_t(text[i])); };
-  return ende != text.npos && ende >= 3 && ziffer(ende - 1) && ziffer(ende - 3) &&
-         (text[ende - 2] == ',' || text[ende - 2] == '.');
-}
-
-struct Wort {
-  std::u16string kern{};
-  std::string text{};  // as printed
-  PdfRechteck ort{};   // upright, of its letters and digits; of its signs where it has no others
-  bool quer = false;   // it runs otherwise than most
-};
-
-bool inEinerZeile(const PdfRechteck& a, const PdfRechteck& b) {
-  return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
-}
-
-int haeufigsteRichtung(const PdfPageRawText& t) {
-  std::array<size_t, 4> alle{};
-  for (const uint8_t d : t.drehung) ++alle.at(d & 3);
-  return int(std::ranges::max_element(alle) - alle.begin());
-}
-
-std::vector<Wort> worteDer(const PdfPageRawText& t) {
-  constexpr double LUECKE = 0.7;  // line heights
-  std::vector<Wort> aus;
-  std::u16string text;
-  PdfRechteck ort, zeichen, letztes;
-  const int viertel = haeufigsteRichtung(t);
-  bool quer = false;
-  const auto ende = [&] {
-    if (!text.empty() && !(ort.leer() && zeichen.leer()))
-      aus.push_back({kern(text), ohneSymbolschrift(ohneTrennmarken(text)), ort.leer() ? zeichen : ort, quer});
-    text.clear();
-    ort = zeichen = letztes = {};
-  };
-  for (size_t i = 0; i < t.fullText.size(); ++i) {
-    const char16_t c = t.fullText[i];
-    if (u_isUWhiteSpace(c)) {
-      ende();
-      continue;
-    }
-    const int richtung = t.drehung.empty() ? 0 : t.drehung[i];
-    const PdfRechteck r = aufrecht(viertel).rahmen(t.charRects[i]);
-    if (!t.charRects[i].leer() && !letztes.leer() && richtung == viertel) {
-      const double weit = std::max(r.links - letztes.rechts, letztes.links - r.rechts);
-      if (weit > LUECKE * std::max(r.hoehe(), letztes.hoehe()) || r.unten > letztes.oben || r.oben < letztes.unten)
-        ende();
-    }
-    text += c == TRENNMARKE ? u'-' : c;
-    quer = richtung != viertel;
-    if (t.charRects[i].leer()) continue;
-    letztes = r;
-    zeichen = zeichen.leer() ? r : zeichen.vereint(r);
-    if (zaehlt(c)) ort = ort.leer() ? r : ort.vereint(r);
-    if (c == TRENNMARKE) ende();
-  }
-  ende();
-  return aus;
-}
 
 struct Lage {  // how a cell may stand on the page
   std::vector<int> worte{};
   PdfRechteck ort{};
+  double kosten = 0;  // how unlikely it is
 };
 
 struct Zelle {
@@ -113,42 +38,79 @@ struct Zelle {
 
 class Vergleich {
  public:
-  Vergleich(const PdfPageRawText& seite, const ZellenTabelle& tabelle) : _worte(worteDer(seite)) {
+  Vergleich(const PdfPageRawText& seite, bool text) : _worte(seitenworte(seite)), _text(text) {
     for (int i = 0; i < int(_worte.size()); ++i)
       if (!_worte[size_t(i)].kern.empty()) _nachAnfang[_worte[size_t(i)].kern[0]].push_back(i);
     _zelleVon.resize(_worte.size(), -1);
-    for (size_t r = 0; r < tabelle.size(); ++r)
-      for (size_t c = 0; c < tabelle[r].size(); ++c)
-        if (std::u16string k = kern(zuUtf16(tabelle[r][c])); !k.empty())
-          _zellen.push_back({r, c, tabelle[r][c], std::move(k)});
-    for (Zelle& z : _zellen) {
-      const auto [ort, neu] = _lagen.try_emplace(z.kern);
-      if (neu) ort->second = lagenVon(z.kern);
-      z.lagen = &ort->second;
-    }
-    verbundeneFinden();
-    reihenLegen();
   }
 
+  void dazu(const ZellenTabelle& tabelle) {
+    const size_t von = _zellen.size();
+    for (size_t r = 0; r < tabelle.size(); ++r)
+      for (size_t c = 0; c < tabelle[r].size(); ++c)
+        if (std::u16string k = wortkern(zuUtf16(tabelle[r][c])); !k.empty()) {
+          const std::vector<Lage>* lagen = &lagenVon(k).alle;
+          _zellen.push_back({_reihen + r, c, tabelle[r][c], std::move(k), lagen});
+        }
+    _reihen += tabelle.size();
+    _tabellen.emplace_back(von, _zellen.size());
+    verbundeneFinden(von);
+  }
+
+  // In pieces where it goes on elsewhere, as in the next column. Each has a row of its own.
+  void dazu(const std::string& absatz) {
+    std::vector<std::u16string> worte;
+    for (const std::string& w : woerter(absatz)) worte.push_back(wortkern(zuUtf16(w)));
+    std::u16string rest;
+    for (const std::u16string& w : worte) rest += w;
+    size_t offen = 0;  // letters of the word in which `rest` begins
+    for (auto wort = worte.begin(); !rest.empty();) {
+      for (; offen == 0; ++wort) offen = wort->size();
+      const Lagen& lagen = lagenVon(rest);
+      const size_t weit = lagen.weiteste > 0 ? lagen.weiteste : offen;
+      std::u16string k = rest.substr(0, weit);
+      const std::vector<Lage>* hier = &lagenVon(k).alle;
+      _zellen.push_back({_reihen, 0, absatz, std::move(k), hier, {}, _reihen});
+      ++_reihen;
+      rest.erase(0, weit);
+      size_t weg = weit;
+      for (; weg > offen; ++wort) weg -= std::exchange(offen, wort->size());
+      offen -= weg;
+    }
+  }
+
+  size_t reihen() const { return _reihen; }
+
   std::vector<Abweichung> pruefen() {
+    reihenLegen();
     if (zuVielGleiches()) return {};
     worteZaehlen();
     reihenPruefen();
-    zahlenDaneben();
-    spaltenPruefen();
-    textePruefen();
-    ueberschriftenPruefen();
-    zellenPruefen();
+    for (const auto& [von, bis] : _tabellen) {
+      const Zellen tabelle = Zellen(_zellen).subspan(von, bis - von);
+      zahlenDaneben(tabelle);
+      spaltenPruefen(tabelle);
+      textePruefen(tabelle);
+      ueberschriftenPruefen(tabelle);
+      zellenPruefen(tabelle);
+    }
+    folgePruefen();
     std::ranges::stable_sort(_aus, {}, &Abweichung::reihe);
     return std::move(_aus);
   }
 
  private:
+  using Zellen = std::span<const Zelle>;
+  struct Lagen {
+    std::vector<Lage> alle{};
+    size_t weiteste = 0;  // letters that one could follow
+  };
+
   // Cells that are joined with those below them have their text anywhere beside these rows. Numbers hardly ever are.
-  void verbundeneFinden() {
+  void verbundeneFinden(size_t von) {
     std::map<size_t, size_t> naechste;  // row with a text, by column
     const size_t ende = _zellen.empty() ? 0 : _zellen.back().reihe + 1;
-    for (auto z = _zellen.rbegin(); z != _zellen.rend(); ++z) {
+    for (auto z = _zellen.rbegin(); z != _zellen.rend() - long(von); ++z) {
       const auto [unten, neu] = naechste.try_emplace(z->spalte, ende);
       z->letzte = nurZiffern(z->kern) ? z->reihe : unten->second - 1;
       unten->second = z->reihe;
@@ -156,15 +118,16 @@ class Vergleich {
   }
   static bool verbunden(const Zelle& z) { return z.letzte > z.reihe; }
 
-  const Wort& wort(int i) const { return _worte[size_t(i)]; }
+  const Seitenwort& wort(int i) const { return _worte[size_t(i)]; }
   void melden(Zweifel art, size_t reihe, std::string worte) { _aus.push_back({art, reihe, std::move(worte)}); }
 
   // How unlikely it is that one cell goes on from `a` to `b`; nothing when it cannot.
-  static std::optional<double> schritt(const PdfRechteck& a, const PdfRechteck& b, const PdfRechteck& ganz) {
+  static std::optional<double> schritt(const Seitenwort& von, const Seitenwort& nach, const PdfRechteck& ganz) {
     constexpr double TIEFSTE = 4;  // line heights
+    const PdfRechteck &a = von.ort, &b = nach.ort;
     const double h = std::max({a.hoehe(), b.hoehe(), 1e-3});
-    if (inEinerZeile(a, b)) {
-      const double weit = (b.links - a.rechts) / h;
+    if (inEinerReihe(a, b)) {
+      const double weit = (nach.ganz.links - von.ganz.rechts) / h;        // dots lead to it
       return weit > -0.5 ? weit : 1 + std::fabs(a.links - b.rechts) / h;  // some scripts run to the left
     }
     const double tiefer = (a.unten - b.oben) / h;
@@ -178,25 +141,31 @@ class Vergleich {
     return !k.empty() && zelle.compare(ab, k.size(), k) == 0;
   }
 
-  std::vector<Lage> lagenVon(const std::u16string& zelle) {
+  const Lagen& lagenVon(const std::u16string& zelle) {
+    const auto [ort, neu] = _lagen.try_emplace(zelle);
+    if (neu) ort->second = lagenSuchen(zelle);
+    return ort->second;
+  }
+
+  Lagen lagenSuchen(const std::u16string& zelle) const {
     constexpr size_t MEISTE = 400;
-    std::vector<Lage> aus;
+    Lagen aus;
     const auto anfaenge = _nachAnfang.find(zelle[0]);
     if (anfaenge == _nachAnfang.end()) return aus;
     std::vector<int> benutzt(_worte.size(), -1);
     for (const int i : anfaenge->second) {
-      if (!geht(zelle, 0, i) || aus.size() == MEISTE) continue;
+      if (!geht(zelle, 0, i) || aus.alle.size() == MEISTE) continue;
       Lage lage{{i}, wort(i).ort};
       benutzt[size_t(i)] = i;
       size_t ab = wort(i).kern.size();
       while (ab < zelle.size()) {
         const int letztes = lage.worte.back();
         int naechstes = -1;
-        double bestes = 1e9;
+        double bestes = 1e9, kosten = 0;
         const auto probieren = [&](int n, double vorteil) {
           if (benutzt[size_t(n)] == i || !geht(zelle, ab, n)) return;
-          const auto weg = schritt(wort(letztes).ort, wort(n).ort, lage.ort);
-          if (weg && *weg - vorteil < bestes) bestes = *weg - vorteil, naechstes = n;
+          const auto weg = schritt(wort(letztes), wort(n), lage.ort);
+          if (weg && *weg - vorteil < bestes) bestes = *weg - vorteil, kosten = *weg, naechstes = n;
         };
         if (letztes + 1 < int(_worte.size())) probieren(letztes + 1, 1);
         if (bestes > 1)
@@ -205,12 +174,29 @@ class Vergleich {
         if (naechstes < 0) break;
         benutzt[size_t(naechstes)] = i;
         lage.worte.push_back(naechstes);
+        lage.kosten += kosten;
         lage.ort = lage.ort.vereint(wort(naechstes).ort);
         ab += wort(naechstes).kern.size();
       }
-      if (ab == zelle.size()) aus.push_back(std::move(lage));
+      aus.weiteste = std::max(aus.weiteste, ab);
+      if (ab == zelle.size()) aus.alle.push_back(std::move(lage));
     }
+    ohneUnwahrscheinliche(aus.alle);
     return aus;
+  }
+
+  // "Line 2" does not begin in the line above it.
+  static void ohneUnwahrscheinliche(std::vector<Lage>& lagen) {
+    constexpr double VIEL = 1;
+    std::unordered_map<int, double> beste;  // of each word
+    for (const Lage& l : lagen)
+      for (const int w : l.worte) {
+        const auto [ort, neu] = beste.try_emplace(w, l.kosten);
+        ort->second = std::min(ort->second, l.kosten);
+      }
+    std::erase_if(lagen, [&](const Lage& l) {
+      return std::ranges::any_of(l.worte, [&](int w) { return beste[w] + VIEL < l.kosten; });
+    });
   }
 
   static double abstand(const PdfRechteck& a, const PdfRechteck& b) {  // from line to line
@@ -235,25 +221,29 @@ class Vergleich {
     };
     std::ranges::stable_sort(reihen, {},
                              [&](const auto& r) { return std::pair(anker(r)->lagen->size(), -long(r.size())); });
-    std::map<size_t, double> hoehen;  // of the rows that are found
+    std::map<size_t, Reihenlage> gelegte;
     for (const std::vector<Zelle*>& reihe : reihen) {
       if (zuVielGleiches()) return;
-      const auto davor = hoehen.lower_bound(reihe[0]->reihe);
-      const double oben = davor == hoehen.begin() ? 1e5 : std::prev(davor)->second;
+      const auto danach = gelegte.lower_bound(reihe[0]->reihe);
+      const Reihenlage* davor = danach == gelegte.begin() ? nullptr : &std::prev(danach)->second;
+      const auto anfang = [&](const Lage& l) {
+        return _text ? abstandImText(davor, l, danach == gelegte.end() ? nullptr : &danach->second)
+                     : unterReihe(davor ? davor->hoehe : 1e5, l);
+      };
       std::vector<Zelle*> seltenste = reihe;
       std::ranges::stable_sort(seltenste, {}, [](const Zelle* z) { return z->lagen->size(); });
       seltenste.resize(std::min<size_t>(seltenste.size(), 3));  // one of them may be joined with other rows
       Reihenlage beste;
       for (const Zelle* z : seltenste)
         for (const Lage& l : *z->lagen)
-          if (frei(l)) beste = std::min(beste, reiheBei(reihe, *z, l, oben, beste.kosten));
+          if (frei(l)) beste = std::min(beste, reiheBei(reihe, *z, l, anfang(l), beste.kosten));
       if (beste.lagen.empty()) continue;
-      hoehen[reihe[0]->reihe] = beste.hoehe;
       for (size_t i = 0; i < reihe.size(); ++i)
         if (beste.lagen[i] && frei(*beste.lagen[i])) {
           reihe[i]->lage = *beste.lagen[i];
           for (const int w : reihe[i]->lage->worte) _zelleVon[size_t(w)] = int(reihe[i] - _zellen.data());
         }
+      gelegte[reihe[0]->reihe] = std::move(beste);
     }
   }
 
@@ -263,13 +253,28 @@ class Vergleich {
     bool operator<(const Reihenlage& a) const { return kosten < a.kosten; }
   };
 
-  // All cells of a row where one of them stands at `l`, below the row before it. Each that stands elsewhere counts the
+  static double unterReihe(double oben, const Lage& l) {
+    const double y = l.ort.mitte().y;
+    return std::fabs(oben - y) * 1e-3 + (y <= oben ? 0 : 100);
+  }
+
+  // What is said several times follows the same text as there.
+  static double abstandImText(const Reihenlage* davor, const Lage& l, const Reihenlage* danach) {
+    const auto weit = [](int a, int b) { return std::min(std::abs(b - a - 1), 10'000) * 1e-3; };
+    const auto wort = [](const Reihenlage& r, bool letztes) {
+      const Lage* lage = letztes ? r.lagen.back() : r.lagen.front();
+      return !lage ? 0 : letztes ? lage->worte.back() : lage->worte.front();
+    };
+    return (davor ? weit(wort(*davor, true), l.worte.front()) : 0) +
+           (danach ? weit(l.worte.back(), wort(*danach, false)) : 0);
+  }
+
+  // All cells of a row where one of them stands at `l`. Each that stands elsewhere counts the
   // same, however far away it is.
-  Reihenlage reiheBei(const std::vector<Zelle*>& reihe, const Zelle& erste, const Lage& l, double oben,
+  Reihenlage reiheBei(const std::vector<Zelle*>& reihe, const Zelle& erste, const Lage& l, double kosten,
                       double hoechstens) {
     constexpr double FERN = 3;  // points
-    const double y = l.ort.mitte().y;
-    Reihenlage aus{std::fabs(oben - y) * 1e-3 + (y <= oben ? 0 : 100), y};
+    Reihenlage aus{kosten, l.ort.mitte().y};
     for (const Zelle* z : reihe) {
       if (z == &erste) {
         aus.lagen.push_back(&l);
@@ -346,12 +351,12 @@ class Vergleich {
   }
 
   // What stands beside it belongs to another row, into which it fits.
-  const Wort* zeuge(const Zelle& z) const {
+  const Seitenwort* zeuge(const Zelle& z) const {
     for (int i = 0; i < int(_worte.size()); ++i) {
       const Zelle* andere = zelleVon(i);
       if (!andere || andere->reihe == z.reihe || wort(i).quer) continue;
       const bool daneben =
-          std::ranges::any_of(z.lage->worte, [&](int w) { return inEinerZeile(wort(w).ort, wort(i).ort); });
+          std::ranges::any_of(z.lage->worte, [&](int w) { return inEinerReihe(wort(w).ort, wort(i).ort); });
       if (daneben && passtZu(z, andere->reihe)) return &wort(i);
     }
     return nullptr;
@@ -393,7 +398,7 @@ class Vergleich {
           const Zelle &links = _zellen[a], &rechts = _zellen[b];
           if (!links.lage || !rechts.lage || quer(links) || quer(rechts) || nebeneinander(links, rechts)) continue;
           if (reichtBis(links.lage->ort.unten > rechts.lage->ort.unten ? rechts : links)) continue;
-          const Wort* z = zeuge(rechts);
+          const Seitenwort* z = zeuge(rechts);
           if (!z) z = zeuge(links);
           if (!z) continue;
           melden(Zweifel::reihe, links.reihe, links.text + " | " + rechts.text + " beside " + z->text);
@@ -413,12 +418,12 @@ class Vergleich {
   }
 
   // A number alone in its row, though something stands beside it.
-  void zahlenDaneben() {
+  void zahlenDaneben(Zellen tabelle) {
     std::map<size_t, bool> nurZahlen;
-    for (const Zelle& z : _zellen) nurZahlen.try_emplace(z.reihe, true).first->second &= nurZiffern(z.kern);
-    for (const Zelle& z : _zellen) {
+    for (const Zelle& z : tabelle) nurZahlen.try_emplace(z.reihe, true).first->second &= nurZiffern(z.kern);
+    for (const Zelle& z : tabelle) {
       if (!z.lage || !nurZahlen[z.reihe] || quer(z) || unterBeschriftung(z)) continue;
-      if (const Wort* w = zeuge(z)) melden(Zweifel::reihe, z.reihe, z.text + " alone, beside " + w->text);
+      if (const Seitenwort* w = zeuge(z)) melden(Zweifel::reihe, z.reihe, z.text + " alone, beside " + w->text);
     }
   }
 
@@ -428,21 +433,21 @@ class Vergleich {
   }
 
   // Whether this number may belong into another column of its row: others stand there, and nothing reaches over it.
-  bool fehltIn(const Zelle& z, size_t spalte) const {
+  bool fehltIn(Zellen tabelle, const Zelle& z, size_t spalte) const {
     const auto zahlen = std::ranges::count_if(
-        _zellen, [&](const Zelle& a) { return a.spalte == spalte && a.lage && nurZiffern(a.kern); });
+        tabelle, [&](const Zelle& a) { return a.spalte == spalte && a.lage && nurZiffern(a.kern); });
     const auto darueber = [&](const Zelle& a) {
       return a.lage && &a != &z && a.lage->ort.links < z.lage->ort.rechts && z.lage->ort.links < a.lage->ort.rechts;
     };
     return zahlen > 1 && !hat(z.reihe, spalte) &&
-           std::ranges::none_of(std::ranges::equal_range(_zellen, z.reihe, {}, &Zelle::reihe), darueber);
+           std::ranges::none_of(std::ranges::equal_range(tabelle, z.reihe, {}, &Zelle::reihe), darueber);
   }
 
   // Numbers with one right edge are in one column.
-  void spaltenPruefen() {
+  void spaltenPruefen(Zellen tabelle) {
     constexpr double BUENDIG = 0.7, TIEFSTE = 3.5;  // points, line heights
     std::vector<const Zelle*> zahlen;
-    for (const Zelle& z : _zellen)
+    for (const Zelle& z : tabelle)
       if (z.lage && nurZiffern(z.kern) && !quer(z)) zahlen.push_back(&z);
     std::ranges::sort(zahlen, std::greater(), [](const Zelle* z) { return z->lage->ort.oben; });
     for (size_t i = 0; i < zahlen.size(); ++i) {
@@ -454,19 +459,19 @@ class Vergleich {
         if (unten.oben < oben.unten && std::fabs(unten.rechts - oben.rechts) < BUENDIG) darunter = zahlen[k];
       }
       if (!darunter || darunter->spalte == zahlen[i]->spalte || darunter->reihe == zahlen[i]->reihe) continue;
-      if (fehltIn(*zahlen[i], darunter->spalte) || fehltIn(*darunter, zahlen[i]->spalte))
+      if (fehltIn(tabelle, *zahlen[i], darunter->spalte) || fehltIn(tabelle, *darunter, zahlen[i]->spalte))
         melden(Zweifel::spalte, darunter->reihe, zahlen[i]->text + " above " + darunter->text);
     }
   }
 
   // A number that ends its column's cell above and the one below is no part of a text.
-  void textePruefen() {
+  void textePruefen(Zellen tabelle) {
     constexpr double BUENDIG = 0.7, TIEFSTE = 3.5;  // points, line heights
-    for (const Zelle& z : _zellen) {
+    for (const Zelle& z : tabelle) {
       if (!z.lage || nurZiffern(z.kern) || !istZiffer(z.kern.back()) || quer(z)) continue;
       const PdfRechteck& hier = wort(z.lage->worte.back()).ort;
       const Zelle *oben = nullptr, *unten = nullptr;
-      for (const Zelle& a : _zellen) {
+      for (const Zelle& a : tabelle) {
         if (!a.lage || !nurZiffern(a.kern) || std::fabs(a.lage->ort.rechts - hier.rechts) > BUENDIG) continue;
         const double hoeher = a.lage->ort.mitte().y - hier.mitte().y;
         if (std::fabs(hoeher) < hier.hoehe() / 2 || std::fabs(hoeher) > TIEFSTE * hier.hoehe()) continue;
@@ -478,14 +483,14 @@ class Vergleich {
   }
 
   // Rows of one table, one after another.
-  std::vector<std::vector<const Zelle*>> tabellenreihen(size_t& von) const {
+  std::vector<std::vector<const Zelle*>> tabellenreihen(Zellen tabelle, size_t& von) const {
     constexpr double WEITESTE = 4;  // line heights
     std::vector<std::vector<const Zelle*>> aus;
-    while (von < _zellen.size()) {
+    while (von < tabelle.size()) {
       std::vector<const Zelle*> reihe;
       size_t bis = von;
-      for (; bis < _zellen.size() && _zellen[bis].reihe == _zellen[von].reihe; ++bis)
-        if (_zellen[bis].lage && !quer(_zellen[bis])) reihe.push_back(&_zellen[bis]);
+      for (; bis < tabelle.size() && tabelle[bis].reihe == tabelle[von].reihe; ++bis)
+        if (tabelle[bis].lage && !quer(tabelle[bis])) reihe.push_back(&tabelle[bis]);
       const bool weiter =
           reihe.size() > 1 && (aus.empty() || abstand(aus.back()[0]->lage->ort, reihe[0]->lage->ort) <
                                                   WEITESTE * wort(reihe[0]->lage->worte[0]).ort.hoehe());
@@ -497,9 +502,9 @@ class Vergleich {
   }
 
   // What stands right above the numbers of one column only is not in another one, nor is a number below them.
-  void ueberschriftenPruefen() {
-    for (size_t von = 0; von < _zellen.size();) {
-      const auto reihen = tabellenreihen(von);
+  void ueberschriftenPruefen(Zellen tabelle) {
+    for (size_t von = 0; von < tabelle.size();) {
+      const auto reihen = tabellenreihen(tabelle, von);
       for (size_t r = 0; r < reihen.size(); ++r)
         for (const Zelle* z : reihen[r])
           if (const auto spalte = fremdeSpalte(reihen, r, *z); spalte && !hat(z->reihe, *spalte))
@@ -528,14 +533,14 @@ class Vergleich {
   }
 
   // Two amounts that stand apart are no value.
-  void zellenPruefen() {
+  void zellenPruefen(Zellen tabelle) {
     constexpr double LUECKE = 1.2;  // line heights
-    for (const Zelle& z : _zellen) {
+    for (const Zelle& z : tabelle) {
       if (!z.lage || !nurZiffern(z.kern)) continue;
       for (size_t i = 1; i < z.lage->worte.size(); ++i) {
-        const Wort &a = wort(z.lage->worte[i - 1]), &b = wort(z.lage->worte[i]);
-        const bool weit = !inEinerZeile(a.ort, b.ort) || b.ort.links - a.ort.rechts > LUECKE * b.ort.hoehe();
-        if (weit && istBetrag(a.text) && istBetrag(b.text)) melden(Zweifel::zelle, z.reihe, z.text);
+        const Seitenwort &a = wort(z.lage->worte[i - 1]), &b = wort(z.lage->worte[i]);
+        const bool weit = !inEinerReihe(a.ort, b.ort) || b.ort.links - a.ort.rechts > LUECKE * b.ort.hoehe();
+        if (weit && a.istBetrag() && b.istBetrag()) melden(Zweifel::zelle, z.reihe, z.text);
       }
     }
   }
@@ -546,12 +551,34 @@ class Vergleich {
     return _vergleiche > MEISTE;
   }
 
+  // A text has no right order but that of its lines.
+  void folgePruefen() {
+    if (!_text) return;
+    std::vector<Wortstelle> stellen(_worte.size());
+    int nummer = 0;
+    for (const Zelle& z : _zellen) {
+      const bool tabelle = std::ranges::any_of(_tabellen, [&, i = size_t(&z - _zellen.data())](const auto& t) {
+        return t.first <= i && i < t.second && _zellen[t.first].reihe < _zellen[t.second - 1].reihe;
+      });
+      ++nummer;
+      if (z.lage)
+        for (const int w : z.lage->worte) stellen[size_t(w)] = {++nummer, tabelle, z.reihe};
+    }
+    std::u16string text;
+    for (const Zelle& z : _zellen) text += z.kern;
+    for (const auto& [a, b] : verstellteWorte(_worte, stellen, text))
+      melden(Zweifel::folge, stellen[size_t(a)].reihe, wort(a).text + " " + wort(b).text);
+  }
+
   size_t _vergleiche = 0;
-  const std::vector<Wort> _worte;
+  const std::vector<Seitenwort> _worte;
+  const bool _text;  // and no sheet
   std::unordered_map<char16_t, std::vector<int>> _nachAnfang{};
   std::vector<Zelle> _zellen{};
-  std::map<std::u16string, std::vector<Lage>> _lagen{};  // of all cells that say this
-  std::vector<int> _zelleVon{};                          // by word; -1: not found
+  std::vector<std::pair<size_t, size_t>> _tabellen{};  // from which cell to which
+  size_t _reihen = 0;
+  std::map<std::u16string, Lagen> _lagen{};  // of all cells that say this
+  std::vector<int> _zelleVon{};              // by word; -1: not found
   std::vector<Abweichung> _aus{};
 };
 
@@ -562,17 +589,17 @@ struct Stueck {  // words without white between them
 
 std::vector<std::vector<Stueck>> gedruckteZeilen(const PdfPageRawText& seite) {
   constexpr double LUECKE = 1;  // line heights
-  std::vector<Wort> worte = worteDer(seite);
-  std::ranges::stable_sort(worte, std::greater(), [](const Wort& w) { return w.ort.mitte().y; });
+  std::vector<Seitenwort> worte = seitenworte(seite);
+  std::ranges::stable_sort(worte, std::greater(), [](const Seitenwort& w) { return w.ort.mitte().y; });
   std::vector<std::vector<Stueck>> aus;
   for (size_t von = 0, bis = 0; von < worte.size(); von = bis) {
     size_t hoechstes = von;  // signs are lower than words
-    for (bis = von; bis < worte.size() && inEinerZeile(worte[hoechstes].ort, worte[bis].ort); ++bis)
+    for (bis = von; bis < worte.size() && inEinerReihe(worte[hoechstes].ort, worte[bis].ort); ++bis)
       if (worte[bis].ort.hoehe() > worte[hoechstes].ort.hoehe()) hoechstes = bis;
     bis = std::max(bis, von + 1);
     const double hoehe = worte[hoechstes].ort.hoehe();
     std::stable_sort(worte.begin() + long(von), worte.begin() + long(bis),
-                     [](const Wort& a, const Wort& b) { return a.ort.links < b.ort.links; });
+                     [](const Seitenwort& a, const Seitenwort& b) { return a.ort.links < b.ort.links; });
     std::vector<Stueck>& zeile = aus.emplace_back();
     for (size_t i = von; i < bis; ++i) {
       const PdfRechteck& ort = worte[i].ort;
@@ -617,12 +644,31 @@ std::vector<Spalte> spaltenVon(std::span<const std::vector<Stueck>> zeilen) {
   return aus;
 }
 
+constexpr size_t MEISTE = 30'000;  // letters that people read on a page
+
 }  // namespace
 
 std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabelle& tabelle) {
-  constexpr size_t MEISTE = 30'000;  // letters that people read on a page
   if (seite.fullText.size() > MEISTE) return {};
-  return Vergleich(seite, tabelle).pruefen();
+  Vergleich vergleich(seite, false);
+  vergleich.dazu(tabelle);
+  return vergleich.pruefen();
+}
+
+std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const std::vector<Folgeteil>& text) {
+  if (seite.fullText.size() > MEISTE) return {};
+  Vergleich vergleich(seite, true);
+  std::vector<size_t> enden;  // rows
+  for (const Folgeteil& t : text) {
+    if (const auto* tabelle = std::get_if<ZellenTabelle>(&t))
+      vergleich.dazu(*tabelle);
+    else
+      for (const std::string& teil : geteilt(std::get<std::string>(t), "\t")) vergleich.dazu(teil);
+    enden.push_back(vergleich.reihen());
+  }
+  std::vector<Abweichung> aus = vergleich.pruefen();
+  for (Abweichung& a : aus) a.reihe = size_t(std::ranges::upper_bound(enden, a.reihe) - enden.begin());
+  return aus;
 }
 
 ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite) {
@@ -652,15 +698,25 @@ ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite) {
 bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese) {
   std::vector<std::u16string> alle;
   for (const std::vector<std::string>& reihe : tabelle)
-    for (const std::string& zelle : reihe) alle.push_back(kern(zuUtf16(zelle)));
+    for (const std::string& zelle : reihe) alle.push_back(wortkern(zuUtf16(zelle)));
   return std::ranges::all_of(diese, [&](const std::vector<std::string>& reihe) {
     return std::ranges::all_of(reihe, [&](const std::string& zelle) {
-      const std::u16string k = kern(zuUtf16(zelle));
+      const std::u16string k = wortkern(zuUtf16(zelle));
       return k.empty() || std::ranges::any_of(alle, [&](const std::u16string& a) {
                return nurZiffern(k) ? a == k : a.find(k) != a.npos;
              });
     });
   });
+}
+
+bool fehlenWorte(const PdfPageRawText& seite, const std::string& text) {
+  std::vector<Folgeteil> zeilen;
+  for (const std::string& z : geteilt(text, "\n")) zeilen.emplace_back(z);
+  return std::ranges::any_of(gegenprobe(seite, zeilen), [](const Abweichung& a) { return a.art == Zweifel::fehlt; });
+}
+
+std::string vergleichenHinweis(const std::set<int>& seiten) {
+  return seiten.empty() ? "" : tr("Bitte mit der Seite vergleichen: {0}", {tr("Seite {0}", {seitenNummern(seiten)})});
 }
 
 bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert) {

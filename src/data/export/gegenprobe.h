@@ -2,7 +2,9 @@
 // code that finds tables: it has the words of the page with their places, and what must hold in any table. It is silent
 // where it cannot tell.
 #pragma once
+#include <set>
 #include <string>
+#include <variant>
 #include <vector>
 
 #include "data/export/zellwert.h"
@@ -17,6 +19,7 @@ enum class Zweifel {
   spalte,        // numbers below one another that are in different columns
   ueberschrift,  // numbers that are not below their heading
   zelle,         // two numbers in one cell
+  folge,         // words that follow one another there, and not in the text
 };
 
 struct Abweichung {
@@ -27,10 +30,19 @@ struct Abweichung {
 // `seite`: all that one sees there, with what was typed and filled in.
 std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabelle& tabelle);
 
+// The same of a text: its paragraphs, or lines, and the tables among them. `reihe` counts these.
+using Folgeteil = std::variant<std::string, ZellenTabelle>;
+std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const std::vector<Folgeteil>& text);
+
+bool fehlenWorte(const PdfPageRawText& seite, const std::string& text);  // in a text file, whatever their order
+
 // The plainest reading: each printed line is a row, and the white between its words parts the columns.
 ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite);
 // Whether it has these cells in one piece, and their numbers alone.
 bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese);
+
+// Tells the user about these pages, by index; nothing when there are none.
+std::string vergleichenHinweis(const std::set<int>& seiten);
 
 // Whether the number that is calculated with has the digits of this text.
 bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert);

@@ -9,6 +9,7 @@
 #include <unicode/uchar.h>
 
 #include "data/export/seiten_texte.h"
+#include "data/modell/text/schreibzeile.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "engine/tabellenreihen.h"
 #include "grund/leserichtung.h"
@@ -545,7 +546,6 @@ constexpr char32_t ANGEKREUZT = U'☒';
 std::string mitKaestchen(std::string text) {
   return text == ANGEKREUZTES ? "☒" : text == FREIES || text == "[]" ? "☐" : std::move(text);
 }
-bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
 // "[  ]" and "(  )" are boxes to tick, too: where the one ends that begins here, also when it is ticked.
 template <class T>
@@ -967,8 +967,7 @@ std::vector<GetippteTexte> inReihen(GetippteTexte getippt) {
     (reihe == aus.end() ? aus.emplace_back() : *reihe).push_back(std::move(g));
   }
   std::ranges::stable_sort(aus, std::greater(), [](const GetippteTexte& r) { return r.front().ort().oben; });
-  for (GetippteTexte& reihe : aus)
-    std::ranges::stable_sort(reihe, {}, [](const Getippt& g) { return g.ort().links; });
+  for (GetippteTexte& reihe : aus) std::ranges::stable_sort(reihe, {}, [](const Getippt& g) { return g.ort().links; });
   return aus;
 }
 
@@ -990,25 +989,30 @@ bool hinterKurzen(const PdfRechteck& text, const PdfRechteck& ueber, const PdfRe
 std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt) {
   std::vector<PdfRechteck> aus;
   std::erase_if(getippt, [&](const Getippt& g) {
-    const std::u32string zeichen = zuUtf32(g.text);
     if (!istKreuz(zuUtf16(g.text))) return false;
-    for (size_t i = 0; i < seite.fullText.size(); ++i)
-      if (istKaestchen(seite.fullText[i]) &&
-          aufrecht(g.viertel).rahmen(seite.charRects[i]).erweitert(1).enthaelt(g.ort().mitte())) {
-        if (istKaestchen(zeichen[0])) return true;
-        seite.fullText[i] = char16_t(ANGEKREUZT);
-        aus.push_back(seite.charRects[i]);
-        return true;
-      } else if (const auto ende = klammerEnde(seite.fullText, i);
-                 ende && aufrecht(g.viertel)
-                             .rahmen(seite.charRects[i].vereint(seite.charRects[*ende]))
-                             .erweitert(1)
-                             .enthaelt(g.ort().mitte())) {
-        seite.fullText[i + 1] = u'x';
-        aus.push_back(seite.charRects[i]);
-        return true;
-      }
-    return false;
+    // The box that it covers, if only in part: people do not always meet the middle.
+    std::optional<size_t> kaestchen;
+    double naechstes = 1e9;
+    for (size_t i = 0; i < seite.fullText.size(); ++i) {
+      const auto klammer = klammerEnde(seite.fullText, i);
+      if (!klammer && !istKaestchen(seite.fullText[i])) continue;
+      const PdfRechteck ganz = klammer ? seite.charRects[i].vereint(seite.charRects[*klammer]) : seite.charRects[i];
+      const PdfRechteck ort = aufrecht(g.viertel).rahmen(ganz);
+      const double weit = std::fabs(ort.mitte().x - g.ort().mitte().x);
+      const bool getroffen =
+          ort.erweitert(1).enthaelt(g.ort().mitte()) || (ort.schneidet(g.ort()) && inEinerReihe(ort, g.ort()));
+      if (getroffen && weit < naechstes) naechstes = weit, kaestchen = i;
+    }
+    if (!kaestchen) return false;
+    char16_t& zeichen = seite.fullText[*kaestchen];
+    if (!istKaestchen(zeichen))
+      seite.fullText[*kaestchen + 1] = u'x';
+    else if (istKaestchen(zuUtf32(g.text)[0]))
+      return true;
+    else
+      zeichen = char16_t(ANGEKREUZT);
+    aus.push_back(seite.charRects[*kaestchen]);
+    return true;
   });
   return aus;
 }

@@ -2908,4 +2908,35 @@ TEST(Mail, WithoutAMailProgramNothingIsReportedAsOpened) {
   setenv("PATH", pfad.c_str(), 1);
 }
 
+// A text is compared with its page: no word is lost or doubled, and no sentence, amount or paragraph goes elsewhere.
+TEST(WordExport, TextsAreHeldAgainstTheirPage) {
+  std::string page;
+  const auto text = [&](int x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  text(50, 760, "Sehr geehrte Frau Wolf, wir danken Ihnen sehr"), text(50, 748, "herzlich, auch im Namen aller Nachbarn.");
+  text(310, 760, "Rechts steht noch ein anderer Text, der weiter"), text(310, 748, "geht und dann endet.");
+  text(50, 700, "Miete"), text(300, 700, "500,00"), text(50, 686, "Strom"), text(300, 686, "61,20");
+  text(50, 640, "Bitte zahlen Sie bald.");
+  const auto document = abwarten(PdfDocument::openData(testPdf({{page}})));
+  const PdfPageRawText seite = *abwarten(document->pages()[0]->loadText());
+  const std::string links = "Sehr geehrte Frau Wolf, wir danken Ihnen sehr herzlich, auch im Namen aller Nachbarn.",
+                    rechts = "Rechts steht noch ein anderer Text, der weiter geht und dann endet.",
+                    ende = "Bitte zahlen Sie bald.";
+  const ZellenTabelle summen{{"Miete", "500,00"}, {"Strom", "61,20"}};
+  const std::vector<std::vector<Folgeteil>> richtige{
+      {links, rechts, summen, ende}, {links, rechts, "Miete\t500,00", "Strom\t61,20", ende}, {rechts, links, summen, ende}};
+  for (const auto& t : richtige)
+    for (const Abweichung& a : gegenprobe(seite, t)) ADD_FAILURE() << &t - richtige.data() << " " << a.worte;
+  const std::vector<std::vector<Folgeteil>> falsche{
+      {links, rechts, summen},
+      {links, rechts, summen, ende, ende},
+      {links, rechts, ZellenTabelle{{"Miete", "61,20"}, {"Strom", "500,00"}}, ende},
+      {links, rechts, "Miete\t61,20", "Strom\t500,00", ende},
+      {ende, links, rechts, summen},
+      {"Sehr geehrte Frau Wolf, wir danken Ihnen sehr", "Rechts steht noch ein anderer Text, der weiter",
+       "herzlich, auch im Namen aller Nachbarn.", "geht und dann endet.", summen, ende}};
+  for (const auto& t : falsche) EXPECT_FALSE(gegenprobe(seite, t).empty()) << &t - falsche.data();
+}
+
 }  // namespace ostrel

@@ -7,6 +7,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/verdecktes.h"
+#include "data/export/gegenprobe.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
 #include "data/modell/formular/formular_rechnen.h"
@@ -190,12 +191,18 @@ Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
   co_return verbunden(saetze, ". ");
 }
 
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::string* hinweis) {
   Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
   std::vector<std::string> aus;
-  for (size_t i = 0; i < kopie.seiten().size(); ++i)
+  std::set<int> zweifelhafte;
+  for (size_t i = 0; i < kopie.seiten().size(); ++i) {
     aus.push_back(ersetzt(ohneTrennmarken(co_await kopie.text(i)), "\r\n", "\n"));
+    if (!hinweis) continue;
+    const PdfPageRawText seite = co_await kopie.gesehenes(i);
+    if (co_await imHintergrund([&] { return fehlenWorte(seite, aus.back()); })) zweifelhafte.insert(int(i));
+  }
   co_await kopie.schliessen();
+  if (hinweis) *hinweis = vergleichenHinweis(zweifelhafte);
   co_return aus;
 }
 

@@ -25,7 +25,8 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
 // Which of its pages are scans that nobody has recognised: text files and spreadsheets have nothing of them.
 Aufgabe<std::string> gescanntesHinweis(Bytes pdf);
 
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);     // of such a copy, by page
+// Of such a copy, by page. `hinweis` belongs to whoever awaits this: a sentence about pages of which words are missing.
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::string* hinweis = nullptr);
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.

@@ -16,6 +16,7 @@
 #include "data/export/absaetze_lesen.h"
 #include "data/export/excel_export.h"
 #include "data/export/seiten_texte.h"
+#include "data/export/seitenworte.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
@@ -979,12 +980,6 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
   aus.absaetze.insert(oben ? aus.absaetze.begin() : aus.absaetze.end(), dazu.begin(), dazu.end());
   return aus;
-}
-
-int haeufigsteDrehung(const PdfPageRawText& text) {
-  std::array<size_t, 4> zeichen{};
-  for (const uint8_t d : text.drehung) ++zeichen.at(d & 3);
-  return int(std::ranges::max_element(zeichen) - zeichen.begin());
 }
 
 constexpr double REIHE = 250;  // points, at most, from the words of a table to what was filled in beside them

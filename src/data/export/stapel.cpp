@@ -65,6 +65,7 @@ Bytes mitHinweis(const OfficeDatei& datei, std::string* hinweis) {
   for (const int n : datei.ohneBild) nummern.push_back(std::to_string(n));
   if (!nummern.empty()) anfuegen(hinweis, tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")}));
   if (datei.ohneFotos) anfuegen(hinweis, tr("Ohne die Bilder neben dem Text"));
+  anfuegen(hinweis, datei.zweifel);
   return datei.daten;
 }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 
 #include "data/export/absaetze_lesen.h"
 #include "data/export/office_paket.h"
@@ -20,6 +21,7 @@
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "grund/xml.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -264,16 +266,16 @@ std::string formate(const std::string& sprache) {
          "<w:outlineLvl w:val=\"0\"/></w:pPr><w:rPr><w:b/><w:sz w:val=\"32\"/></w:rPr></w:style></w:styles>";
 }
 
-struct WordSeite {
+struct GesetzteSeite {
   std::vector<WordAbsatz> absaetze{};
   SeitenBild bild{};
   Papier papier{};
 };
 
-std::string wortsprache(const Bytes& pdf, const std::vector<WordSeite>& seiten) {
+std::string wortsprache(const Bytes& pdf, const std::vector<GesetzteSeite>& seiten) {
   constexpr size_t genug = 20'000;
   std::string text, sprache;
-  for (const WordSeite& s : seiten)
+  for (const GesetzteSeite& s : seiten)
     for (const WordAbsatz& a : s.absaetze)
       if (text.size() < genug) text += a.text + " ";
   try {
@@ -285,7 +287,7 @@ std::string wortsprache(const Bytes& pdf, const std::vector<WordSeite>& seiten) 
   return deutscherText(sprache, text) ? "de-DE" : sprache;
 }
 
-Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel, const std::string& sprache) {
+Bytes docxErzeugen(const std::vector<GesetzteSeite>& seiten, const std::string& titel, const std::string& sprache) {
   std::string text;
   std::vector<const SeitenBild*> bilder;
   std::vector<OfficePaket::Beziehung> beziehungen{{"rIdStile", "styles", "styles.xml"}};
@@ -328,7 +330,67 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
   return paket.packen();
 }
 
+std::vector<Folgeteil> folgeteile(const std::vector<WordAbsatz>& absaetze) {
+  std::vector<Folgeteil> aus;
+  for (const WordAbsatz& a : absaetze)
+    if (a.tabelle.empty())
+      aus.emplace_back(a.text);
+    else
+      aus.emplace_back(a.tabelle);
+  return aus;
+}
+
+// Each line a paragraph, in the order in which the file has them.
+std::vector<WordAbsatz> zeilenDerDatei(const PdfPageRawText& seite) {
+  std::vector<WordAbsatz> aus;
+  for (const std::string& z : geteilt(ersetzt(ohneTrennmarken(seite.fullText), "\r", "\n"), "\n"))
+    if (!getrimmt(z).empty()) aus.push_back({getrimmt(z)});
+  return aus;
+}
+
+// Each line a paragraph, or a row of cells.
+std::vector<WordAbsatz> gedruckteZeilen(const PdfPageRawText& seite) {
+  std::vector<WordAbsatz> aus;
+  ZellenTabelle tabelle;
+  const auto abschliessen = [&] {
+    if (!tabelle.empty()) aus.push_back(alsAbsatz(std::exchange(tabelle, {})));
+  };
+  for (std::vector<std::string>& reihe : zeileFuerZeile(seite)) {
+    if (reihe.size() > 1) {
+      tabelle.push_back(std::move(reihe));
+      continue;
+    }
+    abschliessen();
+    aus.push_back({reihe.front()});
+  }
+  abschliessen();
+  return aus;
+}
+
+// What is not as the page has it is read line by line instead, if that is right: where words stand in another order, in
+// that of the file, and where tables are wrong, as printed.
+void gegenpruefen(Wordseite& wordseite, const PdfPageRawText& seite) {
+  wordseite.zweifel = gegenprobe(seite, folgeteile(wordseite.absaetze));
+  if (wordseite.zweifel.empty()) return;
+  const auto folge = [](const Abweichung& a) { return a.art == Zweifel::folge; };
+  std::vector<WordAbsatz> schlicht =
+      std::ranges::any_of(wordseite.zweifel, folge) ? zeilenDerDatei(seite) : gedruckteZeilen(seite);
+  wordseite.schlicht = gegenprobe(seite, folgeteile(schlicht)).empty();
+  if (wordseite.schlicht) wordseite.absaetze = std::move(schlicht);
+}
+
 }  // namespace
+
+Aufgabe<Wordseite> wordseite(const Textkopie& kopie, size_t seite) {
+  const SichtbareZeilen zeilen = co_await kopie.zeilen(seite);
+  Wordseite aus{.scan = zeilen.scan, .bilder = zeilen.bilder};
+  const PdfPageRawText gesehenes = aus.scan ? PdfPageRawText() : co_await kopie.gesehenes(seite);
+  co_await imHintergrund([&] {
+    aus.absaetze = absaetzeVon(zeilen);
+    if (!aus.scan && !aus.absaetze.empty()) gegenpruefen(aus, gesehenes);
+  });
+  co_return aus;
+}
 
 Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache) {
   const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
@@ -345,18 +407,20 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   Textkopie kopie = co_await Textkopie::oeffnen(pdf);
   const std::shared_ptr<PdfDocument> dokument = kopie.dokument();
   const int anzahl = int(dokument->pages().size());
-  std::vector<WordSeite> seiten{size_t(anzahl)};
+  std::vector<GesetzteSeite> seiten{size_t(anzahl)};
   OfficeDatei aus;
   BildAuftrag alsBild{.guete = 82, .meistePunkte = 20e6};
+  std::set<int> zweifelhafte;
   for (int i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
-    WordSeite& ziel = seiten[size_t(i)];
+    GesetzteSeite& ziel = seiten[size_t(i)];
     ziel.papier = Papier::von(*seite);
-    const SichtbareZeilen zeilen = co_await kopie.zeilen(size_t(i));
-    ziel.absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
-    if (!ziel.absaetze.empty() && !zeilen.scan) {
-      aus.ohneFotos |= zeilen.bilder;
+    Wordseite gelesen = co_await wordseite(kopie, size_t(i));
+    if (!gelesen.zweifel.empty() && !gelesen.schlicht) zweifelhafte.insert(i);
+    ziel.absaetze = std::move(gelesen.absaetze);
+    if (!ziel.absaetze.empty() && !gelesen.scan) {
+      aus.ohneFotos |= gelesen.bilder;
       continue;
     }
     alsBild.seiten.push_back(i);
@@ -368,10 +432,11 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     co_return;
   });
   co_await kopie.schliessen();
+  aus.zweifel = vergleichenHinweis(zweifelhafte);
   aus.daten = co_await imHintergrund([&] {
     const std::string sprache = wortsprache(pdf, seiten);
     std::vector<std::string*> texte;
-    for (WordSeite& s : seiten)
+    for (GesetzteSeite& s : seiten)
       for (WordAbsatz& a : s.absaetze) texte.push_back(&a.text);
     stricheAufloesen(texte, sprache == "de-DE");
     return docxErzeugen(seiten, titel, sprache);

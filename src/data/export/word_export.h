@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "data/export/gegenprobe.h"
 #include "data/export/getipptes.h"
 #include "data/export/seiten_bilder.h"
 #include "data/export/zellwert.h"
@@ -19,6 +20,7 @@ struct OfficeDatei {
   Bytes daten{};
   std::vector<int> ohneBild{};  // numbers of pages that should have become pictures but could not be drawn
   bool ohneFotos = false;       // text came over, but not the pictures beside it
+  std::string zweifel{};        // a sentence for the user about pages that may say something else
 };
 
 Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt = {});
@@ -79,6 +81,15 @@ std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& z
 std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen);
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
 WordAbsatz alsAbsatz(ZellenTabelle tabelle);
+
+class Textkopie;
+struct Wordseite {
+  std::vector<WordAbsatz> absaetze{};
+  std::vector<Abweichung> zweifel{};  // of the paragraphs that were found first
+  bool schlicht = false;              // line by line instead, and all is right
+  bool scan = false, bilder = false;  // as in SichtbareZeilen
+};
+Aufgabe<Wordseite> wordseite(const Textkopie& kopie, size_t seite);
 
 // From top to bottom: the lines before each table, the table, and what is left.
 template <class Zeilenweise, class Tabelle>

@@ -52,11 +52,6 @@ std::string anhaengeHinweis(const PdfBearbeitung& b) {
   return namen.empty() ? "" : tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(namen))});
 }
 
-// Drafts have notes for colleagues. Whoever sends one to be reviewed wants them in it: they are told, and no warning.
-std::string mitKommentaren(int anzahl) {
-  return anzahl ? ". " + tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}) : "";
-}
-
 // Of all open documents: what goes out together is looked at one by one.
 std::vector<std::weak_ptr<ExportBefehle>>& aller() {
   static std::vector<std::weak_ptr<ExportBefehle>> liste;
@@ -183,7 +178,7 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
                                    : art == Art::powerpoint ? tr("Als PowerPoint-Datei gespeichert")
                                    : datei.ohneFotos ? tr("Als Word-Datei gespeichert, ohne die Bilder neben dem Text")
                                                      : tr("Als Word-Datei gespeichert");
-        gespeichert(fertig, datei.ohneBild, hinweis);
+        gespeichert(fertig, datei.ohneBild, verbundeneSaetze(hinweis, datei.zweifel));
       },
       true);
 }
@@ -196,8 +191,9 @@ Aufgabe<> ExportBefehle::alsText() {
       [this, sicht]() -> Aufgabe<> {
         std::string hinweis;
         const Bytes pdf = co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht);
-        std::vector<std::string> texte = co_await seitenTexte(pdf);
-        hinweis = verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf));
+        std::string zweifel;
+        std::vector<std::string> texte = co_await seitenTexte(pdf, &zweifel);
+        hinweis = verbundeneSaetze(verbundeneSaetze(hinweis, co_await gescanntesHinweis(pdf)), zweifel);
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         const int woerter = co_await imHintergrund([texte = std::move(texte)] {
@@ -321,7 +317,10 @@ Aufgabe<> ExportBefehle::teilen() {
         }
         schritt = nullptr;
         if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung)) {
-          hinweise.insert(hinweise.begin(), tr("Gespeichert: {0}", {*ziel}));
+          std::set<int> seiten;
+          for (const DokumentTeil& teil : teile) seiten.insert(teil.seiten.begin(), teil.seiten.end());
+          hinweise.insert(hinweise.begin(),
+                          tr("Gespeichert: {0}", {*ziel}) + mitKommentaren(stummeZahl(*e->bearbeitung, {}, seiten)));
           for (std::string& satz :
                std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await ungesehenesHinweis(e->bearbeitung),
                            co_await geschwaerztesNochDa(_speicher)})

@@ -183,6 +183,21 @@ TEST(Seitenaufbau, EintraegeEinesRegistersSindEigeneTexte) {
       61, 2);
 }
 
+// Its lines are short beside those of the text above, but their words are divided.
+TEST(Seitenaufbau, EintraegeEinesGlossarsOeffnenSichGanz) {
+  const Bytes pdf = seite({{50, 360, "Die Zelle ist die kleinste Einheit des Lebens, sagt das Lehrbuch"},
+                           {50, 348, "der siebten Klasse, und alle Lebewesen bestehen aus Zellen."},
+                           {50, 320, "Chloroplast Blattgr\\374nkorn mit Fotosyn-"},
+                           {61, 308, "these"},
+                           {50, 296, "Einzeller Lebewesen aus einer Zelle be-"},
+                           {61, 284, "stehend"},
+                           {50, 272, "Gewebe Verband von Zellen"}});
+  EXPECT_EQ(
+      alle(pdf).substr(alle(pdf).find("Chloroplast")),
+      "Chloroplast Blattgrünkorn mit Fotosynthese|Einzeller Lebewesen aus einer Zelle bestehend|Gewebe Verband von "
+      "Zellen");
+}
+
 TEST(Seitenaufbau, DieSpaltenEinesRegistersSindKeineTabelle) {
   std::vector<Satz> saetze;
   const std::array<std::vector<const char*>, 2> spalten{
@@ -2727,6 +2742,16 @@ TEST(Seitenaufbau, ZahlenAmRandGehoerenZuKeinerBemerkung) {
       << alle(gesetzt(worte));
 }
 
+// So do those of an italic "f".
+TEST(Seitenaufbau, EngeBuchstabenSindNichtAufeinanderGedruckt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf -0.9 Tc 50 300 Td (Kirsche, etwas Vanille) Tj ET", "/MediaBox [0 0 400 400]"}});
+  const TextObjektInfo t = texte(pdf).at(0);
+  const TextAenderung a{.rechteck = t.rahmen, .alt = t.text, .neu = t.text + ", viel Pfiff und Lilien"};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz);
+}
+
 // Below it all is full, but its own lines stand far apart.
 TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   std::vector<Satz> saetze;
@@ -2975,6 +3000,14 @@ TEST(Seitenaufbau, EinzelneZiffernWachsenWieIhreSpalte) {
     if (i > 10 && i < 17) inhalt += rechtsBei(330, y, std::to_string(i - 8));
   }
   EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "6", "116").pdf, "116").rechts, 330, 1.5);
+
+  // An invoice: where a "1" ends, there is no ink.
+  inhalt = rechtsBei(330, 380, "Anzahl"), saetze.clear();
+  for (const int i : {0, 1, 2, 3, 4}) {
+    saetze.push_back({60, 366 - 14 * i, "Pension"});
+    inhalt += rechtsBei(330, 366 - 14 * i, i == 3 ? "8" : "1");
+  }
+  EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "8", "10").pdf, "10").rechts, 330, 1.5);
 }
 
 TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
