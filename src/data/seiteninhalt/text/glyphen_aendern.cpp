@@ -338,7 +338,7 @@ class Neusatz {
       const auto wechsel =
           std::ranges::find_if(_wechsel, [&](const Wechsel& w) { return i >= w.schnitt.von && i < w.schnitt.bis; });
       if (wechsel == _wechsel.end()) {
-        aus.push_back({{_alle[_neuerOrt[i]].von, _alle[_neuerOrt[i]].bis}});
+        aus.push_back({{_alle[_neuerOrt[i]].von, wortende(i)}});
         continue;
       }
       std::optional<Glyphenaenderung::Ort> ersatz;  // of what went
@@ -355,6 +355,21 @@ class Neusatz {
 
  private:
   static constexpr double LEER = 0.278;  // font sizes: a usual blank
+
+  // Of an old glyph, with what was typed on to its word: "Ahrens" became "Ahrens-Petersen".
+  double wortende(size_t alte) const {
+    double ende = _alle[_neuerOrt[alte]].bis;
+    const auto dahinter = std::ranges::find_if(
+        _wechsel, [&](const Wechsel& w) { return w.schnitt.von == alte + 1 && w.schnitt.bis == alte + 1; });
+    if (dahinter == _wechsel.end()) return ende;
+    for (size_t k = dahinter->ort; k < dahinter->ort + dahinter->neue.size(); ++k) {
+      const Stelle& s = _alle[k];
+      const bool imWort = istZiffer(s) || s.text == U"-" || (!s.text.empty() && istLetter({s.text[0]}));
+      if (!imWort || s.von - ende > LEER / 2 * _zeile.teile[s.objekt].geviert) break;
+      ende = s.bis;
+    }
+    return ende;
+  }
 
   // New blanks are as wide as the others of the line.
   double wortluecke(const Zeilenteil& t) const {

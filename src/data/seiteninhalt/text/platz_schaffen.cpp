@@ -425,9 +425,13 @@ class Seitenaufbau::Verschieber {
     for (int k = *_reihe.begin() + 1; k < std::ssize(_a._zeilen); ++k) {
       const Zeile& z = _a._zeilen[size_t(k)];
       if (!untereinander(z.box, reihe)) continue;
-      const int oben = direktDarueber(k);
-      if (reihe.unten - z.box.oben > WEISS * z.groesse || (oben >= 0 && fett(z) && !fett(_a._zeilen[size_t(oben)])))
+      if (reihe.unten - z.box.oben > WEISS * z.groesse) break;
+      if (const int oben = direktDarueber(k); oben >= 0 && fett(z) && !fett(_a._zeilen[size_t(oben)])) {
+        // With the heading begins what stands beside it, such as the years of a job.
+        for (const int i : nebenan(k))
+          if (!_reihe.contains(i)) alle.erase(i);
         break;
+      }
       reihe = reihe.vereint(z.box);
       alle.insert(k);
     }

@@ -698,6 +698,9 @@ std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
     if (i > 0 && alle[i - 1].geteilt && !aus[i - 1].geteilt) w.haftet = true;  // no line ends there without a hyphen
     for (size_t k = t.von; k < t.bis; ++k)
       if (const int a = std::max(_her[k].alt, _her[k].vorbild); a >= 0) w.alte.push_back(a);
+    // "Ahrens" became "Ahrens-Petersen": what lies on a word lies on all that was typed on to it.
+    if (w.alte.empty() && i > 0 && t.leerraum + t.umbrueche == 0 && !t.fest && !aus.back().alte.empty())
+      w.alte.push_back(aus.back().alte.back());
     aus.push_back(std::move(w));
   }
   zeichenBehalten(alle, ab, aus);

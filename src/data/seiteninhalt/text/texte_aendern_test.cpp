@@ -192,11 +192,12 @@ TEST(TexteAendern, UnterstrichenerTrennstrichGehtMitSeinemWort) {
     return " " + std::to_string(40 + breit(davor)) + " " + std::to_string(y) + " " + std::to_string(breit(wort)) +
            " 1 re f";
   };
-  const Bytes pdf = testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Der Mieter liest die ganze Haus-) Tj T* "
-                              "(ordnung, bevor er in die Wohnung zieht.) Tj ET 1 0 0 rg" +
-                                  strich("Der Mieter liest die ganze ", "Haus", 197) +
-                                  strich("Der Mieter liest die ganze Haus", "-", 197) + strich("", "ordnung", 183),
-                              "/MediaBox [0 0 320 300]"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Der Mieter liest die ganze Haus-) Tj T* "
+                "(ordnung, bevor er in die Wohnung zieht.) Tj ET 1 0 0 rg" +
+                    strich("Der Mieter liest die ganze ", "Haus", 197) +
+                    strich("Der Mieter liest die ganze Haus", "-", 197) + strich("", "ordnung", 183),
+                "/MediaBox [0 0 320 300]"}});
   const auto dokument = abwarten(PdfDocument::openData(pdf));
   const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf).at(0).rechteck.mitte()));
   ASSERT_TRUE(info && info->absatz);
@@ -207,6 +208,27 @@ TEST(TexteAendern, UnterstrichenerTrennstrichGehtMitSeinemWort) {
                                             .neu = ersetzt(alt, "liest", "liest am Abend in Ruhe")}});
   EXPECT_NE(text(e.pdf).find("Hausordnung"), std::string::npos) << text(e.pdf);
   EXPECT_NEAR(rote(pdf) - rote(e.pdf), breit("-"), 1.5);
+}
+
+// Half of "Ahrens-Petersen" was underlined.
+TEST(TexteAendern, DoppelnameIstGanzUnterstrichen) {
+  const auto breit = [](std::string_view t) { return 12 * standardTextBreite(t, false, "helvetica"); };
+  for (const bool absatz : {false, true}) {
+    const Bytes pdf = testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Bevollmaechtigt ist Silke Ahrens und) Tj " +
+                                    std::string(absatz ? "T* (niemand sonst, solange der Vertrag gilt.) Tj" : "") +
+                                    " ET 1 0 0 rg " + std::to_string(40 + breit("Bevollmaechtigt ist ")) + " 197 " +
+                                    std::to_string(breit("Silke Ahrens")) + " 1 re f",
+                                "/MediaBox [0 0 400 300]"}});
+    const auto dokument = abwarten(PdfDocument::openData(pdf));
+    const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf).at(0).rechteck.mitte()));
+    ASSERT_TRUE(info);
+    const std::string alt = info->bearbeitungsText();
+    const InhaltErgebnis e = geaendert(pdf, {{.zeilen = info->absatz,
+                                              .rechteck = info->rahmen,
+                                              .alt = alt,
+                                              .neu = ersetzt(alt, "Ahrens", "Ahrens-Petersen")}});
+    EXPECT_NEAR(rote(e.pdf) - rote(pdf), breit("-Petersen"), 2.5) << absatz;
+  }
 }
 
 // Each word keeps its own look, also between two that change.
