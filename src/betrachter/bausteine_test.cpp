@@ -47,6 +47,30 @@ TEST(Textkarte, ZeilenEinesSchiefenScans) {
   EXPECT_EQ(zuUtf8(karte.text->fullText.substr(size_t(von), size_t(bis - von))), "wirkung");
 }
 
+// The text of a letter begins beside the last lines of its address, and is as wide as the page.
+TEST(Textkarte, BesideALineInABlockAroundIt) {
+  PdfPageRawText roh;
+  const auto zeile = [&](std::u16string_view text, double x, double y) {
+    for (const char16_t c : text) {
+      roh.fullText += c;
+      roh.charRects.push_back({x, y, x + 5, y + 10});
+      x += 5;
+    }
+    roh.fullText += u'\n';
+    roh.charRects.emplace_back();
+  };
+  zeile(u"Breitenbacher", 335, 711);
+  zeile(u"k.breitenbacher@post.example", 260, 700);
+  zeile(u"Ada Breitenbacher", 50, 698);
+  zeile(u"Sehr geehrte Damen und Herren, mein Name ist Breitenbacher und ich wohne", 50, 686);
+  const TextKarte karte(seitentextAufbauen(roh, 1));
+  const auto gewaehlt = [&](double bis) {
+    const auto [a, b] = std::minmax(karte.stelleBei({399, 705}), karte.stelleBei({bis, 705}));
+    return zuUtf8(karte.text->fullText.substr(size_t(a), size_t(b - a)));
+  };
+  for (const double bis : {261, 256, 251}) EXPECT_EQ(gewaehlt(bis), "k.breitenbacher@post.example") << bis;
+}
+
 TEST(Textkarte, WordsComeWithoutTheMarksAroundThem) {
   PdfPageRawText roh{.fullText = u"(Çelik, Vorname(n) -150,00 „Şahin“. § ..."};
   for (size_t i = 0; i < roh.fullText.size(); ++i)

@@ -94,13 +94,14 @@ const KartenZeile* TextKarte::zeileNahe(PdfPunkt p) const {
   if (beste) return beste;
   double naechster = std::numeric_limits<double>::max();
   for (const auto& b : bloecke) naechster = std::min(naechster, abstand(b.kasten.naechster(p), p));
-  // Then the line decides, first along the lines' own direction.
+  // Then the line decides, first along the lines' own direction. Close to one, a block that lies around both is none.
   for (const auto& b : bloecke) {
-    if (abstand(b.kasten.naechster(p), p) > naechster) continue;
+    const bool hier = abstand(b.kasten.naechster(p), p) <= naechster;
     for (size_t i = b.von; i < b.bis; ++i) {
       const PdfRechteck& k = zeilen[i].kasten;
       double dx = std::max({0.0, k.links - p.x, p.x - k.rechts}), dy = std::max({0.0, k.unten - p.y, p.y - k.oben});
       if (zeilen[i].senkrecht) std::swap(dx, dy);
+      if (!hier && (naechster > 0 || dy > 0 || dx > (zeilen[i].senkrecht ? k.breite() : k.hoehe()))) continue;
       const double wert = dy * 1000 + dx;
       if (wert >= besterWert) continue;
       besterWert = wert;

@@ -33,7 +33,7 @@ std::string druckbar(std::string_view text) {
 // Letters that join, stack or run from right to left have to be laid out.
 bool brauchtSatz(char32_t c) {
   return (c >= 0x300 && c < 0x370) || (c >= 0x590 && c < 0x10A0) || (c >= 0x1780 && c < 0x1800) ||
-         (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF);
+         (c >= 0xFB1D && c < 0xFE00) || (c >= 0xFE70 && c < 0xFEFF) || nurAlsGlyphe(c);
 }
 
 }  // namespace

@@ -18,6 +18,9 @@ using Objekte = std::vector<ObjektGriff>;  // page objects that belong to no pag
 void transformieren(const Objekte& objekte, const FS_MATRIX& matrix);
 void fuellen(const Objekte& objekte, uint32_t argb);
 
+// PDFium finds no glyph by its character for these, as for most emoji, and paints an empty box.
+constexpr bool nurAlsGlyphe(char32_t c) { return c > 0xFFFF; }
+
 // The fonts of one run over a document: opened when they are first needed, closed with it. Objects made here stay
 // valid.
 class Schrift {

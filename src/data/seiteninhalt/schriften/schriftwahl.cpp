@@ -210,6 +210,7 @@ bool hatZeichen(FPDF_FONT schrift, std::string_view text) {
   zeichen.erase(std::unique(zeichen.begin(), zeichen.end()), zeichen.end());
   std::erase_if(zeichen, ohneBild);
   if (zeichen.empty()) return true;
+  if (nurAlsGlyphe(zeichen.back())) return false;  // they are sorted
   const std::set<std::vector<float>> fehlende = fehlendeUmrisse(schrift);
   const bool gezeichnet = std::ranges::all_of(zeichen, [&](char32_t c) {
     const std::vector<float> u = umriss(schrift, c);

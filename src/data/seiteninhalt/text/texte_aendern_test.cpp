@@ -59,6 +59,15 @@ TEST(TexteAendern, SchriftOhneZeichentabelle) {
     EXPECT_NE(text(geaendert(pdf, {zeile(pdf, "Lager am Hafen", neu)}).pdf).find(neu), std::string::npos) << neu;
 }
 
+// An installed font of the same name has them, but not for PDFium: an empty box stood there.
+TEST(TexteAendern, EmojiInInstalliertenSchriften) {
+  const Bytes pdf = testPdf({{"BT /F2 12 Tf 40 200 Td (Bis morgen) Tj ET",
+                              "/MediaBox [0 0 400 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /TrueType /BaseFont /DejaVuSans /Encoding /WinAnsiEncoding >>"});
+  const Bytes neu = geaendert(pdf, {zeile(pdf, "Bis morgen", "Bis bald 😀 Ayşe")}).pdf;
+  EXPECT_EQ(getrimmt(text(neu)), "Bis bald 😀 Ayşe");
+}
+
 // Fonts without a code for a character answer with the code itself, and 2 stands for a hyphen in texts.
 TEST(TexteAendern, BindestricheBleibenWelche) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
