@@ -190,6 +190,22 @@ PdfRechteck rahmen(const Zeichenreihe& zeichen) {
   return r;
 }
 
+double buchstabenhoehe(const Zeichenreihe& zeichen) {
+  double aus = 0;
+  for (const Zeichen& z : zeichen)
+    if (u_isalnum(UChar32(z.code))) aus = std::max(aus, z.rechteck.hoehe());
+  return aus;
+}
+
+// On which most of the letters stand.
+double grundlinie(const Zeichenreihe& zeichen) {
+  std::vector<double> unten;
+  for (const Zeichen& z : zeichen) unten.push_back(z.rechteck.unten);
+  const auto mitte = unten.begin() + long(unten.size() / 2);
+  std::ranges::nth_element(unten, mitte);
+  return *mitte;
+}
+
 // "[ ] no   Allergies:" at the end of a line: what ends with a colon behind a gap is asked by the field below.
 void ohneNaechsteFrage(Zeichenreihe& zeile) {
   const double weit = IN_DER_ANGABE * rahmen(zeile).hoehe();
@@ -944,8 +960,11 @@ class Suche {
     if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
     if (!hatWorte(name))
       if (std::string genauer = ausTabelle(f.rechteck, felder); hatWorte(genauer)) name = std::move(genauer);
-    if (name.empty() && f.typ == FeldTyp::text) name = unterDerLinie(f.rechteck, felder);
-    if (name.empty() && f.typ == FeldTyp::text) name = darueber(f.rechteck, felder);
+    if (f.typ == FeldTyp::text) {
+      if (name.empty()) name = ausVorigerZeile(f.rechteck, felder);
+      if (name.empty()) name = unterDerLinie(f.rechteck, felder);
+      if (name.empty()) name = feldname(ohneEnde(zuUtf8(ohneFuellzeichen(worteDarueber(f.rechteck, felder))), ":*"));
+    }
     return name.empty() ? feldname(spaltenkopf(f.rechteck)) : name;  // "€" alone
   }
 
@@ -968,35 +987,91 @@ class Suche {
     return abschnitte(zeile);
   }
 
-  // "Place, date" and "Signature" stand below the lines to write them on.
-  std::string unterDerLinie(const PdfRechteck& feld, const Rechtecke& felder) const {
-    constexpr double NAH = 18, ANSTOSS = 4, UEBER = 20;
-    constexpr size_t MEISTE = 6;  // words
-    const bool zelle = std::ranges::any_of(_senkrechte, [&](const PdfRechteck& s) {
+  bool inZelle(const PdfRechteck& feld) const {
+    constexpr double ANSTOSS = 4;
+    return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& s) {
       const double x = s.mitte().x, y = feld.mitte().y;
       return s.unten < y && s.oben > y && std::min(std::fabs(x - feld.links), std::fabs(x - feld.rechts)) < ANSTOSS;
     });
-    if (zelle) return "";
+  }
+
+  // "[ ] other:" ends a line, and its gap begins the next one: it found no room there any more. A heading is no such
+  // line: smaller words below the gap say what it is for.
+  std::string ausVorigerZeile(const PdfRechteck& luecke, const Rechtecke& felder) const {
+    constexpr double SUCHE = 20, BUENDIG = 6, BLANK = 2, NAH = 200;
+    constexpr double ZEILENABSTAND = 2, KLEINER = 0.85;  // of the letters' height
+    double rand = 0;
+    Zeichenreihe davor;
+    for (const Zeichen& z : _text) {
+      const double y = z.rechteck.mitte().y;
+      rand = std::max(rand, z.rechteck.rechts);
+      if (y > luecke.oben && y < luecke.oben + SUCHE) davor.push_back(z);
+    }
+    if (davor.empty() || inZelle(luecke)) return "";
+    const Zeichenreihe zeile = textzeilen(std::move(davor)).back();
+    if (rahmen(zeile).unten - luecke.unten > ZEILENABSTAND * rahmen(zeile).hoehe()) return "";
+    for (const Zeichenreihe& darunter : zeileBei(luecke.unten - SUCHE, luecke.unten, false, felder))
+      if (buchstabenhoehe(darunter) < KLEINER * buchstabenhoehe(zeile)) return "";
+    const Zeichenreihe teil = abschnitte(zeile).back();
+    const PdfRechteck& ende = teil.back().rechteck;
+    const PdfRechteck dahinter{ende.rechts + BLANK, ende.unten, ende.rechts + BLANK + luecke.breite(), ende.oben};
+    const bool hatSeinFeld = std::ranges::any_of(felder, [&](const PdfRechteck& f) {  // below the last label
+      return f != luecke && inReihe(luecke, f) && std::fabs(f.links - teil[0].rechteck.links) < BUENDIG;
+    });
+    if (fuellt(teil.back().code) || hatSeinFeld || dahinter.rechts < rand) return "";
+    return daneben(dahinter, felder, false, NAH);
+  }
+
+  // The line right above this one, with no words between them: an answer may take several.
+  const PdfRechteck* zeileDavor(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double WEITESTE = 30, BUENDIG = 6;
+    if (inZelle(feld)) return nullptr;
+    const auto darueber = [&](const PdfRechteck& f) {
+      const double schritt = f.unten - feld.unten;
+      const PdfRechteck zwischen{std::max(f.links, feld.links), feld.unten, f.rechts, f.unten};
+      return schritt > RAND && schritt < WEITESTE && std::fabs(f.rechts - feld.rechts) < BUENDIG &&
+             !std::ranges::count(_kaestchen, f) && std::ranges::none_of(_text, [&](const Zeichen& z) {
+               return !fuellt(z.code) && zwischen.enthaelt(z.rechteck.mitte());
+             });
+    };
+    const auto da = std::ranges::find_if(felder, darueber);
+    return da == felder.end() ? nullptr : &*da;
+  }
+
+  // "Place, date" and "Signature" stand below the lines to write them on.
+  std::string unterDerLinie(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double NAH = 18, UEBER = 20;
+    constexpr size_t MEISTE = 6;  // words
+    if (inZelle(feld)) return "";
     for (const Zeichenreihe& teil : zeileBei(feld.unten - NAH, feld.unten, false, felder)) {
       const PdfRechteck r = rahmen(teil);
       const std::string text = zuUtf8(ohneFuellzeichen(teil));
-      const bool satz = text.ends_with('.') || text.ends_with(':') || woerter(text).size() > MEISTE;
-      if (!satz && r.mitte().x > feld.links && r.mitte().x < feld.rechts && r.links > feld.links - UEBER &&
-          r.rechts < feld.rechts + UEBER)
-        return feldname(text);
+      const bool satz = std::string_view(".:?!").find(text.back()) != std::string_view::npos;
+      if (!satz && woerter(text).size() <= MEISTE && r.mitte().x > feld.links && r.mitte().x < feld.rechts &&
+          r.links > feld.links - UEBER && r.rechts < feld.rechts + UEBER)
+        return stehtDarueber(feld, feld.unten - grundlinie(teil), felder) ? "" : feldname(text);
     }
     return "";
   }
 
+  // "What I liked" and "What I did not like" stand as near above their lines as these words below one, or nearer.
+  bool stehtDarueber(const PdfRechteck& feld, double weg, const Rechtecke& felder) const {
+    constexpr double GENAU = 4;  // lines of characters lie below those of the letters
+    const PdfRechteck* erste = &feld;
+    while (const PdfRechteck* davor = zeileDavor(*erste, felder)) erste = davor;
+    const Zeichenreihe worte = worteDarueber(*erste, felder);
+    return !worte.empty() && worte.back().code != U'.' && grundlinie(worte) - erste->unten < weg + GENAU;
+  }
+
   // Cells for single letters often stand below their label, and so do boxes for remarks, farther below its colon.
-  std::string darueber(const PdfRechteck& feld, const Rechtecke& felder) const {
+  Zeichenreihe worteDarueber(const PdfRechteck& feld, const Rechtecke& felder) const {
     constexpr double NAH = 20, MIT_DOPPELPUNKT = 34, UEBER = 6;
     for (const double weite : {NAH, MIT_DOPPELPUNKT})
       for (const Zeichenreihe& teil : zeileBei(feld.oben, feld.oben + weite, true, felder))
         if (const double x = teil.front().rechteck.links;
             x > feld.links - UEBER && x < feld.rechts && (weite == NAH || teil.back().code == U':'))
-          return feldname(ohneEnde(zuUtf8(ohneFuellzeichen(teil)), ":*"));
-    return "";
+          return teil;
+    return {};
   }
 
   // "by floor space" stands beside many amounts of a table, and "in order" in many cells of its rows: who adds up or
@@ -1004,7 +1079,13 @@ class Suche {
   std::vector<std::string> unterschieden(const std::vector<Fund>& funde, const Rechtecke& felder) const {
     std::vector<std::string> namen;
     std::map<std::string, int> anzahl;
-    for (const Fund& f : funde) ++anzahl[namen.emplace_back(nameFuer(f, felder))];
+    for (const Fund& f : funde) {
+      std::string name = nameFuer(f, felder);
+      const PdfRechteck* davor = name.empty() && f.typ == FeldTyp::text ? zeileDavor(f.rechteck, felder) : nullptr;
+      const auto erste = davor ? std::ranges::find(funde, *davor, &Fund::rechteck) : funde.end();
+      if (size_t(erste - funde.begin()) < namen.size()) name = namen[size_t(erste - funde.begin())];
+      ++anzahl[namen.emplace_back(std::move(name))];
+    }
     std::vector<std::string> koepfe;
     std::set<std::string> unklare;
     for (size_t i = 0; i < funde.size(); ++i) {

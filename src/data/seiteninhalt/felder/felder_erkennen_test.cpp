@@ -167,6 +167,36 @@ TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {
         << abstand;
 }
 
+// Who read the praise below "What I did not like" would believe the opposite.
+TEST(FelderErkennen, AnswersOfSeveralLinesStayWithTheirQuestion) {
+  const auto namen = [](const std::string& text) {
+    std::string aus;
+    for (const std::string& f : erkannt("BT /F1 10 Tf 20 TL 30 300 Td " + text + " ET"))
+      aus += f.substr(2, f.find(" 30 ") - 2) + "|";
+    return aus;
+  };
+  const std::string linie = " T* (________________________________) Tj";
+  EXPECT_EQ(namen("(Gefallen hat mir) Tj" + linie + linie + " T* (Nicht gefallen hat mir) Tj" + linie + linie +
+                  " T* (Vielen Dank) Tj"),
+            "Gefallen hat mir|Gefallen hat mir 2|Nicht gefallen hat mir|Nicht gefallen hat mir 2|");
+  EXPECT_EQ(namen("(Was war gut?) Tj" + linie + " T* (Was war schlecht?) Tj" + linie),
+            "Was war gut?|Was war schlecht?|");
+  EXPECT_EQ(namen("T*" + linie + " 0 -11 Td (Vorname) Tj" + linie + " 0 -11 Td (Nachname) Tj"), "Vorname|Nachname|");
+}
+
+TEST(FelderErkennen, GapsThatBeginALineBelongToTheEndOfTheLastOne) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 12 TL 30 200 Td (Wir kommen mit der Bahn oder anders, und zwar mit:) Tj T* "
+                    "(____________) Tj 0 -16 Td (Ankunft) Tj ET")
+                .at(0)
+                .substr(0, 41),
+            "T mit der Bahn oder anders, und zwar mit ");
+  EXPECT_EQ(erkannt("BT /F1 17 Tf 30 200 Td (Bescheinigung) Tj /F1 10 Tf 0 -19 Td (____________________) Tj /F1 8 Tf "
+                    "0 -11 Td (Name) Tj ET")
+                .at(0)
+                .substr(0, 7),
+            "T Name ");
+}
+
 // The next line begins right below the cells, and its own field reaches into those for single letters.
 TEST(FelderErkennen, CellsStandCloseAboveTheNextLine) {
   std::string zellen = "BT /F1 10 Tf 30 226 Td (Nummer) Tj 0 -34 Td (Name des Mitglieds ____________) Tj ET ";
