@@ -821,6 +821,7 @@ class Tabellen {
     std::vector<Zeile> weitere;
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
+      std::pair<size_t, double> hoehe{1000, 0};  // of the cell with the fewest lines: it may stand in their middle
       for (const GanzeZelle& zelle : reihe.zellen) {
         std::vector<Zeile*> teile;
         for (const auto& [von, bis] : zelle.zeilen)
@@ -854,11 +855,12 @@ class Tabellen {
           teil->bis = teil->von;
         }
         anfang.text = zuUtf8(zelle.text);
+        if (zelle.zeilen.size() < hoehe.first) hoehe = {zelle.zeilen.size(), anfang.grundlinie};
         ganze.push_back(&anfang);
       }
       // Else they may be the half of a row whose cells are centred.
       if (std::ranges::any_of(reihe.zellen, [](const GanzeZelle& z) { return z.zeilen.size() > 1; }))
-        for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
+        for (Zeile* z : ganze) z->grundlinie = hoehe.second;
     }
     std::ranges::move(weitere, std::back_inserter(zeilen));
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
@@ -1117,11 +1119,46 @@ bool beiAnderemText(const Getippt& g, const PdfRechteck& tabelle, const PdfPageR
   return false;
 }
 
+// A contract may be written in cells, and have a table between two of them: the rows below that follow it.
+std::vector<Dateitabelle> nacheinander(std::vector<Dateitabelle> tabellen, int viertel) {
+  const auto aufrechte = [&](const PdfRechteck& r) { return aufrecht(viertel).rahmen(r); };
+  for (size_t t = 0; t < tabellen.size(); ++t)
+    for (size_t innen = 0; innen < tabellen.size(); ++innen) {
+      const PdfRechteck ort = aufrechte(tabellen[innen].ort), ganz = aufrechte(tabellen[t].ort);
+      if (innen == t || ort.oben > ganz.oben || ort.unten < ganz.unten || !ganz.schneidet(ort)) continue;
+      const auto umriss = [&](size_t r) {
+        PdfRechteck aus;
+        for (const PdfRechteck& zelle : tabellen[t].orte[r])
+          if (!zelle.leer()) aus = aus.leer() ? zelle : aus.vereint(zelle);
+        return aus;
+      };
+      size_t darueber = 0;
+      while (darueber < tabellen[t].orte.size() && aufrechte(umriss(darueber)).mitte().y > ort.oben) ++darueber;
+      if (darueber == 0 || darueber == tabellen[t].orte.size()) continue;
+      Dateitabelle rest = tabellen[t];
+      const auto teilen = [&](auto& oben, auto& unten) {
+        oben.erase(oben.begin() + long(darueber), oben.end());
+        unten.erase(unten.begin(), unten.begin() + long(darueber));
+      };
+      teilen(tabellen[t].reihen, rest.reihen);
+      teilen(tabellen[t].orte, rest.orte);
+      for (Dateitabelle* teil : {&tabellen[t], &rest}) {
+        teil->ort = {};
+        for (const auto& reihe : teil->orte)
+          for (const PdfRechteck& zelle : reihe)
+            if (!zelle.leer()) teil->ort = teil->ort.leer() ? zelle : teil->ort.vereint(zelle);
+      }
+      tabellen.push_back(std::move(rest));
+    }
+  return tabellen;
+}
+
 std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
   if (seite.zellen.empty()) return aus;
   const PdfPageRawText alles = mitKaestchen(seite, viertel, getippt);
-  for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
+  for (const Dateitabelle& t :
+       nacheinander(dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; }), viertel)) {
     const auto eigene = std::stable_partition(getippt.begin(), getippt.end(), [&](const Getippt& g) {
       return !beiAnderemText(g, aufrecht(viertel).rahmen(t.ort), alles, viertel);
     });

@@ -166,13 +166,14 @@ std::string absatzXml(const WordAbsatz& a, const Zellform& zelle = {}) {
                         zelle.schrift == 0 ? "" : "<w:sz w:val=\"" + punkte + "\"/><w:szCs w:val=\"" + punkte + "\"/>";
   std::string laeufe;
   bool gestrichen = false;
+  // The next tab stop may be right behind a word.
   const auto stueck = [&](size_t von, size_t bis, bool rechts) {
     if (von == bis) return;
     const std::string art = std::string(gestrichen ? "<w:strike/>" : "") + groesse + (rechts ? "<w:rtl/>" : "");
     const std::string worte = xmlMaskiert(zuUtf8(std::u16string_view(text).substr(von, bis - von))),
                       anfang = "<w:t xml:space=\"preserve\">";
     laeufe += std::string("<w:r>") + (art.empty() ? "" : "<w:rPr>" + art + "</w:rPr>") + anfang +
-              ersetzt(worte, "\t", "</w:t><w:tab/>" + anfang) + "</w:t></w:r>";
+              ersetzt(worte, "\t", "</w:t>" + anfang + " </w:t><w:tab/>" + anfang) + "</w:t></w:r>";
   };
   const auto lauf = [&](size_t von, size_t bis, bool rechts) {
     for (size_t i = von; i < bis; ++i) {
