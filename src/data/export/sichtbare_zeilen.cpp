@@ -1153,6 +1153,66 @@ std::vector<Dateitabelle> nacheinander(std::vector<Dateitabelle> tabellen, int v
   return tabellen;
 }
 
+// The words of the line right above a table that are in none of its cells: office programs repeat headings so on the
+// next page.
+std::vector<PdfRechteck> wiederholterKopf(const PdfPageRawText& seite, int viertel, const PdfRechteck& tabelle) {
+  constexpr double NAH = 18, ZEILE = 5, LUECKE = 0.5;  // points; letter heights
+  std::vector<PdfRechteck> zeile, aus;
+  for (size_t i = 0; i < seite.angaben.size(); ++i) {
+    if (seite.angaben[i].zelle != 0 || seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+    const PdfRechteck r = aufrecht(viertel).rahmen(seite.charRects[i]);
+    if (r.mitte().y > tabelle.oben && r.unten < tabelle.oben + NAH) zeile.push_back(r);
+  }
+  double unten = 1e9;
+  for (const PdfRechteck& r : zeile) unten = std::min(unten, r.mitte().y);
+  std::erase_if(zeile, [&](const PdfRechteck& r) { return r.mitte().y > unten + ZEILE; });
+  std::ranges::sort(zeile, {}, &PdfRechteck::links);
+  for (const PdfRechteck& r : zeile)
+    if (aus.empty() || r.links - aus.back().rechts > LUECKE * std::max(r.hoehe(), aus.back().hoehe()))
+      aus.push_back(r);
+    else
+      aus.back() = aus.back().vereint(r);
+  return aus;
+}
+
+constexpr const char* KOPF = "\uFDD3";  // no character of any text
+
+// Columns in which only typed texts stand are told by their headings. These stand in the first row until `ohneKopf`.
+void spaltenNachKopf(ZellenTabelle& zellen, std::vector<std::vector<PdfRechteck>>& orte,
+                     const std::vector<PdfRechteck>& kopf) {
+  std::vector<PdfRechteck> spalten;
+  for (const std::vector<PdfRechteck>& reihe : orte) {
+    spalten.resize(std::max(spalten.size(), reihe.size()));
+    for (size_t c = 0; c < reihe.size(); ++c)
+      if (!reihe[c].leer()) spalten[c] = spalten[c].leer() ? reihe[c] : spalten[c].vereint(reihe[c]);
+  }
+  if (kopf.size() <= spalten.size()) return;
+  std::vector<size_t> neue(spalten.size(), kopf.size());  // the heading of each column
+  for (size_t c = 0; c < spalten.size(); ++c)
+    for (size_t k = 0; k < kopf.size(); ++k)
+      if (kopf[k].links < spalten[c].rechts && spalten[c].links < kopf[k].rechts) neue[c] = k;
+  if (std::ranges::count(neue, kopf.size()) > 0 || std::ranges::adjacent_find(neue, std::greater_equal()) != neue.end())
+    return;
+  const auto verteilen = [&](auto& reihen) {
+    for (auto& reihe : reihen) {
+      std::remove_reference_t<decltype(reihe)> breite(kopf.size());
+      for (size_t c = 0; c < reihe.size(); ++c) breite[neue[c]] = std::move(reihe[c]);
+      reihe = std::move(breite);
+    }
+  };
+  verteilen(zellen);
+  verteilen(orte);
+  zellen.insert(zellen.begin(), std::vector<std::string>(kopf.size(), KOPF));
+  orte.insert(orte.begin(), kopf);
+}
+
+ZellenTabelle ohneKopf(ZellenTabelle zellen) {
+  for (std::vector<std::string>& reihe : zellen)
+    for (std::string& zelle : reihe) zelle = getrimmt(ersetzt(zelle, KOPF, ""));
+  if (!zellen.empty() && std::ranges::all_of(zellen.front(), &std::string::empty)) zellen.erase(zellen.begin());
+  return zellen;
+}
+
 std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int viertel, GetippteTexte& getippt) {
   std::vector<Seitentabelle> aus;
   if (seite.zellen.empty()) return aus;
@@ -1175,7 +1235,12 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int vie
     for (std::vector<PdfRechteck>& reihe : orte)
       for (PdfRechteck& ort : reihe) ort = aufrecht(viertel).rahmen(ort);
     const PdfRechteck ausgefuellt = mitGetipptenSpalten(tabelle.ort, getippt, alles, viertel);
-    zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, ausgefuellt));
+    const GetippteTexte darin = herausnehmen(getippt, ausgefuellt);
+    const bool kopf = !darin.empty();
+    if (kopf) spaltenNachKopf(zellen, orte, wiederholterKopf(alles, viertel, aufrecht(viertel).rahmen(t.ort)));
+    zellen = mitGetipptem(std::move(zellen), std::move(orte), darin);
+    if (kopf && !zellen.empty() && !zellen.front().empty() && zellen.front().front().starts_with(KOPF))
+      zellen = ohneKopf(std::move(zellen));
     getippt.insert(getippt.end(), fremde.begin(), fremde.end());
   }
   return aus;
