@@ -1035,6 +1035,16 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
   zeile = zuUtf8(text);
 }
 
+std::vector<PdfRechteck> gedruckteKaestchen(const PdfPageRawText& seite) {
+  std::vector<PdfRechteck> aus;
+  for (size_t i = 0; i < seite.fullText.size(); ++i)
+    if (const auto klammer = klammerEnde(seite.fullText, i))
+      aus.push_back(seite.charRects[i].vereint(seite.charRects[*klammer]));
+    else if (istKaestchen(seite.fullText[i]))
+      aus.push_back(seite.charRects[i]);
+  return aus;
+}
+
 std::string mitPunkten(const std::string& text) {
   return text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
 }

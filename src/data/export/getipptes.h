@@ -63,6 +63,8 @@ std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt
 void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
                const std::vector<PdfRechteck>& kreuze);
 
+std::vector<PdfRechteck> gedruckteKaestchen(const PdfPageRawText& seite);  // on the page
+
 std::string mitPunkten(const std::string& text);  // word processors make a leader "……" of dots
 
 // A blank of strokes or dots to write on: from where to where in the text of its line, and on the page, roughly.

@@ -2950,6 +2950,17 @@ TEST(TextExport, ACrossTicksTheBoxThatItCovers) {
   }
 }
 
+// The same with the pen, in two strokes.
+TEST(TextExport, StrokesOnAPrintedBoxTickIt) {
+  const auto document = geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td ([  ] Stute) Tj 110 0 Td ([  ] Wallach) Tj ET"}}));
+  for (const auto& [a, b] : {std::pair(PdfPunkt{160, 698}, PdfPunkt{170, 709}), {{160, 709}, {170, 698}}})
+    document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::linie, .punkte = {a, b}}));
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  EXPECT_NE(abwarten(seitenTexte(pdf)).at(0).find("[x] Wallach"), std::string::npos)
+      << abwarten(seitenTexte(pdf)).at(0);
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0).find("[x] Stute"), std::string::npos);
+}
+
 // A text is compared with its page: no word is lost or doubled, and no sentence, amount or paragraph goes elsewhere.
 TEST(WordExport, TextsAreHeldAgainstTheirPage) {
   std::string page;

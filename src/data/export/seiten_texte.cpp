@@ -8,6 +8,7 @@
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/verdecktes.h"
 #include "data/export/gegenprobe.h"
+#include "data/export/getipptes.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
 #include "data/modell/formular/formular_rechnen.h"
@@ -61,6 +62,35 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
       kopie->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.berechnung.reset(); }));
     kopie->felderEntfernen(gewaehlte);
   });
+}
+
+bool kannKreuzSein(const Anmerkung& a) {
+  constexpr double KLEINSTES = 4, GROESSTES = 26;  // points
+  const bool strich = a.art == AnmerkungsArt::freihand || a.art == AnmerkungsArt::linie ||
+                      a.art == AnmerkungsArt::polylinie || a.art == AnmerkungsArt::streckenzug;
+  const double gross = std::max(a.umriss().breite(), a.umriss().hoehe());
+  return strich && gross > KLEINSTES && gross < GROESSTES;
+}
+
+// Who has a pen ticks a printed box with strokes: texts have a cross in their place.
+Aufgabe<> gezeichneteKreuzeSchreiben(std::shared_ptr<PdfBearbeitung> kopie) {
+  constexpr double DANEBEN = 2;  // points
+  for (int i = 0; i < kopie->seitenzahl(); ++i) {
+    std::vector<PdfPunkt> mitten;
+    for (const AnmerkungPtr& a : kopie->eintraege()[size_t(i)]->anmerkungen)
+      if (kannKreuzSein(*a)) mitten.push_back(a->umriss().mitte());
+    const auto text = mitten.empty() ? std::nullopt : co_await kopie->seiten()[size_t(i)]->loadText();
+    if (!text) continue;
+    for (const PdfRechteck& r : gedruckteKaestchen(*text)) {
+      if (std::ranges::none_of(mitten, [&](PdfPunkt p) { return r.erweitert(DANEBEN).enthaelt(p); })) continue;
+      const double groesse = std::clamp(r.hoehe(), 5.0, 12.0);
+      kopie->anmerkungHinzufuegen(i,
+                                  neueAnmerkung({.art = AnmerkungsArt::text,
+                                                 .punkte = {{r.mitte().x - groesse / 3, r.mitte().y + 0.6 * groesse}},
+                                                 .text = "X",
+                                                 .schriftgroesse = groesse}));
+    }
+  }
 }
 
 // "9,876" in a form with English numbers, where people write German: a spreadsheet would take it for not even ten.
@@ -136,10 +166,14 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   const bool zweideutige =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return zweideutig(*f.second); });
   std::set<int> lesbar;
-  if (gewaehltes || zweideutige || !(co_await verdeckteWorte(dokument)).empty()) {
+  const bool kreuze = std::ranges::any_of(*stand, [](const SeitenEintragPtr& e) {
+    return std::ranges::any_of(e->anmerkungen, [](const AnmerkungPtr& a) { return kannKreuzSein(*a); });
+  });
+  if (gewaehltes || zweideutige || kreuze || !(co_await verdeckteWorte(dokument)).empty()) {
     dokument = co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::exchange(sicht, {})), dokument->name);
     if (gewaehltes) gewaehltesSchreiben(dokument);
     if (zweideutige) ohneGruppenSchreiben(dokument);
+    if (kreuze) co_await gezeichneteKreuzeSchreiben(dokument);
     lesbar = co_await verdecktesEntfernen(dokument);
   }
   std::set<int> ohne;
