@@ -227,13 +227,19 @@ Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::string* hinweis) {
   Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
-  std::vector<std::string> aus;
-  std::set<int> zweifelhafte;
+  constexpr char16_t SEITENENDE = u'\f';
+  std::u16string alle;  // how a word is spelled that ends in a hyphen, another page may tell
   for (size_t i = 0; i < kopie.seiten().size(); ++i) {
-    aus.push_back(ersetzt(ohneTrennmarken(co_await kopie.text(i)), "\r\n", "\n"));
-    if (!hinweis) continue;
+    std::u16string text = co_await kopie.text(i);
+    std::ranges::replace(text, SEITENENDE, u' ');
+    alle += (i > 0 ? std::u16string(1, SEITENENDE) : std::u16string()) + text;
+  }
+  std::vector<std::string> aus = co_await imHintergrund(
+      [&] { return geteilt(ersetzt(ohneTrennmarken(alle), "\r\n", "\n"), std::string(1, char(SEITENENDE))); });
+  std::set<int> zweifelhafte;
+  for (size_t i = 0; hinweis && i < kopie.seiten().size(); ++i) {
     const PdfPageRawText seite = co_await kopie.gesehenes(i);
-    if (co_await imHintergrund([&] { return fehlenWorte(seite, aus.back()); })) zweifelhafte.insert(int(i));
+    if (co_await imHintergrund([&] { return fehlenWorte(seite, aus.at(i)); })) zweifelhafte.insert(int(i));
   }
   co_await kopie.schliessen();
   if (hinweis) *hinweis = vergleichenHinweis(zweifelhafte);
