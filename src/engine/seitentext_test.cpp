@@ -382,6 +382,8 @@ TEST(Seitentext, ZeilenAusBuchstaben) {
             u"Frau Lukasz Daniel");
   EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td -2.53 Tw (hier mit) Tj ET", courier), u"hiermit");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET", courier), u"KATHARINA OTT");
+  EXPECT_EQ(mitSchrift("BT /F1 12 Tf 50 100 Td (Der Zeuge ) Tj 2.6 Tc (Wojcik) Tj 0 Tc (, als er kam) Tj ET", courier),
+            u"Der Zeuge Wojcik, als er kam");
   EXPECT_EQ(
       mitSchrift("BT /F1 12 Tf 50 100 Td (Nach Meier) Tj /F1 7 Tf 5 Ts (2) Tj 0 Ts /F1 12 Tf ( war er) Tj ET", courier),
       u"Nach Meier2 war er");

@@ -523,6 +523,21 @@ class Zeilentext {
     }
   }
 
+  // A single name with spaced letters, as rulings have them: the file's own blanks tell where it begins and ends.
+  void gesperrteWoerter(const std::vector<size_t>& sichtbare, const std::vector<std::optional<size_t>>& leere,
+                        const std::vector<double>& luecken, std::vector<double>& grenzen) const {
+    constexpr double WEITESTE = 0.5;  // font sizes; crosses in a row of cells stand farther apart
+    for (size_t von = 0, bis = 0; von < sichtbare.size(); von = bis) {
+      bool ziffern = false;
+      for (bis = von; bis == von || (bis < sichtbare.size() && !leere[bis]); ++bis)
+        ziffern = ziffern || u_isdigit(_b[sichtbare[bis]].text[0]);
+      const std::vector<double> innen(luecken.begin() + long(von) + 1, luecken.begin() + long(bis));
+      const double weit = ziffern ? 0 : sperrung(innen);
+      if (weit > 0 && weit < WEITESTE)
+        std::fill_n(grenzen.begin() + long(von) + 1, innen.size(), wortgrenze(innen, true));
+    }
+  }
+
   std::vector<Stueck> mitLuecken(const Zeile& z) const {
     std::vector<double> luecken;  // before each letter, in font sizes
     std::vector<size_t> sichtbare;
@@ -558,7 +573,8 @@ class Zeilentext {
       if (!leere[k]) enge.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
-    const double weit = wortgrenze(enge, mitLeeren);
+    std::vector<double> grenzen(sichtbare.size(), wortgrenze(enge, mitLeeren));
+    if (mitLeeren) gesperrteWoerter(sichtbare, leere, luecken, grenzen);
     std::vector<double> mitten;
     if (!mitLeeren && !z.gebogen)
       for (const size_t i : sichtbare) mitten.push_back(skalar(_b[i].ursprung, z.richtung) + _b[i].weite / 2);
@@ -575,7 +591,7 @@ class Zeilentext {
       return mitLeeren && (davor || danach) ? 0.08 : 0.0;
     };
     const auto naechstesWort = [&](size_t k) {
-      return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > weit - naeher(k);
+      return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > grenzen[k] - naeher(k);
     };
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {

@@ -168,6 +168,9 @@ TEST(Wortgrenzen, OfTheWordAtThePlace) {
                                          {"um 16:08, am", 4, {{3, 8}}},
                                          {"06-5551234، 7", 4, {{0, 10}}},
                                          {"am 12/24/2026 um", 7, {{3, 13}}},
-                                         {"Ende.Neu", 2, {{0, 4}}}})
+                                         {"Ende.Neu", 2, {{0, 4}}},
+                                         {"☐Wir kommen", 4, {{3, 6}}},
+                                         {"Name____ein_fach", 2, {{0, 4}}},
+                                         {"ein_fach", 2, {{0, 8}}}})
     EXPECT_EQ(wortGrenzen(f.text, f.byte), f.soll) << f.text << " " << f.byte;
 }

@@ -152,8 +152,8 @@ bool zahlGehtWeiter(std::u16string_view text, size_t von, size_t bis) {
   return davor || gruppeDavor || danach || gruppeDanach;
 }
 
-// "Waffermann" for "Waſſermann", "tukaszewicz" for "Łukaszewicz", "Zötkiewski" for "Żółkiewski". Shorter words could be
-// others, "Reisen" and "Reifen", and so could "Ausgabe" and "Aufgabe".
+// "Waffermann" for "Waſſermann", "tukaszewicz" for "Łukaszewicz", "Zötkiewski" for "Żółkiewski", "Gelik" for "Çelik".
+// Shorter words could be others, "Reisen" and "Reifen", and so could "Ausgabe" and "Aufgabe".
 std::u16string verlesene(const std::u16string& begriff) {
   constexpr size_t LANG = 7, NAME = 5;
   const auto hat = [&](std::u16string_view teil) { return begriff.find(teil) != begriff.npos; };
@@ -161,7 +161,15 @@ std::u16string verlesene(const std::u16string& begriff) {
   if (begriff.size() >= LANG && !hat(u"aus") && !hat(u"auf")) aus += u"fs";
   if (begriff.size() >= NAME && hat(u"ł")) aus += u"tl";
   if (begriff.size() >= NAME && hat(u"ó")) aus += u"öo";
+  if (begriff.size() >= NAME && hat(u"ś")) aus += u"$s";
+  if (begriff.size() >= NAME && hat(u"ç")) aus += u"gc";
   return aus;
+}
+
+// With the "s" of a genitive.
+bool alsWort(std::u16string_view text, size_t von, size_t bis) {
+  if (bis < text.size() && text[bis] == u's') ++bis;
+  return (von == 0 || !u_isalnum(text[von - 1])) && (bis == text.size() || !u_isalnum(text[bis]));
 }
 
 }  // namespace
@@ -215,6 +223,15 @@ Stellenliste Suchbegriff::nummern(const Lesetext& l, std::u16string_view text) c
   return aus;
 }
 
+void Suchbegriff::woerterBehalten(Stellenliste& stellen, std::u16string_view text) const {
+  if (_verlesen.empty() || stellen.empty()) return;
+  const Suchbegriff richtig(_wortlaut, {.diakritikIgnorieren = true});
+  std::erase_if(stellen, [&](const auto& s) {
+    const size_t von = size_t(s.first), bis = size_t(s.second);
+    return !alsWort(text, von, bis) && !richtig.stehtIn(text.substr(von, bis - von));
+  });
+}
+
 Suchtext::Suchtext(std::u16string_view text) : _text(text), _lesarten(lesarten(text)) {
   for (const Lesetext& l : _lesarten) _gefaltete.push_back(gefaltet(l));
   std::ranges::copy_if(_gefaltete[0].text, std::back_inserter(_ziffern), ziffer);
@@ -255,8 +272,9 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
       if (gilt) hier.emplace_back(l.stelle[von], l.ende[bis - 1]);
       von = l.text.find(_begriff, gilt ? bis : von + 1);
     }
+    if (i == 0 && !streng) stellenDazu(hier, verstreute(_begriff, l, text, _art.ganzesWort));
+    woerterBehalten(hier, text);
     stellenDazu(aus, std::move(hier));
-    if (i == 0 && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
     if (nummer) stellenDazu(aus, nummern(l, text));
     if (nummer && schlicht) stellenDazu(aus, nummern(wo._gefaltete[i], text));  // the patterns say "märz"
   }

@@ -56,6 +56,8 @@ class Suchbegriff {
   std::u16string ohneMarken(std::u16string_view text) const;
   bool gleichGeschrieben(std::u16string_view da) const;
   Stellenliste nummern(const Lesetext& l, std::u16string_view text) const;
+  // Misread names stand alone: "gelen" in "Gelenk" is no "Çelen".
+  void woerterBehalten(Stellenliste& stellen, std::u16string_view text) const;
 };
 
 // "Ben" is no part of "haben", nor "Emir" of "Demir": whoever means that types "ben". Mail addresses run names

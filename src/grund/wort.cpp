@@ -9,10 +9,17 @@ namespace {
 
 bool ziffer(std::u32string_view s, size_t i) { return i < s.size() && s[i] >= '0' && s[i] <= '9'; }
 
+// Boxes to tick, bullets, arrows, and lines to write on: whoever types over the word beside them means to keep them.
+bool zeichnung(std::u32string_view s, size_t i) {
+  const char32_t c = s[i];
+  if (c == '_') return (i > 0 && s[i - 1] == '_') || (i + 1 < s.size() && s[i + 1] == '_');
+  return c == 0x2022 || (c >= 0x2190 && c <= 0x21FF) || (c >= 0x2500 && c <= 0x27BF);
+}
+
 bool trennt(std::u32string_view s, size_t i) {
   const char32_t c = s[i];
   if ((c == '.' || c == ',' || c == ':' || c == '/') && i > 0 && ziffer(s, i - 1) && ziffer(s, i + 1)) return false;
-  return c <= ' ' || c == 0xA0 ||
+  return c <= ' ' || c == 0xA0 || zeichnung(s, i) ||
          std::u32string_view(U".,;:!?()[]{}\"„“”‚‘’/\\،؛؟").find(c) != std::u32string_view::npos;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <numeric>
 #include <vector>
@@ -176,10 +177,12 @@ void jedesPixel(std::span<uint8_t> pixel, F&& f) {
 
 void faerben(uint8_t* p, uint8_t wert) { p[0] = p[1] = p[2] = wert; }
 
+constexpr int NOTIZ = 40;  // that much darker than its paper a note is, at least
+
 // Paper alone has only its grain and what shines through: a threshold within that would make noise of it. A short note
 // hardly counts among so many pixels; it is what stands out from the paper.
 int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
-  constexpr double TINTE = 20, NOTIZ = 40;  // that much darker than the paper, at least
+  constexpr double TINTE = 20;  // that much darker than the paper, at least
   double anzahl = 0, summe = 0;
   for (int i = 0; i < 256; ++i) {
     anzahl += double(histogramm[size_t(i)]);
@@ -203,28 +206,76 @@ int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
   return beste;
 }
 
-// The darkest 5 % become black, and everything from the 70 % level up (the paper) white.
+// The brightest or the darkest that lies within `weite` of each pixel.
+template <class Vergleich>
+Bildpunkte ringsum(const Bildpunkte& grau, int weite, Vergleich mehr) {
+  Bildpunkte quer = grau;
+  const auto dazu = [&](uint8_t& wert, uint8_t anderer) { wert = mehr(anderer, wert) ? anderer : wert; };
+  for (int y = 0; y < grau.hoehe; ++y)
+    for (int d = 1; d <= weite; ++d)
+      for (int x = d; x < grau.breite; ++x) {
+        dazu(quer.zeile(y)[x - d], grau.zeile(y)[x]);
+        dazu(quer.zeile(y)[x], grau.zeile(y)[x - d]);
+      }
+  Bildpunkte aus = quer;
+  for (int y = 0; y < grau.hoehe; ++y)
+    for (int z = std::max(0, y - weite); z <= std::min(grau.hoehe - 1, y + weite); ++z)
+      for (int x = 0; x < grau.breite; ++x) dazu(aus.zeile(y)[x], quer.zeile(z)[x]);
+  return aus;
+}
+
+// Pencil and pale stamps are lighter than the one threshold of a page full of print. They are thin, which grey fields
+// are not, stand out from what lies around them, and are no soft edges of darker letters. True for their pixels.
+std::vector<bool> blasseSchrift(std::span<const uint8_t> pixel, int breite, int hoehe) {
+  constexpr int STRICH = 180;  // as wide as the page has room for so many
+  const Bildpunkte grau = grauBild(pixel, breite, hoehe),
+                   klein = gemittelt(grau, std::max(1, breite / 2), std::max(1, hoehe / 2));  // without its grain
+  const int weite = std::max(1, klein.breite / STRICH);
+  const Bildpunkte papier = ringsum(ringsum(klein, weite, std::greater()), weite, std::less()),
+                   dunkelstes = ringsum(klein, 1, std::less());
+  std::vector<bool> aus(grau.pixel.size());
+  for (int y = 0; y < hoehe; ++y)
+    for (int x = 0; x < breite; ++x) {
+      const int kx = std::min(x / 2, klein.breite - 1), ky = std::min(y / 2, klein.hoehe - 1),
+                hell = papier.zeile(ky)[kx] - NOTIZ, ton = klein.zeile(ky)[kx];
+      aus[size_t(y) * size_t(breite) + size_t(x)] =
+          ton <= hell && grau.zeile(y)[x] <= hell && ton - dunkelstes.zeile(ky)[kx] < NOTIZ;
+    }
+  return aus;
+}
+
+// The level below which this part of all pixels lies.
+int stufe(const std::array<int64_t, 256>& histogramm, double anteil) {
+  const double ziel = anteil * double(std::accumulate(histogramm.begin(), histogramm.end(), int64_t{0}));
+  int64_t summe = 0;
+  for (int i = 0; i < 255; ++i)
+    if (double(summe += histogramm[size_t(i)]) >= ziel) return i;
+  return 255;
+}
+
+// The darkest 5 % become black, and everything from the 70 % level up (the paper) white, whatever colour it has.
 void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& histogramm) {
-  const auto stufe = [&](double anteil) {
-    const double ziel = anteil * double(pixel.size() / 4);
-    int64_t summe = 0;
-    for (int i = 0; i < 255; ++i)
-      if (double(summe += histogramm[size_t(i)]) >= ziel) return i;
-    return 255;
-  };
-  int dunkel = stufe(0.05);
-  const int hell = stufe(0.7);
+  constexpr double PAPIER = 0.7;
+  int dunkel = stufe(histogramm, 0.05);
+  const int hell = stufe(histogramm, PAPIER);
   if (hell - dunkel <= 15) return;
   // Few letters are fewer dark pixels than that: these are the paper's own shades.
   if (const int tinte = otsuSchwelle(histogramm); dunkel > tinte) {
     const int64_t punkte = std::accumulate(histogramm.begin(), histogramm.begin() + tinte + 1, int64_t{0});
-    dunkel = std::max(0, std::min(stufe(double(punkte) / 2 / double(pixel.size() / 4)), hell - 100));
+    dunkel = std::max(0, std::min(stufe(histogramm, double(punkte) / 2 / double(pixel.size() / 4)), hell - 100));
   }
-  std::array<uint8_t, 256> neu{};
-  for (int v = 0; v < 256; ++v)
-    neu[size_t(v)] = uint8_t(std::clamp(std::lround((v - dunkel) * 255.0 / (hell - dunkel)), 0L, 255L));
+  std::array<std::array<int64_t, 256>, 3> farben{};
+  jedesPixel(pixel, [&](const uint8_t* p) {
+    for (size_t k = 0; k < 3; ++k) ++farben[k][p[k]];
+  });
+  std::array<std::array<uint8_t, 256>, 3> neu{};
+  for (size_t k = 0; k < 3; ++k) {
+    const double weiss = double(hell) / std::max(1, stufe(farben[k], PAPIER));
+    for (int v = 0; v < 256; ++v)
+      neu[k][size_t(v)] = uint8_t(std::clamp(std::lround((v * weiss - dunkel) * 255.0 / (hell - dunkel)), 0L, 255L));
+  }
   jedesPixel(pixel, [&](uint8_t* p) {
-    for (int k = 0; k < 3; ++k) p[k] = neu[p[k]];
+    for (size_t k = 0; k < 3; ++k) p[k] = neu[k][p[k]];
   });
 }
 
@@ -261,13 +312,14 @@ Bildpunkte geradeDrehen(const Bildpunkte& bild, double winkel) {
 }
 
 GeradesBild seiteAufbereiten(std::span<uint8_t> pixel, int breite, int hoehe, std::string_view modus) {
+  const std::vector<bool> blass = modus == "sw" ? blasseSchrift(pixel, breite, hoehe) : std::vector<bool>();
   pixelAufbereiten(pixel, modus);
   if (modus == "grau") return {.jpeg = jpegAusFarben(grauBild(pixel, breite, hoehe))};
   if (modus == "sw") {  // a tenth of its size, and sharp
     const size_t zeile = (size_t(breite) + 7) / 8;
     std::string bits(zeile * size_t(hoehe), '\0');
     for (size_t i = 0; i < pixel.size() / 4; ++i)
-      if (const size_t x = i % size_t(breite); pixel[4 * i])
+      if (const size_t x = i % size_t(breite); pixel[4 * i] && !blass[i])
         bits[i / size_t(breite) * zeile + x / 8] |= char(128 >> x % 8);
     return {.jpeg = Bytes(std::move(bits)), .zweifarbig = true};
   }

@@ -88,8 +88,36 @@ TEST(SeiteGerade, Aufbereiten) {
   for (int i = 0; i < 1000; ++i) wenig.insert(wenig.end(), 4, uint8_t(i % 50 == 0 ? 60 : 210 + i % 30));
   const V lesbar = nach(wenig, "kontrast");
   for (size_t i = 0; i < lesbar.size(); i += 4) EXPECT_TRUE(wenig[i] == 60 ? lesbar[i] < 10 : lesbar[i] > 220);
+  V chamois;  // yellowed paper is white then, not yellow
+  for (int i = 0; i < 100; ++i) {
+    const V punkt = i < 20 ? V{30, 30, 30, 255} : V{190, 225, 235, 255};
+    chamois.insert(chamois.end(), punkt.begin(), punkt.end());
+  }
+  const V geweisst = nach(chamois, "kontrast");
+  for (size_t i = 0; i < geweisst.size(); i += 4)
+    for (size_t k = 0; k < 3; ++k) EXPECT_TRUE(i < 80 ? geweisst[i + k] < 10 : geweisst[i + k] == 255) << i;
   const V flau{100, 100, 100, 0, 115, 115, 115, 0};
   EXPECT_EQ(nach(flau, "kontrast"), flau);
+}
+
+// A witness has signed in pencil on a page full of print; the head of a table is as grey as that.
+TEST(SeiteGerade, BleistiftBleibtSchwarzweiss) {
+  constexpr int B = 1800, H = 400;
+  std::vector<uint8_t> seite(size_t(B) * H * 4, 245);
+  const auto kasten = [&](int links, int oben, int breite, int hoehe, uint8_t wert) {
+    for (int y = oben; y < oben + hoehe; ++y)
+      for (int x = links; x < links + breite; ++x) std::fill_n(seite.begin() + (y * B + x) * 4, 4, wert);
+  };
+  for (int y = 20; y < 180; y += 20) kasten(100, y, 1600, 8, 20);
+  kasten(100, 200, 400, 60, 175);
+  kasten(110, 220, 200, 8, 20);
+  for (int x = 900; x < 1100; x += 20) kasten(x, 300, 4, 30, 175);
+  const GeradesBild neu = seiteAufbereiten(seite, B, H, "sw");
+  ASSERT_TRUE(neu.jpeg && neu.zweifarbig);
+  const auto schwarz = [&](int x, int y) { return !(neu.jpeg->data()[size_t(y * (B / 8) + x / 8)] & (128 >> x % 8)); };
+  for (int x = 900; x < 1100; x += 20) EXPECT_TRUE(schwarz(x + 1, 310) && !schwarz(x + 10, 310)) << x;
+  EXPECT_TRUE(schwarz(200, 224));
+  for (const int x : {101, 300, 498}) EXPECT_FALSE(schwarz(x, 201) || schwarz(x, 240) || schwarz(x, 258)) << x;
 }
 
 }  // namespace

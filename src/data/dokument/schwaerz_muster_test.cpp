@@ -142,6 +142,9 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   for (const auto& [muster, text, soll] : gelesene)
     EXPECT_EQ(gefunden(text, {.muster = {muster}, .erkannt = true}), soll) << text;
   EXPECT_EQ(gefunden("Frau tukaszewicz", {.begriff = "Łukaszewicz", .erkannt = true}), "tukaszewicz");
+  EXPECT_EQ(gefunden("GELIK, Emir; Geliks Sohn", {.begriff = "Çelik", .erkannt = true}), "GELIK|Gelik");
+  EXPECT_EQ(gefunden("Frau $wiatek", {.begriff = "Świątek", .erkannt = true}), "$wiatek");
+  EXPECT_EQ(gefunden("Herr Gelen, das linke Gelenk", {.begriff = "Çelen", .erkannt = true}), "Gelen");
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = " a.b "}), "A.B");
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = "a.b", .regulaer = true}), "aXb|A.B");
   EXPECT_EQ(gefunden("Ada\nLovelace", {.begriff = "ada lovelace"}), "Ada/Lovelace");

@@ -9,6 +9,7 @@
 #include <unicode/uchar.h>
 
 #include "data/export/seiten_texte.h"
+#include "data/modell/text/schreibzeile.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "engine/tabellenreihen.h"
 #include "grund/leserichtung.h"
@@ -545,7 +546,6 @@ constexpr char32_t ANGEKREUZT = U'☒';
 std::string mitKaestchen(std::string text) {
   return text == ANGEKREUZTES ? "☒" : text == FREIES || text == "[]" ? "☐" : std::move(text);
 }
-bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢○◯\uF0A8").find(c) != std::u32string_view::npos; }
 
 // "[  ]" and "(  )" are boxes to tick, too: where the one ends that begins here, also when it is ticked.
 template <class T>

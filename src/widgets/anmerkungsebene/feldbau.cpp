@@ -176,6 +176,11 @@ void FeldbauTeil::anwenden(const Zug& zug) {
       for (const FormFeldPtr& f : zug.felder) verlegte.push_back(ersatz[f]);
       if (!zug.ecke && ebene.haken.felderVerlegt) ebene.haken.felderVerlegt(zug.ziel.value_or(zug.seite), verlegte);
     });
+    const auto& dort = e->eintrag(zug.ziel.value_or(zug.seite))->felder;
+    for (auto& [alt, neu] : ersatz)
+      if (std::ranges::count(dort, neu) == 0)  // worked out anew: copies may count other fields there
+        for (const FormFeldPtr& f : dort)
+          if (f->name == neu->name && f->rechteck == neu->rechteck) neu = f;
     st.feldAuswahlErsetzen(ersatz);
   });
 }

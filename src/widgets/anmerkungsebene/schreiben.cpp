@@ -130,19 +130,19 @@ bool SchreibTeil::schreibtZeilen() const {
 
 double SchreibTeil::oberlaenge() const { return (_s.seitentext ? 0.8 : 0.9) * groesse(); }
 
-PdfPunkt SchreibTeil::ecke(int seite, PdfPunkt tipp, double unter, double hoch) const {
+PdfPunkt SchreibTeil::ecke(int seite, PdfPunkt tipp, const std::optional<Schreibzeile>& hier, double groesse,
+                           double hoch) const {
+  constexpr double BIS_ZUR_MITTE = 0.36;  // from the middle of the letters to their baseline, in font sizes
+  const Schreibzeile zeile = hier.value_or(Schreibzeile{.unter = BIS_ZUR_MITTE * groesse});
   const int q = ebene.textDrehung(seite);
-  const PdfPunkt hinab = sichtAchsen(q).y;
-  const double rand = skalar(tipp - rahmenPunkt(blatt(seite), q, 0, 0), hinab);
-  return tipp + hinab * std::max(unter - hoch, -rand);
+  const SichtAchsen achsen = sichtAchsen(q);
+  const double rand = skalar(tipp - rahmenPunkt(blatt(seite), q, 0, 0), achsen.y);
+  return tipp - achsen.x * zeile.davor + achsen.y * std::max(zeile.unter - hoch, -rand);
 }
-
-constexpr double BIS_ZUR_MITTE = 0.36;  // from the middle of the letters to their baseline, in font sizes
 
 PdfPunkt SchreibTeil::neueEcke(int seite, PdfPunkt tipp) const {
   if (!schreibtZeilen()) return tipp;
-  const auto hier = ebene.schreibzeileBei(seite, tipp, st.groesse);
-  return ecke(seite, tipp, hier ? hier->unter : BIS_ZUR_MITTE * st.groesse, 0.9 * st.groesse);
+  return ecke(seite, tipp, ebene.schreibzeileBei(seite, tipp, st.groesse), st.groesse, 0.9 * st.groesse);
 }
 
 void SchreibTeil::aufZeile(int seite) {
@@ -150,7 +150,7 @@ void SchreibTeil::aufZeile(int seite) {
   if (!_s.tipp || _s.vorher || _s.seitentextDa || _s.zeile == hoch) return;
   const auto hier = ebene.schreibzeileBei(seite, *_s.tipp, groesse());
   if (!hier && _s.punkt != *_s.tipp) return;
-  _s.punkt = ecke(seite, *_s.tipp, hier ? hier->unter : BIS_ZUR_MITTE * groesse(), hoch);
+  _s.punkt = ecke(seite, *_s.tipp, hier, groesse(), hoch);
   if (!hier) return;
   constexpr double ZEILE = 1.2;  // from one line to the next, in font sizes
   _s.zeile = hoch;

@@ -47,7 +47,8 @@ class SchreibTeil : public EingabeTeil {
   bool schreibtZeilen() const;  // a tap begins a text without a box
   void aufZeile(int seite);     // what was not in the document yet comes to the line that was tapped
   double oberlaenge() const;    // from the corner to the first baseline
-  PdfPunkt ecke(int seite, PdfPunkt tipp, double unter, double hoch) const;  // … whose baseline is so far below the tap
+  // Where a text of this size begins that is typed there; `hoch`: from there to its first baseline.
+  PdfPunkt ecke(int seite, PdfPunkt tipp, const std::optional<Schreibzeile>& hier, double groesse, double hoch) const;
   void weiterschreiben(int seite, const AnmerkungPtr& a, std::optional<PdfPunkt> punkt, bool wort);
   bool angetippt() const;     // with the tool in hand that writes such texts
   bool unterbrochen() const;  // who was typing only looks something up elsewhere

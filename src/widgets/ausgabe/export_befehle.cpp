@@ -52,11 +52,6 @@ std::string anhaengeHinweis(const PdfBearbeitung& b) {
   return namen.empty() ? "" : tr("Dateianhänge sind dabei: {0}", {aufgezaehlt(std::move(namen))});
 }
 
-// Drafts have notes for colleagues. Whoever sends one to be reviewed wants them in it: they are told, and no warning.
-std::string mitKommentaren(int anzahl) {
-  return anzahl ? ". " + tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}) : "";
-}
-
 // Of all open documents: what goes out together is looked at one by one.
 std::vector<std::weak_ptr<ExportBefehle>>& aller() {
   static std::vector<std::weak_ptr<ExportBefehle>> liste;
@@ -322,7 +317,10 @@ Aufgabe<> ExportBefehle::teilen() {
         }
         schritt = nullptr;
         if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung)) {
-          hinweise.insert(hinweise.begin(), tr("Gespeichert: {0}", {*ziel}));
+          std::set<int> seiten;
+          for (const DokumentTeil& teil : teile) seiten.insert(teil.seiten.begin(), teil.seiten.end());
+          hinweise.insert(hinweise.begin(),
+                          tr("Gespeichert: {0}", {*ziel}) + mitKommentaren(stummeZahl(*e->bearbeitung, {}, seiten)));
           for (std::string& satz :
                std::vector{co_await verloreneSignaturen(*e->bearbeitung), co_await ungesehenesHinweis(e->bearbeitung),
                            co_await geschwaerztesNochDa(_speicher)})

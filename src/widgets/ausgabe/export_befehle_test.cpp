@@ -121,6 +121,13 @@ TEST_F(Exporte, CopiesForOthersNameTheFilesInThem) {
     return t->da("~Mailprogramm. Texte in 1 Kommentar(en) sind dabei\nDateianhänge sind dabei: loesung.txt");
   })) << t->text("meldung_text");
   std::filesystem::remove_all(std::filesystem::path(gesendet).parent_path());
+
+  t->dateiAntwort({ordner});
+  e->befehlen("teilen");
+  t->ruhe();
+  t->tippe("teilen_ok");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("~" + ordner + ". Texte in 1 Kommentar(en) sind dabei"); }))
+      << t->text("meldung_text");
 }
 
 TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {

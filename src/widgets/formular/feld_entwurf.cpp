@@ -21,10 +21,12 @@
 namespace ostrel {
 namespace {
 
-constexpr double LUECKE = 4;  // points between copies
-
 bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
   return std::ranges::find(liste, feld) != liste.end();
+}
+
+std::vector<std::string> quellenVon(const FormFeld& f) {
+  return f.berechnung ? f.berechnung->felder : std::vector<std::string>();
 }
 
 const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
@@ -92,6 +94,14 @@ std::optional<int> FeldEntwurf::seiteVon(const FormFeldPtr& feld) const {
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
     if (f == feld) return seite;
   return {};
+}
+
+// A step that changes a field can work it out anew, too.
+FormFeldPtr FeldEntwurf::jetzt(const FormFeldPtr& feld) const {
+  if (seiteVon(feld)) return feld;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (f->name == feld->name && f->rechteck == feld->rechteck) return f;
+  return feld;
 }
 
 FeldEntwurf::Felder FeldEntwurf::gruppe(const FormFeldPtr& feld) const {
@@ -401,7 +411,9 @@ void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz, con
       for (const std::string& name : gruppen) gruppeUnterscheiden(name);
       if (danach) danach();
     });
-    st().feldAuswahlErsetzen(ersatz);
+    std::map<FormFeldPtr, FormFeldPtr> jetzige = ersatz;
+    for (auto& [alt, neu] : jetzige) neu = jetzt(neu);
+    st().feldAuswahlErsetzen(jetzige);
   });
 }
 
@@ -551,7 +563,7 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   kopienHinzufuegen(seite, FeldAblage::instanz().felder(), neue);
   if (fremd) hiesigeQuellenNennen(neue);
   st().feldAuswahlLeeren();
-  for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(f);
+  for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(jetzt(f));
 }
 
 // A total that came without its fields counts those of their names here: they may be something else.
@@ -581,7 +593,8 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier),
                weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
-  for (size_t i = 0; i < kopien.size(); ++i) _vorbilder[kopien[i]->name] = vorbilder[i]->name;
+  for (size_t i = 0; i < kopien.size(); ++i)
+    _vorbilder[kopien[i]->name] = {vorbilder[i]->name, {quellenVon(*kopien[i])}};
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
@@ -625,16 +638,24 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+  const auto paare = [&] {
+    const Felder& hier = e->eintrag(seite)->felder;
+    std::pair<Felder, Felder> aus;
+    for (const FormFeldPtr& f : felder) {
+      const auto von = _vorbilder.find(f->name);
+      if (von == _vorbilder.end()) continue;
+      const auto da = std::ranges::find(hier, von->second.name, &FormFeld::name);
+      const auto kopie = std::ranges::find_if(
+          hier, [&](const FormFeldPtr& x) { return x->name == f->name && x->rechteck == f->rechteck; });
+      if (da == hier.end() || kopie == hier.end()) continue;
+      aus.first.push_back(*da);
+      aus.second.push_back(*kopie);
+    }
+    return aus;
+  };
+  eigeneQuellen(seite, paare());
+  const auto [vorbilder, kopien] = paare();
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
-  Felder vorbilder, kopien;
-  for (const FormFeldPtr& f : felder) {
-    const auto von = _vorbilder.find(f->name);
-    if (von == _vorbilder.end()) continue;
-    const auto da = std::ranges::find_if(hier, [&](const FormFeldPtr& x) { return x->name == von->second; });
-    if (da == hier.end()) continue;
-    vorbilder.push_back(*da);
-    kopien.push_back(f);
-  }
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   if (summen.empty()) return;
   e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
@@ -643,6 +664,26 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
   mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+}
+
+// A copied product that is put down in another row multiplies what stands there, unless somebody has chosen its fields.
+void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare) {
+  const auto& [vorbilder, kopien] = paare;
+  Felder neue;
+  for (size_t i = 0; i < kopien.size(); ++i)
+    neue.push_back(kopien[i]->kopie([&](FeldDaten& f) { f.berechnung = vorbilder[i]->berechnung; }));
+  neue = mitEigenenQuellen(vorbilder, std::move(neue), e->eintrag(seite)->felder, namen());
+  Summen andere;
+  for (size_t i = 0; i < kopien.size(); ++i) {
+    std::set<std::vector<std::string>>& bisher = _vorbilder.at(kopien[i]->name).quellen;
+    const std::vector<std::string> alte = quellenVon(*vorbilder[i]), jetzige = quellenVon(*kopien[i]);
+    const std::vector<std::string> hiesige = quellenVon(*neue[i]);
+    const bool nichtsDa = hiesige == alte;
+    if (!bisher.contains(jetzige) || nichtsDa || hiesige.size() != alte.size() || hiesige == jetzige) continue;
+    bisher.insert(hiesige);
+    andere[kopien[i]] = neue[i];
+  }
+  if (!andere.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
 }
 
 // Wherever the totals show.
@@ -673,10 +714,12 @@ void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
   ersetzen(ersatz);
 }
 
-PdfPunkt FeldEntwurf::darunter(int seite, const FormFeld& feld) const {
+std::vector<PdfPunkt> FeldEntwurf::darunter(int seite, const FormFeld& feld, int anzahl) const {
   const int drehung = int(e->eintrag(seite)->seite->rotation());
-  const double hoehe = drehung & 1 ? feld.rechteck.breite() : feld.rechteck.hoehe();
-  return sichtAchsen(drehung).y * (hoehe + LUECKE);
+  std::vector<PdfPunkt> aus;
+  for (const double weg : zeilenDarunter(feld.rechteck, e->eintrag(seite)->felder, size_t(anzahl), drehung))
+    aus.push_back(sichtAchsen(drehung).y * weg);
+  return aus;
 }
 
 bool FeldEntwurf::aufDerSeite(int seite, const PdfRechteck& r) const {
@@ -687,7 +730,7 @@ bool FeldEntwurf::aufDerSeite(int seite, const PdfRechteck& r) const {
 // Below the field, or above it at the lower edge of the page.
 void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
   if (!darf()) return;
-  PdfPunkt weg = darunter(seite, *feld);
+  PdfPunkt weg = darunter(seite, *feld, 1)[0];
   if (!aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y))) weg = -weg;
   Felder neu{feldKopie(*feld, freierFeldname(feld->name, namen()), weg)};
   kopienHinzufuegen(seite, {feld}, neu);
@@ -699,9 +742,7 @@ Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
   if (!anzahl || seiteVon(feld) != seite || !darf()) co_return;
   Felder neue;
   Feldnamen vergeben = namen();
-  const PdfPunkt schritt = darunter(seite, *feld);
-  for (int i = 1; i <= *anzahl; ++i) {
-    const PdfPunkt weg = schritt * i;
+  for (const PdfPunkt weg : darunter(seite, *feld, int(*anzahl))) {
     if (!aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y))) break;
     neue.push_back(feldKopie(*feld, freierFeldname(feld->name, vergeben), weg));
     vergeben.insert(neue.back()->name);
@@ -721,7 +762,11 @@ void FeldEntwurf::ausrichten(const Felder& felder, const FormFeldPtr& bezug, std
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
   for (size_t i = 0; i < felder.size(); ++i)
     ersatz[felder[i]] = felder[i]->kopie([&](FeldDaten& f) { f.rechteck = rahmen[i]; });
-  ersetzen(ersatz);
+  ersetzen(ersatz, [&] {
+    Felder verlegte;
+    for (const auto& [alt, neu] : ersatz) verlegte.push_back(neu);
+    kopienVerlegt(seiteVon(verlegte[0]).value_or(0), verlegte);
+  });
 }
 
 // ---------------------------------------------------------------- context menu

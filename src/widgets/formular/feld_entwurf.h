@@ -2,8 +2,10 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "data/modell/formular/feld_ablage.h"
@@ -38,6 +40,7 @@ class FeldEntwurf : public EditorTeil {
   std::optional<int> seiteVon(const FormFeldPtr& feld) const;
   Felder gruppe(const FormFeldPtr& feld) const;  // what goes with it: a field of the file goes with all its widgets
   Felder mitGruppen(const Felder& felder) const;
+  FormFeldPtr jetzt(const FormFeldPtr& feld) const;
 
   Aufgabe<> anlegen(int seite, FeldTyp typ, PdfRechteck rechteck);
   FormFeldPtr entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) const;
@@ -57,13 +60,14 @@ class FeldEntwurf : public EditorTeil {
   FeldWerte quellenStreichen(const Feldnamen& weg);  // answers what to empty then
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
-  PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen
+  std::vector<PdfPunkt> darunter(int seite, const FormFeld& feld, int anzahl) const;  // the ways of its copies
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   Felder felderAnderswo(int seite) const;
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
   void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);
+  void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare);  // models and their copies
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
   void mitzaehlenAnbieten(const Summen& weitere);
@@ -73,8 +77,13 @@ class FeldEntwurf : public EditorTeil {
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
 
-  Feldnamen _verschwundene;                       // that totals may still name
-  std::map<std::string, std::string> _vorbilder;  // by the names of their copies
+  struct Vorbild {
+    std::string name;
+    std::set<std::vector<std::string>> quellen{};  // of the copy, as its places told them
+  };
+
+  Feldnamen _verschwundene;                   // that totals may still name
+  std::map<std::string, Vorbild> _vorbilder;  // by the names of their copies
 };
 
 }  // namespace ostrel

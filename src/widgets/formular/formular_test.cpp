@@ -670,6 +670,39 @@ TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
   EXPECT_EQ(felder()[5]->wert, "9");
 }
 
+// Pasted, the copy lies beside its model first, and still multiplies the first line.
+TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
+  const auto zelle = [](const char* name, double x, double y, const char* wert) {
+    return neuesFeld({.name = name, .rechteck = {x, y, x + 50, y + 16}, .wert = wert});
+  };
+  dazu({zelle("Menge", 40, 500, "2"), zelle("Preis", 100, 500, "5"), zelle("Menge1", 40, 470, "3"),
+        zelle("Preis1", 100, 470, "7"), zelle("Menge2", 40, 440, "4"), zelle("Preis2", 100, 440, "9"),
+        zelle("Satz", 220, 400, "1"), zelle("Skonto", 220, 384, "9"),
+        zelle("Gesamt", 160, 500, "10")->kopie([](FeldDaten& f) {
+          f.berechnung = Berechnung{"PRD", {"Menge", "Preis", "Satz"}};
+        })});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  st->feldAuswahlUmschalten(felder()[8]);
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  const auto kopie = [&] { return felder().back(); };
+  const auto verlegen = [&](double y) {
+    const PdfPunkt mitte = kopie()->rechteck.mitte();
+    ziehe(mitte, {185, y});
+  };
+  verlegen(476);
+  EXPECT_EQ(st->feldAuswahl, std::vector<FormFeldPtr>{kopie()});
+  EXPECT_EQ(kopie()->wert, "21");
+  verlegen(449);
+  EXPECT_EQ(kopie()->wert, "36");
+  e->rueckgaengig();
+  EXPECT_EQ(kopie()->wert, "21");
+  verlegen(449);
+  EXPECT_EQ(kopie()->wert, "36");
+  verlegen(300);
+  EXPECT_EQ(kopie()->wert, "36") << "nothing stands there";
+}
+
 TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
   const auto rechnet = [](const char* name, double y, const char* art, std::vector<std::string> quellen) {
     return textfeld(name, y)->kopie([&](FeldDaten& f) { f.berechnung = Berechnung{art, std::move(quellen)}; });

@@ -69,6 +69,10 @@ Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz
   co_return co_await darfAusgeben(e, Ausgabeart::exportieren) && !e->beschaeftigt();
 }
 
+std::string mitKommentaren(int anzahl) {
+  return anzahl ? ". " + tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}) : "";
+}
+
 int vorgemerkteSchwaerzungen(const EditorKontext& e) {
   size_t anzahl = 0;
   for (const auto& [seite, hier] : vorgemerkteSchwaerzungen(e.bearbeitung->eintraege())) anzahl += hier.size();

@@ -29,6 +29,10 @@ int vorgemerkteSchwaerzungen(const EditorKontext& e);
 // Copying asks nothing, but says when words go along that are marked for redaction.
 void vorgemerktesKopiert(EditorKontext& e, const std::vector<PdfPageTextRange>& kopiert);
 
+// Drafts have notes for colleagues. Whoever sends one to be reviewed, or takes pages out of it, wants them in it: they
+// are told, and no warning. Goes on in a message; `anzahl` as `stummeZahl` says.
+std::string mitKommentaren(int anzahl);
+
 // Says where a copy is whose comments are fixed on its pages (none: on all), and what it has lost by that.
 Aufgabe<> flacheKopieMelden(EditorPtr e, std::string pfad, Sichtwahl sicht, std::optional<std::set<int>> seiten,
                             std::vector<std::string> hinweise);

@@ -342,6 +342,9 @@ TEST_F(Schutz, SavingACopyTellsWhatTheWindowHides) {
   });
   speichern();
   EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
+  t->dateiAntwort({ordner + "/gegner.pdf"});
+  befehl("speichern_unter");
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: gegner.pdf. Texte in 1 Kommentar(en) sind dabei");
   e->neu([&] { e->ansicht.kommentareAus = true; });
   t->dateiAntwort({ordner + "/amt.pdf"});
   befehl("speichern_unter");

@@ -399,7 +399,8 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   const auto dabei = [&](int seite, const AnmerkungPtr&) { return jetzt->contains(seite); };
   hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung)) + danach(ausgeblendetesGehtMit(*e, *jetzt)) +
              danach(co_await ungesehenesHinweis(e->bearbeitung, dabei));
-  e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
+  e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) +
+             mitKommentaren(stummeZahl(*e->bearbeitung, {}, *jetzt)) + hinweis);
 }
 
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {

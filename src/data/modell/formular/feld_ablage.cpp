@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <set>
 #include <utility>
 
@@ -47,6 +48,13 @@ FormFeldPtr ortVon(const FormFeld& feld, const FormFeld& ort) {
 namespace {
 
 constexpr double NAH = 6;  // points
+
+bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::fabs(a.mitte().y - b.mitte().y) < std::min(a.hoehe(), b.hoehe()) / 2;
+}
+bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::fabs(a.mitte().x - b.mitte().x) < std::min(a.breite(), b.breite()) / 2;
+}
 
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
@@ -97,14 +105,30 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
     const bool code = kopien[i]->typ == FeldTyp::barcode;
     if (!kopien[i]->berechnung && !code) continue;
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+    const auto textfeldBei = [&](const std::string& quelle, const auto& da) {
+      const auto f = std::ranges::find_if(
+          seite, [&](const FormFeldPtr& f) { return f->name != quelle && f->typ == FeldTyp::text && da(f->rechteck); });
+      return f == seite.end() ? std::string() : (*f)->name;
+    };
     const auto entsprechend = [&](const std::string& quelle) {
       if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end()) return da->second;
       const auto ort = orte.find(quelle);
       if (ort == orte.end()) return quelle;
-      const PdfRechteck dort = ort->second.verschoben(weg.x, weg.y);
-      for (const FormFeldPtr& f : seite)
-        if (f->name != quelle && f->typ == FeldTyp::text && f->rechteck.ungefaehr(dort, NAH)) return f->name;
-      return quelle;
+      const PdfRechteck &q = ort->second, &vorbild = vorbilder[i]->rechteck;
+      const bool inReihe = inEinerReihe(q, vorbild), inSpalte = inEinerSpalte(q, vorbild);
+      // Copied down, a product takes the fields of its row along. What stands above or below is a rate for all lines.
+      const bool fuerAlle = (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte);
+      if (fuerAlle && !code) return quelle;
+      std::string neu = textfeldBei(
+          quelle, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
+      // Put down by hand, the copy stands a bit beside its column, and higher or lower than its row.
+      if (neu.empty() && inReihe)
+        neu = textfeldBei(quelle,
+                          [ort = q.mitte() + PdfPunkt{0, weg.y}](const PdfRechteck& r) { return r.enthaelt(ort); });
+      if (neu.empty() && inSpalte)
+        neu = textfeldBei(quelle,
+                          [ort = q.mitte() + PdfPunkt{weg.x, 0}](const PdfRechteck& r) { return r.enthaelt(ort); });
+      return neu.empty() ? quelle : neu;
     };
     const auto fehlt = [&](const std::string& quelle) {
       return !mitkopiert.contains(quelle) && std::ranges::none_of(vorhandene, [&](const std::string& name) {
@@ -115,7 +139,14 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       if (code) return void(std::ranges::transform(f.optionen, f.optionen.begin(), entsprechend));
       std::vector<std::string>& quellen = f.berechnung->felder;
       const bool weniger = std::erase_if(quellen, fehlt) > 0;
-      for (std::string& quelle : quellen) quelle = entsprechend(quelle);
+      std::vector<std::string> hiesige;
+      std::ranges::transform(quellen, std::back_inserter(hiesige), entsprechend);
+      // Below its column, the same total is wanted once more, not one of the lines from the second on and itself.
+      bool dieselben = false;
+      for (size_t k = 0; k < quellen.size(); ++k)
+        dieselben = dieselben || (hiesige[k] != quellen[k] &&
+                                  (hiesige[k] == vorbilder[i]->name || std::ranges::count(quellen, hiesige[k]) > 0));
+      if (!dieselben) quellen = std::move(hiesige);
       if (quellen.empty() || (weniger && f.berechnung->art == "PRD")) f.berechnung.reset();
     });
   }
@@ -168,13 +199,21 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     };
     for (const FormFeldPtr& summe : seite) {
       if (!nutzt(summe) || mitkopiert.contains(summe->name)) continue;
-      const PdfPunkt dorthin = summe->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
-      const bool reihe = std::fabs(dorthin.x * weg.x + dorthin.y * weg.y) < NAH * std::hypot(weg.x, weg.y);
-      const PdfRechteck dort = summe->rechteck.verschoben(weg.x, weg.y);
+      const bool hinunter = std::fabs(weg.y) > std::fabs(weg.x);
+      const bool reihe = hinunter ? inEinerReihe(summe->rechteck, vorbilder[i]->rechteck)
+                                  : inEinerSpalte(summe->rechteck, vorbilder[i]->rechteck);
+      const PdfPunkt dort = summe->rechteck.mitte() + (hinunter ? PdfPunkt{0, weg.y} : PdfPunkt{weg.x, 0});
       const auto ziel =
           !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
-            return nutzt(f) && f->rechteck.ungefaehr(dort, NAH);
+            return nutzt(f) && f != summe && f->rechteck.enthaelt(dort);
           });
+      if (reihe)  // dragged on, it leaves the total of the row where it was
+        for (const FormFeldPtr& f : seite)
+          if (f->berechnung && f->berechnung->art == summe->berechnung->art && !nutzt(f) &&
+              std::ranges::count(f->berechnung->felder, kopien[i]->name) > 0 && !f->rechteck.enthaelt(dort)) {
+            FormFeldPtr& neu = aus.try_emplace(f, f).first->second;
+            neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, kopien[i]->name, alt); });
+          }
       if (ziel == seite.end()) continue;
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
       if (reihe)

@@ -90,6 +90,33 @@ std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_
   return rahmen;
 }
 
+std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<FormFeldPtr>& seite, size_t anzahl,
+                                   int seitendrehung) {
+  constexpr double LUECKE = 4, GENAU = 0.5;
+  const PdfRechteck hier = gesehen(feld, seitendrehung);
+  std::vector<PdfRechteck> alle;
+  for (const FormFeldPtr& f : seite) alle.push_back(gesehen(f->rechteck, seitendrehung));
+  std::vector<double> aus;
+  for (const PdfRechteck& nachbar : alle) {
+    if (!gleicheZeile(hier, nachbar) || gleicheSpalte(hier, nachbar)) continue;
+    std::vector<double> zeilen;
+    for (const PdfRechteck& r : alle)
+      if (gleicheSpalte(nachbar, r) && r.oben < nachbar.unten + GENAU)
+        zeilen.push_back(nachbar.mitte().y - r.mitte().y);
+    std::ranges::sort(zeilen);
+    size_t n = 0;
+    for (double davor = 0; n < zeilen.size(); davor = zeilen[n++])
+      if (const double weg = zeilen[n] - davor; weg < hier.hoehe() - GENAU || weg > 2 * hier.hoehe()) break;
+    if (n <= aus.size()) continue;
+    zeilen.resize(n);
+    aus = std::move(zeilen);
+  }
+  const double schritt = aus.empty() ? hier.hoehe() + LUECKE : aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0);
+  while (aus.size() < anzahl) aus.push_back((aus.empty() ? 0 : aus.back()) + schritt);
+  aus.resize(anzahl);
+  return aus;
+}
+
 std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten, int seitendrehung) {
   const int drehung = leserichtung(felder, seitendrehung);
   // Overlapping fields can make this order contradict itself. Sorting a list then still ends with all fields in it.

@@ -521,6 +521,17 @@ TEST(Rahmen, LeftIsWhereOneSeesIt) {
   }
 }
 
+TEST(Rahmen, CopiesStandInTheRowsBesideThem) {
+  std::vector<FormFeldPtr> seite;
+  for (const double y : {200.0, 177.0, 146.0, 123.0}) seite.push_back(neuesFeld({.rechteck = {0, y, 50, y + 20}}));
+  const PdfRechteck daneben{100, 201, 150, 219};
+  EXPECT_EQ(zeilenDarunter(daneben, seite, 5), (std::vector<double>{23, 54, 77, 100, 123}));
+  EXPECT_EQ(zeilenDarunter({0, 100, 50, 120}, seite, 2), (std::vector<double>{24, 48})) << "nothing beside it";
+  for (FormFeldPtr& f : seite)
+    f = f->kopie([](FeldDaten& d) { d.rechteck = {-d.rechteck.oben, 0, -d.rechteck.unten, 50}; });
+  EXPECT_EQ(zeilenDarunter({-219, 100, -201, 150}, seite, 2, 1), (std::vector<double>{23, 54})) << "on a turned page";
+}
+
 TEST(Tabfolge, ZeilenUndSpalten) {
   const auto feld = [](std::string name, double x, double y) {
     return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}, .neu = true});
@@ -639,6 +650,25 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   EXPECT_EQ(mitEigenenQuellen(vorbilder, neue, seite, alle)[1]->berechnung->felder,
             (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
   EXPECT_FALSE(mitEigenenQuellen(vorbilder, neue, {}, {})[1]->berechnung) << "in a document without the other factors";
+  EXPECT_EQ(mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {0, -32})}, seite, alle)[0]->berechnung->felder,
+            (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
+      << "a bit too low";
+  EXPECT_EQ(mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {45, -20})}, seite, alle)[0]->berechnung->felder,
+            (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
+      << "farther to the right";
+  std::vector<FormFeldPtr> mitSkonto = seite;
+  mitSkonto.push_back(feld("Skonto", 0, 476));
+  EXPECT_EQ(
+      mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {0, -24})}, mitSkonto, alle)[0]->berechnung->felder,
+      (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
+      << "one rate for all lines, whatever stands below it";
+  const FormFeldPtr netto = feld("Netto", 0, 52)->kopie([](FeldDaten& f) {
+    f.berechnung = Berechnung{"SUM", {"Menge", "Menge2"}};
+  });
+  EXPECT_EQ(mitEigenenQuellen({netto}, {feldKopie(*netto, "Netto1", {0, -24})}, {seite[0], seite[4], netto}, alle)[0]
+                ->berechnung->felder,
+            netto->berechnung->felder)
+      << "once more below its column";
   const FormFeldPtr summe = feld("Summe", 200, 50)->kopie([](FeldDaten& f) {
     f.berechnung = Berechnung{"SUM", {"Preis", "Preis1"}};
   });
@@ -688,6 +718,14 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
                                         feldKopie(*seite[0], "Menge2", {0, -48})};
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[0], seite[0]}, mengen, seite)),
             (Quellen{{"Gesamt1", {"Menge1", "Preis"}}, {"Gesamt2", {"Menge2", "Preis"}}}));
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0]}, {feldKopie(*seite[0], "Menge1", {5, -20})}, seite)),
+            (Quellen{{"Gesamt1", {"Menge1", "Preis"}}}))
+      << "dragged by hand";
+  std::vector<FormFeldPtr> danach = seite;
+  danach[3] = feld("Gesamt1", 120, 176, {"Menge1", "Preis"}, "PRD");
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0]}, {feldKopie(*seite[0], "Menge1", {0, -48})}, danach)),
+            (Quellen{{"Gesamt1", {"Menge", "Preis"}}, {"Gesamt2", {"Menge1", "Preis"}}}))
+      << "and once more";
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
             (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());

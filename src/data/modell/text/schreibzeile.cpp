@@ -130,16 +130,37 @@ class Reihe {
   // The baseline for what is written here, beside these lines.
   std::optional<double> grundlinie(const std::vector<Zeile>& zeilen) const {
     if (!hier()) return {};
-    double unten = *_unten, oben = _oben.value_or(1e9);
-    if (!zelle()) return unten + std::min(DARUEBER * _groesse, (oben - unten - VERSAL * _groesse) / 2);
-    for (const Zeile& z : zeilen) {  // forms print small headings into their cells
-      if (z.grund <= *_unten || z.grund >= *_oben || !gehtBis(z.x)) continue;
-      if (z.mitte() > _p.y)
-        oben = std::min(oben, z.grund - UNTERLAENGE * z.groesse);
-      else
-        unten = std::max(unten, z.oben());
+    if (!zelle()) {
+      const double frei = _oben.value_or(1e9) - *_unten - VERSAL * _groesse;
+      return *_unten + std::min(DARUEBER * _groesse, frei / 2);
     }
-    return (unten + oben - VERSAL * _groesse) / 2;
+    // Forms print small headings into their cells, at one height in the whole row. What else stands in other cells
+    // takes no room from this one.
+    double unten = *_unten, oben = *_oben;
+    for (const bool hier : {true, false})
+      for (const Zeile& z : zeilen) {
+        if (z.grund <= *_unten || z.grund >= *_oben || !gehtBis(z.x) || inDerZelle(z.x) != hier) continue;
+        const double u = z.mitte() > _p.y ? unten : std::max(unten, z.oben());
+        const double o = z.mitte() > _p.y ? std::min(oben, z.grund - UNTERLAENGE * z.groesse) : oben;
+        if (hier || o - u >= VERSAL * _groesse) unten = u, oben = o;
+      }
+    const double grund = (unten + oben - VERSAL * _groesse) / 2;
+    return oben < *_oben ? std::max(grund, unten) : grund;
+  }
+
+  // The middle of the cell that was tapped, when it is as narrow as boxes to tick.
+  std::optional<double> kaestchen() const {
+    constexpr double KAESTCHEN = 1.6;  // font sizes
+    if (!zelle()) return {};
+    double links = -1e9, rechts = 1e9;
+    for (const PdfRechteck& r : _senkrechte) {
+      if (!anZelle(r)) continue;
+      if (r.links > _p.x)
+        rechts = std::min(rechts, r.links);
+      else
+        links = std::max(links, r.links);
+    }
+    return rechts - links > KAESTCHEN * _groesse ? std::nullopt : std::optional((links + rechts) / 2);
   }
 
   bool zumSchreiben() const { return hier() && !zelle(); }
@@ -157,11 +178,13 @@ class Reihe {
 
   double hoehe() const { return *_oben - *_unten; }
   bool niedrig() const { return _unten && _oben && hoehe() < HOECHSTE * _groesse; }
+  bool anZelle(const PdfRechteck& senkrecht) const {
+    return senkrecht.unten < *_unten + 2 && senkrecht.oben > *_oben - 2;
+  }
   bool zelle() const {
     const auto seite = [&](bool rechts) {
-      return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& r) {
-        return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) == rechts;
-      });
+      return std::ranges::any_of(_senkrechte,
+                                 [&](const PdfRechteck& r) { return anZelle(r) && (r.links > _p.x) == rechts; });
     };
     return niedrig() && seite(false) && seite(true);
   }
@@ -172,12 +195,36 @@ class Reihe {
     return std::ranges::any_of(
         _waagrechte, [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - *_unten) < 1.5 && reicht(r, x); });
   }
+  bool inDerZelle(double x) const {  // no rule as high as the row stands before it
+    return std::ranges::none_of(_senkrechte, [&](const PdfRechteck& r) {
+      return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) != (r.links > x);
+    });
+  }
 
   const PdfPunkt _p;
   const double _groesse;
   std::vector<PdfRechteck> _waagrechte{}, _senkrechte{};
   std::optional<double> _unten{}, _oben{};
 };
+
+// Behind a box that is printed as "☐", "[ ]" or "( )"; where none begins here: `i`.
+size_t hinterKaestchen(std::u16string_view text, size_t i) {
+  if (istKaestchen(text[i])) return i + 1;
+  const char16_t zu = text[i] == u'[' ? u']' : text[i] == u'(' ? u')' : u'\0';
+  const size_t ende = zu ? text.find_first_not_of(u" \u00A0", i + 1) : text.npos;
+  return ende != text.npos && text[ende] == zu ? ende + 1 : i;
+}
+
+// The middle of the printed box that was tapped.
+std::optional<double> gedrucktesKaestchen(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse) {
+  const std::u16string_view text = std::u16string_view(z.text).substr(0, z.rechtecke.size());
+  for (size_t i = 0; i < text.size(); ++i)
+    if (const size_t ende = hinterKaestchen(text, i); ende > i)
+      if (const PdfRechteck r = lesart.hin(z.rechtecke[i].vereint(z.rechtecke[ende - 1]));
+          r.erweitert(GETROFFEN * groesse).enthaelt(p))
+        return r.mitte().x;
+  return {};
+}
 
 // Where nothing is meant, the tap is in the middle; but what is written close below words or above them does not touch
 // them, when there is room.
@@ -208,6 +255,8 @@ double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, d
 
 }  // namespace
 
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
+
 Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt, int drehung,
                           double groesse) {
   const Lesart lesart(drehung);
@@ -226,7 +275,12 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   const auto aufStrich = zeile ? std::nullopt : reihe.grundlinie(zeilen);
   const double grund = zeile ? zeile->grund : aufStrich.value_or(freieGrundlinie(zeilen, p, groesse));
   const bool leerraum = (zeile && zeile->leer) || reihe.zumSchreiben();
-  return {p.y - grund, leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0};
+  constexpr double KREUZ = 0.67;  // the width of an "X", in font sizes
+  const auto gedruckt = gedrucktesKaestchen(zeichen, lesart, p, groesse);
+  const auto kaestchen = gedruckt ? gedruckt : reihe.kaestchen();
+  return {.unter = p.y - grund,
+          .naechste = leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0,
+          .davor = kaestchen ? p.x - *kaestchen + KREUZ / 2 * groesse : 0};
 }
 
 }  // namespace ostrel

@@ -10,7 +10,10 @@ namespace ostrel {
 struct Schreibzeile {
   double unter = 0;     // how far the baseline of the first line is below the tapped point
   double naechste = 0;  // from there to the next blank to write on, right below this one; 0: there is none
+  double davor = 0;     // how far before the tapped point the text begins: a cross stands in the middle of its box
 };
+
+bool istKaestchen(char32_t c);  // a printed box to tick
 
 // The baseline is that of the words or dots at this height, else a little above the rule there, or in the middle of the
 // cell; where nothing is printed, the letters have the point in their middle. `linien`: what is drawn on the page;

@@ -78,6 +78,11 @@ TEST(Schreibzeile, RulesAndCells) {
     for (const double x : {10.0, 90.0, 150.0})
       for (const double y : {205.0, 213.0}) EXPECT_NEAR(b.grund(x, y), 204.5, 1) << x << " " << y;
 
+    // Two lines in the next cell leave no room below them: here the text stands neither on its heading nor on the rule.
+    b.kasten(0, 50, 100, 29), b.kasten(100, 50, 100, 29);
+    b.text(2, 70, u"kasse", 8), b.text(102, 66, u"bedarf", 8), b.text(102, 57, u"hilfe", 8);
+    for (const double y : {53.0, 56.0, 60.0}) EXPECT_NEAR(b.grund(10, y), 54.8, 3) << y;
+
     // A table: the words of its row, and where it has none, the middle of the cell.
     for (const double y : {100, 120}) b.kasten(0, y, 100, 20), b.kasten(100, y, 100, 20);
     b.text(2, 125, u"kaffee");
@@ -85,6 +90,27 @@ TEST(Schreibzeile, RulesAndCells) {
     for (const double y : {104.0, 110.0, 117.0}) EXPECT_NEAR(b.grund(150, y), 105.7, 0.1);
     b.kasten(300, 100, 10, 10);
     EXPECT_NEAR(b.grund(303, 104), 100.7, 0.1) << "a cross in its box";
+  }
+}
+
+// Whoever taps a box anywhere wants the cross in it, not half beside it: exports read there what was ticked.
+TEST(Schreibzeile, ACrossStandsInTheMiddleOfItsBox) {
+  constexpr double HALBES = 4;  // of an "X"
+  for (const int drehung : {0, 1}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    b.text(100, 300, u"_ wallach");
+    b.zeichen.text[0] = u'☐';
+    b.zeichen.rechtecke[0] = PdfRechteck::ausPunkten(b.p(100, 299), b.p(108, 308));
+    for (const double x : {101.0, 104.0, 107.0}) EXPECT_NEAR(x - b.bei(x, 303).davor, 104 - HALBES, 0.1);
+    EXPECT_EQ(b.bei(120, 303).davor, 0);
+    b.text(100, 250, u"[ ] nein");
+    const double mitte = 100 + 1.45 * 0.28 * 12;
+    for (const double x : {101.0, 105.0, 110.0}) EXPECT_NEAR(x - b.bei(x, 254).davor, mitte - HALBES, 0.1);
+
+    b.kasten(100, 200, 10, 10), b.kasten(200, 200, 60, 15);
+    for (const double x : {101.0, 105.0, 109.0}) EXPECT_NEAR(x - b.bei(x, 204).davor, 105 - HALBES, 0.1);
+    EXPECT_EQ(b.bei(205, 204).davor, 0) << "a cell for words";
   }
 }
 

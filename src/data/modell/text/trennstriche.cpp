@@ -85,11 +85,13 @@ bool mitZahl(const std::string& davor, const std::string& danach) {
 }
 
 // `belege`: the texts that tell how hyphens are used.
-void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::string*>& belege, bool deutsch) {
+void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::string*>& belege, bool deutsch,
+               std::vector<std::string> adressen = {}) {
   const auto offen = [](const std::string* text) { return text->find(char(TRENNMARKE)) != std::string::npos; };
   if (std::ranges::none_of(texte, offen)) return;
   static const Muster mitten("\\p{L}-\\p{Ll}");
-  const std::set<std::string> worte = worteIn(belege);
+  std::set<std::string> worte = worteIn(belege);
+  for (std::string& adresse : adressen) worte.merge(worteIn({&adresse}));
   int getrennte = 0, alle = 0, inZeilen = 0;
   for (const std::string* text : belege) {
     if (deutsch) break;
@@ -151,7 +153,9 @@ void zeileAnhaengen(std::string& text, std::string_view zeile) {
   }
 }
 
-void stricheAufloesen(const std::vector<std::string*>& texte, bool deutsch) { aufloesen(texte, texte, deutsch); }
+void stricheAufloesen(const std::vector<std::string*>& texte, bool deutsch, std::vector<std::string> adressen) {
+  aufloesen(texte, texte, deutsch, std::move(adressen));
+}
 
 std::string stricheAufgeloest(std::u16string_view text, std::u16string_view umgebung) {
   std::string aus = verbundeneZeilen(text);

@@ -16,7 +16,8 @@ void zeileAnhaengen(std::string& text, std::string_view zeile);
 
 // Hyphens stay in words that the texts have elsewhere with one. Else German hyphens divide; others do when the texts
 // have the whole word elsewhere, or when they divide most words and have not both parts as words.
-void stricheAufloesen(const std::vector<std::string*>& texte, bool deutsch);
+// `adressen`: where links of the page lead, which is how the addresses in its texts are spelled.
+void stricheAufloesen(const std::vector<std::string*>& texte, bool deutsch, std::vector<std::string> adressen = {});
 
 // Both for a text in which TRENNMARKE stands for such a hyphen and the line's end; `umgebung`: the text of its page.
 std::string stricheAufgeloest(std::u16string_view text, std::u16string_view umgebung = {});

@@ -54,6 +54,14 @@ TEST(Trennstriche, AmZeilenende) {
   }
 }
 
+TEST(Trennstriche, LinksSagenWieIhreAdressenGeschriebenWerden) {
+  std::string text;
+  for (const char* zeile : {"an schule@linden.ex-", "ample, verein@garten-", "freunde.example"})
+    zeileAnhaengen(text, zeile);
+  stricheAufloesen({&text}, true, {"mailto:schule@linden.example", "mailto:verein@garten-freunde.example"});
+  EXPECT_EQ(text, "an schule@linden.example, verein@garten-freunde.example");
+}
+
 TEST(Trennstriche, DieSeiteSagtWieSieTrennt) {
   const std::u16string seite = u"The lease is for one year. We will re\2sign the lease, with a pre-tax credit.";
   EXPECT_EQ(stricheAufgeloest(u"re\2sign", seite), "re-sign");

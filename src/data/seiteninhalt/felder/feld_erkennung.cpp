@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -85,7 +86,7 @@ class Raster {
 
 // ---------------------------------------------------------------- characters
 
-bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢").find(c) != std::u32string_view::npos; }
+bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢").find(c) != std::u32string_view::npos; }
 
 std::string ohneEnde(std::string text, std::string_view enden) {
   text = getrimmt(text);
@@ -314,7 +315,7 @@ bool ueberlappt(const PdfRechteck& a, const PdfRechteck& b, double anteil = 0.2)
 // Boxes of one size side by side, from the left; between groups of them there may be a gap.
 std::vector<Rechtecke> kaestchenreihen(Rechtecke kaestchen) {
   constexpr size_t MEISTE = 3000;
-  constexpr double GENAU = 2, LUECKE = 1.3;
+  constexpr double GENAU = 2.5, LUECKE = 1.3;  // their edges are whole points
   std::vector<Rechtecke> aus;
   if (kaestchen.size() > MEISTE) return aus;
   std::ranges::sort(kaestchen, {}, &PdfRechteck::links);
@@ -416,17 +417,22 @@ class Suche {
         const size_t von = i;
         for (; i < _s.zeichen.size() && _s.zeichen[i].code == c; ++i) r = r.vereint(_s.zeichen[i].rechteck);
         if (i - von >= mindestens && r.breite() >= 20 && !beschrieben(r, c))
-          annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, bisZurTabelle(r)});
+          annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, bisDarueber(r)});
       }
   }
 
-  // The cells of a table that ends close above the line keep their own fields.
-  double bisZurTabelle(const PdfRechteck& linie) const {
+  // The words above the line stay free, and the cells of a table that ends there keep their own fields.
+  double bisDarueber(const PdfRechteck& linie) const {
     constexpr double HOEHE = 14, NIEDRIGSTE = 10;
     double oben = linie.unten + HOEHE;
     for (const PdfRechteck& w : _s.waagrechte)
       if (w.links < linie.rechts && w.rechts > linie.links && w.unten >= linie.unten + NIEDRIGSTE)
         oben = std::min(oben, w.unten);
+    for (const Zeichen& z : _s.zeichen)
+      if (const PdfRechteck& r = z.rechteck; r.links < linie.rechts && r.rechts > linie.links &&
+                                             r.unten >= linie.unten + NIEDRIGSTE && r.unten < oben &&
+                                             !getrimmt(zeichenUtf8(z.code)).empty())
+        oben = r.unten;
     return oben;
   }
 
@@ -536,6 +542,30 @@ class Suche {
   // Bands across the page only part its sections.
   bool istBand(const PdfRechteck& zelle) const { return zelle.hoehe() < 12 && zelle.breite() > 0.85 * _s.breite; }
 
+  // The free corner between the heads of columns and rows.
+  bool istTabellenecke(const PdfRechteck& ecke, const Rechtecke& zellen) const {
+    constexpr double ANSTOSS = 4;
+    const auto gleich = [](double a, double b) { return std::fabs(a - b) < ANSTOSS; };
+    const auto beschriftet = [&](const PdfRechteck& z) {
+      return std::ranges::any_of(_text, [&](const Zeichen& c) { return z.enthaelt(c.rechteck.mitte()); });
+    };
+    size_t spalten = 0;
+    for (const PdfRechteck& z : zellen) {
+      if (!gleich(z.oben, ecke.oben) || !gleich(z.unten, ecke.unten) || z == ecke) continue;
+      if (z.links < ecke.links || !beschriftet(z)) return false;
+      ++spalten;
+    }
+    size_t zeilen = 0;
+    for (double oben = ecke.unten; zeilen < 2; ++zeilen) {
+      const auto darunter = std::ranges::find_if(zellen, [&](const PdfRechteck& z) {
+        return gleich(z.oben, oben) && gleich(z.links, ecke.links) && gleich(z.rechts, ecke.rechts);
+      });
+      if (darunter == zellen.end() || !beschriftet(*darunter)) return false;
+      oben = darunter->unten;
+    }
+    return spalten > 1;
+  }
+
   void zellen(Rechtecke zellen) {
     std::ranges::sort(zellen, {}, [](const PdfRechteck& z) { return std::pair(-z.oben, z.links); });
     std::erase_if(zellen, [](const PdfRechteck& z) { return z.breite() < 30 || z.hoehe() < 8; });
@@ -550,7 +580,7 @@ class Suche {
                            [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
       if (!text.empty() || !kaestchen.empty()) {
         beschriftete.emplace_back(zelle, beschriftetInZelle(zelle, text, kaestchen));
-      } else if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle)) {
+      } else if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle) && !istTabellenecke(zelle, zellen)) {
         annehmen(FeldTyp::text, bisZuDenLinien(zelle).erweitert(-RAND));
         leere.push_back(zelle);
       }
@@ -689,9 +719,8 @@ class Suche {
     return "";
   }
 
-  // What stands at the head of the field's column in a ruled table.
-  std::string spaltenkopf(const PdfRechteck& feld) const {
-    constexpr double NAH = 3;
+  // The ruled column around a field, from its middle up.
+  std::optional<PdfRechteck> spalteUm(const PdfRechteck& feld) const {
     const PdfPunkt m = feld.mitte();
     const PdfRechteck *links = nullptr, *rechts = nullptr;
     for (const PdfRechteck& s : _senkrechte) {
@@ -700,9 +729,24 @@ class Suche {
       if (x < m.x && (!links || x > links->mitte().x)) links = &s;
       if (x > m.x && (!rechts || x < rechts->mitte().x)) rechts = &s;
     }
-    if (!links || !rechts) return "";
-    const PdfRechteck spalte{links->mitte().x, m.y, rechts->mitte().x, std::min(links->oben, rechts->oben)};
-    double boden = m.y;  // of the uppermost cell
+    if (!links || !rechts) return {};
+    return PdfRechteck{links->mitte().x, m.y, rechts->mitte().x, std::min(links->oben, rechts->oben)};
+  }
+
+  bool alleinInZelle(const PdfRechteck& feld) const {
+    const auto spalte = spalteUm(feld);
+    if (!spalte) return false;
+    const auto [unten, oben] = zellenhoehe({spalte->links, feld.unten, spalte->rechts, feld.oben});
+    return zellentext({spalte->links, unten, spalte->rechts, oben}).empty();
+  }
+
+  // What stands at the head of the field's column in a ruled table.
+  std::string spaltenkopf(const PdfRechteck& feld) const {
+    constexpr double NAH = 3;
+    const auto gefunden = spalteUm(feld);
+    if (!gefunden) return "";
+    const PdfRechteck& spalte = *gefunden;
+    double boden = spalte.unten;  // of the uppermost cell
     for (const PdfRechteck& w : _waagrechte)
       if (w.links < spalte.links + NAH && w.rechts > spalte.rechts - NAH && w.mitte().y < spalte.oben - NAH)
         boden = std::max(boden, w.mitte().y);
@@ -844,7 +888,9 @@ class Suche {
     if (name.empty() && frei) name = daneben(feld, felder, true, KAESTCHENWEITE);
     if (!name.empty() && !gruppe.gefragt) return getrimmt(gefragtInZelle(feld, felder) + " " + name);
     if (name.empty()) return name;
-    return getrimmt(daneben(gruppe.kaestchen.front(), felder, false, KAESTCHENWEITE) + " " + name);
+    std::string frage = daneben(gruppe.kaestchen.front(), felder, false, KAESTCHENWEITE);
+    if (frage.empty()) frage = daneben(gruppe.kaestchen.front(), felder, false, _s.breite);
+    return getrimmt(frage + " " + name);
   }
 
   // "Swims: yes [ ] no [ ]"
@@ -899,7 +945,8 @@ class Suche {
     if (!hatWorte(name))
       if (std::string genauer = ausTabelle(f.rechteck, felder); hatWorte(genauer)) name = std::move(genauer);
     if (name.empty() && f.typ == FeldTyp::text) name = unterDerLinie(f.rechteck, felder);
-    return name.empty() && f.typ == FeldTyp::text ? darueber(f.rechteck, felder) : name;
+    if (name.empty() && f.typ == FeldTyp::text) name = darueber(f.rechteck, felder);
+    return name.empty() ? feldname(spaltenkopf(f.rechteck)) : name;  // "€" alone
   }
 
   // The words in the nearest row that begins between these heights; none where that row has fields of its own.
@@ -952,6 +999,29 @@ class Suche {
     return "";
   }
 
+  // "by floor space" stands beside many amounts of a table, and "in order" in many cells of its rows: who adds up or
+  // reads the answers cannot tell them apart. All fields of such a column are called by it and their row.
+  std::vector<std::string> unterschieden(const std::vector<Fund>& funde, const Rechtecke& felder) const {
+    std::vector<std::string> namen;
+    std::map<std::string, int> anzahl;
+    for (const Fund& f : funde) ++anzahl[namen.emplace_back(nameFuer(f, felder))];
+    std::vector<std::string> koepfe;
+    std::set<std::string> unklare;
+    for (size_t i = 0; i < funde.size(); ++i) {
+      koepfe.push_back(zeilenkopf(funde[i].rechteck).empty() ? "" : feldname(spaltenkopf(funde[i].rechteck)));
+      if (anzahl[namen[i]] > 1 && hatWorte(koepfe[i])) unklare.insert(koepfe[i]);
+    }
+    for (size_t i = 0; i < funde.size(); ++i) {
+      if (!unklare.contains(koepfe[i])) continue;
+      const std::string zeile = zeilenkopf(funde[i].rechteck), ort = zeile + " " + koepfe[i];
+      if (alleinInZelle(funde[i].rechteck))
+        namen[i] = ort;
+      else if (!namen[i].starts_with(ort))
+        namen[i] = ort + " " + getrimmt(namen[i].starts_with(zeile) ? namen[i].substr(zeile.size()) : namen[i]);
+    }
+    return namen;
+  }
+
   std::vector<Feldvorschlag> benannt() {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
@@ -960,8 +1030,11 @@ class Suche {
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
     fragenFinden(felder);
     gruppenBilden(felder);
-    for (const Fund& f : gereiht()) {
-      std::string name = nameFuer(f, felder);
+    const std::vector<Fund> funde = gereiht();
+    const std::vector<std::string> namen = unterschieden(funde, felder);
+    for (size_t i = 0; i < funde.size(); ++i) {
+      const Fund& f = funde[i];
+      std::string name = namen[i];
       if (name.empty()) name = f.typ == FeldTyp::kontrollkaestchen ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);

@@ -72,6 +72,11 @@ TEST(FelderErkennen, CellsForSingleLettersAreOneField) {
   const auto dicht = [](int i) { return 60 + 14 * i; };
   EXPECT_EQ(erkannt(zellen(22, dicht)), Felder{"T IBAN /22 60 200 368 214"});
   EXPECT_EQ(erkannt(zellen(22, [](int i) { return 60 + 14 * i + 5 * (i / 4); })), Felder{"T IBAN 60 200 393 214"});
+  std::string gerundet = "BT /F1 10 Tf 30 202 Td (IBAN) Tj ET 60 200 m 253.5 200 l 60 214 m 253.5 214 l S ";
+  for (const char* x :
+       {"60", "77.6", "95.1", "112.7", "130.2", "147.8", "165.3", "182.9", "200.3", "217.8", "235.4", "253.5"})
+    gerundet += std::string(x) + " 200 m " + x + " 214 l S ";
+  EXPECT_EQ(erkannt(gerundet), Felder{"T IBAN /11 60 201 254 213"}) << "the last cell is a little wider";
   EXPECT_EQ(erkannt(zellen(3, dicht)).size(), 3U);
   EXPECT_EQ(erkannt(zellen(5, dicht) + zellen(5, dicht, 214)).size(), 10U) << "a table to tick";
   EXPECT_EQ(erkannt(zellen(4, [](int i) { return 60 + 24 * i; })).size(), 4U);
@@ -173,6 +178,13 @@ TEST(FelderErkennen, CellsStandCloseAboveTheNextLine) {
             "T Summe 111 203 169 213");
 }
 
+TEST(FelderErkennen, FieldsInRunningTextLeaveTheLineAboveFree) {
+  const std::vector<std::string> felder =
+      erkannt("BT /F1 10 Tf 12 TL 30 200 Td (Geimpft wurde ich zuletzt am) Tj T* (________________) Tj ET");
+  ASSERT_EQ(felder.size(), 1u);
+  EXPECT_LE(std::stoi(felder[0].substr(felder[0].rfind(' '))), 200) << felder[0];
+}
+
 TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
   EXPECT_EQ(erkannt("20 300 200 20 re S 220 300 100 20 re S BT /F1 10 Tf 22 306 Td (Versicherung je Tag) Tj ET"),
             Felder{"T Versicherung je Tag 221 301 319 319"});
@@ -246,7 +258,38 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
   Felder antworten = erkannt(eltern);
   std::erase_if(antworten, [](const std::string& f) { return f[0] != 'K'; });
   EXPECT_EQ(antworten, (Felder{"K Works yes 240 306 248 314", "K Works yes 2 310 306 318 314"}));
-  std::string frage = "BT /F1 9 Tf 24 318 Td 11 TL (The course) Tj T* (was helpful.) Tj 100 26 Td (yes) Tj 60 0 Td (no) Tj -160 0 Td (Please) Tj ET";
+  eltern += " BT /F1 9 Tf 24 326 Td (Parent) Tj 210 0 Td (Mother) Tj 70 0 Td (Father) Tj ET";
+  for (const char* kasten : {"20 320 70 20", "90 320 70 20", "160 320 70 20", "230 320 70 20", "300 320 70 20"})
+    eltern += std::string(" ") + kasten + " re S";
+  antworten = erkannt(eltern);
+  std::erase_if(antworten, [](const std::string& f) { return f[0] != 'K'; });
+  EXPECT_EQ(antworten, (Felder{"K Born Mother Works yes 240 306 248 314", "K Born Father Works yes 310 306 318 314"}));
+  std::string kosten;  // two are shared alike
+  const std::string zellen[3][4] = {
+      {"Kosten", "Haus", "Umlage", "Anteil"}, {"Wasser", "", "Fl", ""}, {"Strom", "", "Fl", ""}};
+  for (int zeile = 0; zeile < 3; ++zeile)
+    for (int spalte = 0; spalte < 4; ++spalte) {
+      const std::string ort = std::to_string(20 + 80 * spalte) + " " + std::to_string(300 - 20 * zeile);
+      kosten += ort + " 80 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + zellen[zeile][spalte] + ") Tj ET ";
+    }
+  namen.clear();
+  for (const std::string& f : erkannt(kosten)) namen += f.substr(2, f.find_first_of("0123456789") - 2) + "| ";
+  EXPECT_EQ(namen, "Wasser | Wasser Anteil | Strom | Strom Anteil | ");
+  EXPECT_EQ(
+      erkannt(
+          "20 320 80 20 re S 20 300 80 20 re S 20 280 80 20 re S 20 260 80 20 re S BT /F1 9 Tf 24 326 Td (%) Tj ET"),
+      (Felder{"T % 21 301 99 319", "T % 2 21 281 99 299", "T % 3 21 261 99 279"}));
+  std::string zeiten;
+  const std::string uhrzeiten[3][3] = {{"", "Mo", "Di"}, {"Morgens", "", ""}, {"Abends", "", ""}};
+  for (int zeile = 0; zeile < 3; ++zeile)
+    for (int spalte = 0; spalte < 3; ++spalte) {
+      const std::string ort = std::to_string(20 + 80 * spalte) + " " + std::to_string(300 - 20 * zeile);
+      zeiten += ort + " 80 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + uhrzeiten[zeile][spalte] + ") Tj ET ";
+    }
+  EXPECT_EQ(erkannt(zeiten).size(), 4u) << "nobody fills in the corner";
+  std::string frage =
+      "BT /F1 9 Tf 24 318 Td 11 TL (The course) Tj T* (was helpful.) Tj 100 26 Td (yes) Tj 60 0 Td (no) Tj -160 0 Td "
+      "(Please) Tj ET";
   for (const char* kasten : {"20 300 100 30", "120 300 60 30", "180 300 60 30", "20 330 100 14", "120 330 60 14",
                              "180 330 60 14", "140 311 8 8", "200 311 8 8"})
     frage += std::string(" ") + kasten + " re S";

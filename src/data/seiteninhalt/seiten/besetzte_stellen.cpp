@@ -111,10 +111,10 @@ bool BesetzteStellen::bedruckt(const Bild& bild, const PdfRechteck& stelle) {
   return double(farbe) * stelle.breite() * stelle.hoehe() / double(helle.size()) > ZIFFER;
 }
 
-bool BesetzteStellen::auf(const PdfRechteck& stelle) {
-  return std::ranges::any_of(_worte, [&](const PdfRechteck& r) { return r.schneidet(stelle); }) ||
+bool BesetzteStellen::auf(const PdfRechteck& stelle, const PdfRechteck& umkreis) {
+  return std::ranges::any_of(_worte, [&](const PdfRechteck& r) { return r.schneidet(umkreis); }) ||
          std::ranges::any_of(_pfade, [&](const Pfad& p) { return p.streicht(stelle); }) ||
-         std::ranges::any_of(_bilder, [&](const Bild& b) { return bedruckt(b, stelle); });
+         std::ranges::any_of(_bilder, [&](const Bild& b) { return bedruckt(b, umkreis); });
 }
 
 }  // namespace ostrel

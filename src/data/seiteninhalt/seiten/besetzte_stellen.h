@@ -18,7 +18,8 @@ class BesetzteStellen {
   BesetzteStellen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& belegt)
       : _lauf(lauf), _belegt(belegt) {}
   void seiteLesen(int index);  // without what is to be removed from it
-  bool auf(const PdfRechteck& stelle);
+  // Something to read within `umkreis`, or a line through the place itself.
+  bool auf(const PdfRechteck& stelle, const PdfRechteck& umkreis);
 
  private:
   struct Bild {

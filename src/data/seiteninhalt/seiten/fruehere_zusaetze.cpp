@@ -43,10 +43,10 @@ struct FruehererZusatz {
            std::fabs(weg->x + laenger) < UNGENAU + neu.groesse / 4;
   }
 
-  bool verdeckt(const Zusatzzeile& neu) const {
+  bool verdeckt(const Zusatzzeile& neu) const {  // or reads together with it
     const auto weg = abstand(neu.ort());
-    return weg && std::fabs(weg->y) < std::max(stuecke.front().groesse, neu.groesse) && weg->x < neu.breite &&
-           weg->x + kasten(stuecke).breite() > 0;
+    return weg && std::fabs(weg->y) < std::max(stuecke.front().groesse, neu.groesse) &&
+           weg->x < neu.breite + neu.groesse && weg->x + kasten(stuecke).breite() > -neu.groesse;
   }
 
   // Its corner or edge of the page, which stays when the page is cropped or gets another size.
@@ -175,9 +175,9 @@ PdfMatrix Zusatzzeile::ort(int drehung, int zeile) const {
   return m;
 }
 
-PdfRechteck Zusatzzeile::kasten() const {
+PdfRechteck Zusatzzeile::kasten(double daneben) const {
   constexpr double OBEN = 0.75, UNTEN = 0.2;  // of the font size
-  return ort().rahmen({0, -UNTEN * groesse, breite, OBEN * groesse});
+  return ort().rahmen({-daneben, -UNTEN * groesse, breite + daneben, OBEN * groesse});
 }
 
 void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, BesetzteStellen& stellen) {
@@ -197,7 +197,7 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, Bese
     if (ohneZeile(*z)) continue;
     const auto besetzt = [&] {
       const auto daneben = [&](const Zusatzzeile& n) {  // also a long one that begins at another edge
-        return n.lage < ZusatzLage::mitte && n.kasten().schneidet(z->kasten());
+        return n.lage < ZusatzLage::mitte && n.kasten().schneidet(z->umkreis());
       };
       return std::any_of(neue.begin(), z, daneben) ||
              std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
@@ -207,7 +207,7 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, Bese
     };
     const auto gefunden = [&](int von, int bis, bool auchAufWorten) {
       for (z->zeile = von; z->zeile < bis && aufDerSeite(); ++z->zeile)
-        if (!besetzt() && (auchAufWorten || !stellen.auf(z->kasten()))) return true;
+        if (!besetzt() && (auchAufWorten || !stellen.auf(z->kasten(), z->umkreis()))) return true;
       z->zeile = 0;
       return false;
     };

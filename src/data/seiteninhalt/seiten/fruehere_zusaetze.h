@@ -36,7 +36,11 @@ struct Zusatzzeile {
 
   PdfMatrix ort(int drehung, int zeile) const;
   PdfMatrix ort() const { return ort(0, zeile); }
-  PdfRechteck kasten() const;
+  PdfRechteck kasten() const { return kasten(0); }
+  PdfRechteck umkreis() const { return kasten(groesse); }  // whatever stands closer is read together with it
+
+ private:
+  PdfRechteck kasten(double daneben) const;
 };
 Zusatzzeile zusatzzeile(const SeitenZusatz& zusatz, std::string text, const SichtbareSeite& seite, double breite);
 

@@ -103,7 +103,7 @@ TEST(NeueInhalte, AndereKopfzeilenBleibenBeiNeuenZahlen) {
   EXPECT_NE(text.find("Seite 10 von 69"), std::string::npos) << text;
 }
 
-// "Seite 4" on a number 1 of the page's author would be read as "Seite 14".
+// "Seite 4" on or beside a number 1 of the page's author would be read as "Seite 14".
 TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
   const auto hoehe = [](const std::string& inhalt, const std::string& zusatz = "") {
     const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 600 400]" + zusatz}});
@@ -113,6 +113,9 @@ TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
   EXPECT_EQ(hoehe("BT /F1 9 Tf 40 30 Td (1) Tj ET"), frei) << "in the corner";
   for (const char* zahl : {"BT /F1 9 Tf 298 30 Td (1) Tj ET", "q 1 0 0 1 200 0 cm BT /F1 9 Tf 98 30 Td (1) Tj ET Q"})
     EXPECT_NEAR(hoehe(zahl), frei - 14, 1) << zahl;
+  EXPECT_NEAR(hoehe("BT /F1 9 Tf 262 30 Td (1) Tj ET"), frei - 14, 1) << "close before it";
+  EXPECT_NEAR(hoehe("BT /F1 9 Tf 334 30 Td (1) Tj ET"), frei - 14, 1) << "close behind it";
+  EXPECT_EQ(hoehe("BT /F1 9 Tf 245 30 Td (1) Tj ET"), frei) << "far enough";
   EXPECT_NEAR(hoehe("20 31 560 350 re S"), frei - 14, 1) << "a frame would strike it out";
   EXPECT_EQ(hoehe("0.9 g 0 0 600 50 re f"), frei) << "a coloured footer";
   const Bytes zettel = testPdf({{"BT /F1 30 Tf 10 18 Td (Ein Zettel voll) Tj ET", "/MediaBox [0 0 200 50]"}});

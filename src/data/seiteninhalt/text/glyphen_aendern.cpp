@@ -224,8 +224,8 @@ class Neusatz {
     const std::vector<Stelle>& s = _zeile.stellen;
     const auto punkt = [&](size_t i) { return s[i].text == U"."; };
     const size_t ab = _wechsel.back().schnitt.bis;
-    size_t von = ab, bis = ab;  // the last run of dots, with blanks between them
-    for (size_t i = ab; i < s.size(); ++i) {
+    size_t von = ab, bis = ab;  // the next run of dots, with blanks between them
+    for (size_t i = ab; i < s.size() && von == bis; ++i) {
       if (!punkt(i) && !istLeer(s[i])) continue;
       size_t ende = i;
       while (ende < s.size() && (punkt(ende) || istLeer(s[ende]))) ++ende;

@@ -726,8 +726,7 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
     return daneben(hier + 1) || daneben(hier - 1);
   };
   if (inSpalten(a) && inSpalten(b)) return true;
-  const std::string text = getrimmt(a.text);
-  if (oben.vonRechts || (text.ends_with('-') && !istSchnittlinie(text))) return false;
+  if (oben.vonRechts || oben.getrennt) return false;
   if (eigeneNetzadresse(a, b)) return true;
   if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
 
@@ -1691,7 +1690,9 @@ void Seitenaufbau::Leser::traeger() {
   std::vector<PdfRechteck> mitZeichen;
   for (const Zeile& zeile : z) mitZeichen.push_back(zeile.box);
   // "Signature" stands below its line in small letters.
-  const auto zumBeschreiben = [](const Zeile& zeile) { return zeile.text.find_first_not_of("_ ") == std::string::npos; };
+  const auto zumBeschreiben = [](const Zeile& zeile) {
+    return zeile.text.find_first_not_of("_ ") == std::string::npos;
+  };
   for (const size_t i : folge)
     for (const int schritt : {-1, 1})
       for (size_t k = i + size_t(schritt); k < z.size() && z[i].traeger < 0; k += size_t(schritt)) {
@@ -2078,7 +2079,7 @@ void Seitenaufbau::Leser::haengendeFinden() {
       return std::fabs(e.links - a.box.links) < BUENDIG && std::fabs(e.weite - weite) < BUENDIG;
     });
     if (ort == alle.end()) ort = alle.insert(ort, {a.box.links, weite, int(i)});
-    if (a.box.rechts + wortlaut(b).wort > rand)
+    if (wortlaut(a).getrennt || a.box.rechts + wortlaut(b).wort > rand)
       ort->zeilen.push_back(unten[0]);
     else
       ++ort->kurze;
@@ -2252,6 +2253,9 @@ void Seitenaufbau::Leser::seitenspaltenFinden() {
   };
   for (const Zeile& z : _a._zeilen)
     zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z), z.stuecke[0].index});
+  for (size_t i = 0; i < zeilen.size(); ++i)  // the numbers of clauses are no column beside them
+    if (const int eintrag = _a._zeilen[i].eintrag; eintrag >= 0)
+      zeilen[i].box.rechts = std::max(zeilen[i].box.rechts, _a._zeilen[size_t(eintrag)].box.links);
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
@@ -2475,7 +2479,7 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     if (s.laufend || !inTabellen.contains(int(i))) continue;
     const auto engste = grenzen.begin() + long(grenzen.size() / AUSREISSER);
     std::ranges::nth_element(grenzen, engste);
-    s.grenze = *engste;
+    s.naechste = s.grenze = *engste;
     double breiteste = -1e9, rand = 0;
     bool gebrochen = false;  // cells that surely go on below show how wide all are
     for (size_t k = 0; k < s.zeilen.size(); ++k) {
@@ -2584,7 +2588,10 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
 
 // Where the cells of its column end.
 double Seitenaufbau::Leser::grenze(int zeile) const {
-  return _ohneReihe.contains(zeile) ? 1e9 : _a._spalten[size_t(_a._zeilen[size_t(zeile)].spalte)].grenze;
+  const Zeile& z = _a._zeilen[size_t(zeile)];
+  const Spalte& s = _a._spalten[size_t(z.spalte)];
+  const bool darueber = z.box.rechts > s.naechste + z.groesse;  // a label with its value
+  return _ohneReihe.contains(zeile) || darueber ? 1e9 : s.grenze;
 }
 
 bool Seitenaufbau::Leser::inMittigen(int zeile) const {
@@ -3233,7 +3240,14 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
+  // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.
+  const auto stellen = [](const Zeile& k) {
+    const std::string text = getrimmt(k.text);
+    return text.find_first_not_of("0123456789") == std::string::npos ? text.size() : 0;
+  };
+  const size_t eigene = stellen(z);
   const auto vergleichen = [&](const Zeile& k) {
+    if (eigene > 0 && &k != &z && stellen(k) == eigene) return;
     links += std::fabs(k.box.links - z.box.links) < spiel;
     rechts += std::fabs(k.box.rechts - z.box.rechts) < spiel;
     mitte += std::fabs(k.box.mitte().x - z.box.mitte().x) < spiel;
@@ -3244,8 +3258,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     std::ranges::for_each(_a._zeilen, vergleichen);
   else
     for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
-  // Where all are as wide, as "6" and "9", longer ones further up or down and the heading tell.
-  if (links > 0 && links == rechts && getrimmt(z.text).find_first_not_of("0123456789") == std::string::npos) {
+  if (eigene > 0 && links == rechts) {  // longer ones further up or down, and the heading
     links = rechts = mitte = 0;
     std::ranges::for_each(_a._zeilen, vergleichen);
   }

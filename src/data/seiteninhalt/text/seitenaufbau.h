@@ -52,7 +52,8 @@ class Seitenaufbau {
     double rand = -1e9;         // … up to here
     bool zellen = false;        // … or seemed to: its lines are cells
     bool wechselnd = false;     // each line says something else, as on labels; in tables they are alike
-    double grenze = 1e9;        // of a table's: where the next one begins …
+    double naechste = 1e9;      // of a table's: where the next one begins …
+    double grenze = 1e9;        // … how far its cells reach …
     double ende = -1e9;         // … and how far its longest line reaches
   };
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting

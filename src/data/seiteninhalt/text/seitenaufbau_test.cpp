@@ -183,6 +183,21 @@ TEST(Seitenaufbau, EintraegeEinesRegistersSindEigeneTexte) {
       61, 2);
 }
 
+// Its lines are short beside those of the text above, but their words are divided.
+TEST(Seitenaufbau, EintraegeEinesGlossarsOeffnenSichGanz) {
+  const Bytes pdf = seite({{50, 360, "Die Zelle ist die kleinste Einheit des Lebens, sagt das Lehrbuch"},
+                           {50, 348, "der siebten Klasse, und alle Lebewesen bestehen aus Zellen."},
+                           {50, 320, "Chloroplast Blattgr\\374nkorn mit Fotosyn-"},
+                           {61, 308, "these"},
+                           {50, 296, "Einzeller Lebewesen aus einer Zelle be-"},
+                           {61, 284, "stehend"},
+                           {50, 272, "Gewebe Verband von Zellen"}});
+  EXPECT_EQ(
+      alle(pdf).substr(alle(pdf).find("Chloroplast")),
+      "Chloroplast Blattgrünkorn mit Fotosynthese|Einzeller Lebewesen aus einer Zelle bestehend|Gewebe Verband von "
+      "Zellen");
+}
+
 TEST(Seitenaufbau, DieSpaltenEinesRegistersSindKeineTabelle) {
   std::vector<Satz> saetze;
   const std::array<std::vector<const char*>, 2> spalten{
@@ -1800,6 +1815,57 @@ TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
   for (const auto& [text, hoehe] : davor) EXPECT_NEAR(danach.at(text), hoehe, .1) << text;
 }
 
+// Clauses in two columns, each behind its number; and a curriculum whose side bar was written behind its text.
+TEST(Seitenaufbau, NummernUndRandleistenSindSpaltenDerSeite) {
+  const auto davorUndDanach = [](const Bytes& pdf, const std::string& alt, const std::string& neu, double links,
+                                 double rechts) {
+    const auto orte = [&](const Bytes& b) {
+      std::map<std::string, double> aus;
+      const auto dokument = abwarten(PdfDocument::openData(b));
+      for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+        if (z.rechteck.links > links && z.rechteck.links < rechts) aus[z.text] = z.rechteck.unten;
+      return aus;
+    };
+    const auto davor = orte(pdf), danach = orte(mit(pdf, alt, neu).pdf);
+    EXPECT_GT(davor.size(), 5);
+    EXPECT_EQ(davor, danach);
+  };
+  std::vector<Satz> klauseln;
+  for (const int x : {30, 210})
+    for (int i = 0; i < 8; ++i) {
+      const int y = 370 - 30 * i - (x > 100 && i > 1 ? 1 : 0);
+      klauseln.push_back({x, y, std::to_string(i + 1) + "."});
+      klauseln.push_back({x + 17, y, "Der Kunde zahlt die Rate " + std::to_string(x + i)});
+      klauseln.push_back({x + 17, y - 11, "sp\\344testens am Ersten."});
+    }
+  davorUndDanach(seite(klauseln), "Rate 31", "Rate 31 ohne jeden Abzug und ohne Mahnung", 200, 400);
+  std::vector<Satz> lebenslauf;
+  for (int i = 0; i < 9; ++i) {
+    lebenslauf.push_back({150, 370 - 31 * i, "Verk\\344uferin im Laden " + std::to_string(i)});
+    lebenslauf.push_back({330, 370 - 31 * i, std::to_string(2010 + i)});
+    lebenslauf.push_back({150, 359 - 31 * i, "Kasse, Lager und Bestellungen der Filiale"});
+  }
+  for (int i = 0; i < 10; ++i) lebenslauf.push_back({30, 364 - 17 * i, "Kenntnis " + std::to_string(i)});
+  davorUndDanach(seite(lebenslauf), "Laden 2", "Laden 2 am Markt und in der Vorstadt von Halle an der Saale", 10, 100);
+}
+
+// Labels stand close before their values, and one of them is written in one piece with its value.
+TEST(Seitenaufbau, EineAngabeInEinemTextReichtUeberDieSpalten) {
+  const Bytes pdf = seite({{200, 380, "Versicherungsnr. HR 4711"},
+                           {200, 368, "Kundennummer"},
+                           {275, 368, "88 120 334"},
+                           {30, 362, "Frau"},
+                           {200, 356, "Bearbeitet von Frau Ott"},
+                           {30, 350, "Katharina Lindemann"},
+                           {200, 344, "Durchwahl"},
+                           {275, 344, "040 5550"},
+                           {30, 338, "Rosenweg 7"},
+                           {200, 332, "Datum"},
+                           {235, 332, "14. Mai"},
+                           {30, 326, "21335 Halle"}});
+  EXPECT_EQ(ort(mit(pdf, "Ott", "Ottersberg").pdf, "Durchwahl"), ort(pdf, "Durchwahl"));
+}
+
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
   EXPECT_EQ(alle(seite({{50, 380, "Lena "},
                         {50, 368, "Zimmer"},
@@ -2659,6 +2725,16 @@ TEST(Seitenaufbau, ZahlenAmRandGehoerenZuKeinerBemerkung) {
       << alle(gesetzt(worte));
 }
 
+// So do those of an italic "f".
+TEST(Seitenaufbau, EngeBuchstabenSindNichtAufeinanderGedruckt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf -0.9 Tc 50 300 Td (Kirsche, etwas Vanille) Tj ET", "/MediaBox [0 0 400 400]"}});
+  const TextObjektInfo t = texte(pdf).at(0);
+  const TextAenderung a{.rechteck = t.rahmen, .alt = t.text, .neu = t.text + ", viel Pfiff und Lilien"};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz);
+}
+
 // Below it all is full, but its own lines stand far apart.
 TEST(Seitenaufbau, WoNichtsWeichenKannRueckenDieZeilenZusammen) {
   std::vector<Satz> saetze;
@@ -2907,6 +2983,14 @@ TEST(Seitenaufbau, EinzelneZiffernWachsenWieIhreSpalte) {
     if (i > 10 && i < 17) inhalt += rechtsBei(330, y, std::to_string(i - 8));
   }
   EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "6", "116").pdf, "116").rechts, 330, 1.5);
+
+  // An invoice: where a "1" ends, there is no ink.
+  inhalt = rechtsBei(330, 380, "Anzahl"), saetze.clear();
+  for (const int i : {0, 1, 2, 3, 4}) {
+    saetze.push_back({60, 366 - 14 * i, "Pension"});
+    inhalt += rechtsBei(330, 366 - 14 * i, i == 3 ? "8" : "1");
+  }
+  EXPECT_NEAR(ort(mit(seite(saetze, inhalt), "8", "10").pdf, "10").rechts, 330, 1.5);
 }
 
 TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {

@@ -37,7 +37,8 @@ struct Zeugen {
 struct Abschnitt {  // of the page: white, or what lies across all columns, parts it from the next one
   size_t von = 0, bis = 0;
   std::vector<Zeugen> zeugen{};  // by the gap between two columns
-  bool sicher = false;           // the file tells its columns
+  bool sicher = false;           // the file tells its columns …
+  bool zurueck = false;          // … the right one first
 };
 
 constexpr int WENIGSTE_ZEUGEN = 3;
@@ -170,20 +171,23 @@ size_t spalteVon(const Satzzeile& z, const std::vector<Spanne>& spalten) {
 }
 
 // Whether the file has one column after another. Those of a table it has row by row.
-bool nacheinander(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten) {
+enum class Folge { keine, vorwaerts, zurueck };
+Folge dateifolge(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten) {
   constexpr size_t WENIGSTE = 5, SELTEN = 4;  // lines of each column; one in so many is out of place, as frames are
   std::vector<std::vector<int>> stellen(spalten.size());
   for (const Satzzeile& z : zeilen) stellen[spalteVon(z, spalten)].push_back(z.ort);
+  bool vorwaerts = true, zurueck = true;
   for (std::vector<int>& s : stellen) std::ranges::sort(s);
   for (size_t i = 0; i < stellen.size(); ++i) {
-    if (stellen[i].size() < WENIGSTE) return false;
+    if (stellen[i].size() < WENIGSTE) return Folge::keine;
+    if (i == 0) continue;
     size_t davor = 0;
-    if (i > 0)
-      for (const int s : stellen[i])
-        davor += size_t(stellen[i - 1].end() - std::ranges::upper_bound(stellen[i - 1], s));
-    if (i > 0 && SELTEN * davor > stellen[i].size() * stellen[i - 1].size()) return false;
+    for (const int s : stellen[i]) davor += size_t(stellen[i - 1].end() - std::ranges::upper_bound(stellen[i - 1], s));
+    const size_t paare = stellen[i].size() * stellen[i - 1].size();
+    vorwaerts = vorwaerts && SELTEN * davor <= paare;
+    zurueck = zurueck && SELTEN * (paare - davor) <= paare;
   }
-  return true;
+  return vorwaerts ? Folge::vorwaerts : zurueck ? Folge::zurueck : Folge::keine;
 }
 
 // Whether the lines of the columns stand on baselines of their own: those of a table agree. `jede`: of each column.
@@ -244,8 +248,11 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
     abschnitte.push_back({von, bis, zeugen(hier, spalten, em)});
     // A leaflet has prices and addresses beside little running text, and two short articles have few witnesses.
     const auto dafuer = [](const Zeugen& z) { return z.laufend && z.dafuer > z.dagegen; };
-    abschnitte.back().sicher = nacheinander(hier, spalten) && (versetzt(hier, spalten, !gleiche) ||
-                                                               std::ranges::all_of(abschnitte.back().zeugen, dafuer));
+    const Folge folge = dateifolge(hier, spalten);  // text boxes beside the text are often written behind it
+    abschnitte.back().zurueck = !gleiche && folge == Folge::zurueck;
+    abschnitte.back().sicher =
+        (folge == Folge::vorwaerts || abschnitte.back().zurueck) &&
+        (versetzt(hier, spalten, !gleiche) || std::ranges::all_of(abschnitte.back().zeugen, dafuer));
     for (size_t i = 0; i < alle.size(); ++i) {
       alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
@@ -273,7 +280,10 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
       von = abschnitte[k - 1].von;
       while (von > 0 && von < a.von && zeilen[von - 1].grundlinie - zeilen[von].grundlinie < 1) ++von;  // of a heading
     }
-    for (size_t i = von; i < a.bis; ++i) aus[i] = nummer + int(spalteVon(zeilen[i], spalten));
+    for (size_t i = von; i < a.bis; ++i) {
+      const size_t spalte = spalteVon(zeilen[i], spalten);
+      aus[i] = nummer + int(a.zurueck ? spalten.size() - 1 - spalte : spalte);
+    }
     nummer += int(spalten.size());
   }
   return aus;

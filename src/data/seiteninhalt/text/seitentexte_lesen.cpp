@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <list>
 #include <map>
 
@@ -23,6 +24,7 @@
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/dokument.h"
 #include "engine/textlesung.h"
+#include "engine/verweise.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -65,12 +67,15 @@ struct Seitentexte {
   std::vector<Ort> orte{};
   std::vector<TextZeile> zeilen{};
   std::vector<TextObjektInfo> texte{};  // paragraphs, and lines of their own
+  std::vector<std::string> adressen{};  // where its links lead, if its texts ask for that
   bool reihen = false;                  // some of its objects hold several cells of a table
   bool versteckte = false;              // others are on layers that are switched off
 };
 
 class Textleser {
  public:
+  using Linkadressen = std::function<std::vector<std::string>()>;
+
   Textleser(FPDF_PAGE seite, const Verbundene& verbundene, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt,
             const Seitenstruktur& struktur)
       : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Lesart::lesbar, verbundene) {
@@ -79,14 +84,14 @@ class Textleser {
     _aus.versteckte = !versteckt.empty();
   }
 
-  Seitentexte fertig() {
-    absaetzeVerbinden();
+  Seitentexte fertig(const Linkadressen& linkadressen) {
+    absaetzeVerbinden(linkadressen);
     return std::move(_aus);
   }
 
  private:
   // All of the page tells what its hyphens at line ends mean.
-  void absaetzeVerbinden() {
+  void absaetzeVerbinden(const Linkadressen& linkadressen) {
     std::vector<std::string*> texte;
     std::string alles;
     std::vector<std::string> einzelne;
@@ -98,7 +103,11 @@ class Textleser {
       texte.push_back(t.absatz ? &t.absatzText : &einzelne.emplace_back(t.text));
       alles += *texte.back() + " ";
     }
-    stricheAufloesen(texte, deutscherText("", alles));
+    const bool geteilteAdresse = std::ranges::any_of(texte, [](const std::string* t) {
+      return t->find(char(TRENNMARKE)) != t->npos && (t->find('@') != t->npos || t->find("www.") != t->npos);
+    });
+    if (geteilteAdresse) _aus.adressen = linkadressen();
+    stricheAufloesen(texte, deutscherText("", alles), _aus.adressen);
     for (TextObjektInfo& t : _aus.texte)
       if (!t.zeichen.empty()) zeichenOrdnen(t);
   }
@@ -209,6 +218,13 @@ void merken(const PdfDocumentUse& nutzung, int index, const Seitentext& texte) {
   if (letzte.size() > MEISTE) letzte.pop_back();
 }
 
+std::vector<std::string> linkadressen(FPDF_DOCUMENT dokument, int index) {
+  std::vector<std::string> aus;
+  for (PdfLink& l : linksLesen(dokument, index, {}, false))
+    if (l.url) aus.push_back(std::move(*l.url));
+  return aus;
+}
+
 Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
   std::list<Gemerkt>& letzte = gemerkte();
   const auto da = std::ranges::find_if(letzte, [&](const Gemerkt& g) {
@@ -223,7 +239,7 @@ Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
   auto texte = std::make_shared<const Seitentexte>(
       seite ? Textleser(seite.get(), Buchstabenleser::verbundene(*nutzung.native, seite.get(), index),
                         versteckteObjekte(seite.get(), nutzung, index), Seitenstruktur(seite.get()))
-                  .fertig()
+                  .fertig([&] { return linkadressen(nutzung.native->zumLesen(), index); })
             : Seitentexte());
   merken(nutzung, index, texte);
   return texte;
@@ -231,7 +247,8 @@ Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
 
 // Some programs write whole rows of a table as one text. A change takes them apart before it looks for its cell: so
 // does whoever reads what can be changed.
-Seitentext zellenGelesen(Bytes pdf, const Ebenen& ebenen, const Seitenstruktur& struktur) {
+Seitentext zellenGelesen(Bytes pdf, const Ebenen& ebenen, const Seitenstruktur& struktur,
+                         std::vector<std::string> adressen) {
   std::vector<std::string> hinweise;
   InhaltLauf lauf(std::move(pdf), hinweise);
   reihenZerlegen(lauf, 0);
@@ -242,7 +259,7 @@ Seitentext zellenGelesen(Bytes pdf, const Ebenen& ebenen, const Seitenstruktur& 
       versteckteObjekte(seite.griff.get(), lauf.roh(), Ebenensicht(lauf.roh(), ebenen), *seite.strom);
   Seitentexte aus = Textleser(seite.griff.get(), verbundeneBuchstaben(lauf.roh(), *seite.strom, seite.griff.get()),
                               versteckt, struktur)
-                        .fertig();
+                        .fertig([&] { return std::move(adressen); });
   for (TextObjektInfo& t : aus.texte) t.ausReihe = true;
   aus.reihen = false;  // what is still together cannot be taken apart
   return std::make_shared<const Seitentexte>(std::move(aus));
@@ -262,8 +279,8 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
         co_await BackgroundWorker::compute([nutzung = dokument->use(), index, aus, pdf = std::move(allein)]() mutable {
           const auto datei = aus->versteckte ? dateiVon(*nutzung, nullptr) : nullptr;
           const SeitenGriff griff(FPDF_LoadPage(nutzung->native->zumLesen(), index));
-          Seitentext neu =
-              zellenGelesen(std::move(pdf), datei ? ebenenAus(*datei) : Ebenen(), Seitenstruktur(griff.get()));
+          Seitentext neu = zellenGelesen(std::move(pdf), datei ? ebenenAus(*datei) : Ebenen(),
+                                         Seitenstruktur(griff.get()), aus->adressen);
           if (!neu) {  // the next call need not try again
             const auto ganze = std::make_shared<Seitentexte>(*aus);
             ganze->reihen = false;

@@ -250,7 +250,7 @@ Textstuecke Seitentext::sichtbare() const {
 }
 
 // Shadows and bold letters that are painted twice lie on their like, watermarks are larger than what they lie on, and
-// lines are there to write on.
+// lines are there to write on. An italic "f" reaches over the letters beside it, and those of a ligature are one.
 int Seitentext::ueberdruckte() const {
   constexpr double RAND = 0.1;    // of a letter's width, where the next one may reach in
   constexpr double HOCH = 0.7;    // font sizes: of a capital
@@ -258,9 +258,12 @@ int Seitentext::ueberdruckte() const {
   constexpr double NAH = 1.5;     // points from a letter to its shadow
   constexpr double GROESSER = 1.6, SCHRAEG = 0.1;
   constexpr size_t MEISTE = 30'000;  // letters: a plan
+  constexpr int LIGATUR = 2;         // letters behind its first one
   struct Letter {
     PdfRechteck kern{};
     unsigned zeichen = 0;
+    FPDF_PAGEOBJECT objekt = nullptr;
+    int ort = 0;
   };
   std::vector<Letter> alle;
   const FPDF_TEXTPAGE text = _texte.seite();
@@ -277,7 +280,7 @@ int Seitentext::ueberdruckte() const {
       continue;
     const double breite = r.right - r.left, hoehe = HOCH * FPDFText_GetFontSize(text, i) * std::fabs(m.d);
     if (breite > 0 && hoehe > 0)
-      alle.push_back({{r.left + RAND * breite, y, r.right - RAND * breite, y + hoehe}, zeichen});
+      alle.push_back({{r.left + RAND * breite, y, r.right - RAND * breite, y + hoehe}, zeichen, o, i});
   }
   std::ranges::sort(alle, {}, [](const Letter& l) { return l.kern.links; });
   int aus = 0;
@@ -289,8 +292,9 @@ int Seitentext::ueberdruckte() const {
           const double kleinere = std::min(a->kern.flaeche(), b.kern.flaeche()),
                        groessere = std::max(a->kern.flaeche(), b.kern.flaeche());
           const bool schatten = a->zeichen == b.zeichen && abstand(a->kern.mitte(), b.kern.mitte()) < NAH;
+          const bool nachbarn = a->objekt == b.objekt && std::abs(a->ort - b.ort) <= LIGATUR;
           const PdfRechteck beide = gemeinsam(a->kern, b.kern);
-          return !schatten && groessere < GROESSER * GROESSER * GROESSER * kleinere &&
+          return !schatten && !nachbarn && groessere < GROESSER * GROESSER * GROESSER * kleinere &&
                  beide.breite() > ANTEIL * std::min(a->kern.breite(), b.kern.breite()) &&
                  beide.hoehe() > ANTEIL * std::min(a->kern.hoehe(), b.kern.hoehe());
         });

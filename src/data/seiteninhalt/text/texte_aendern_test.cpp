@@ -186,6 +186,29 @@ int rote(const Bytes& pdf) {  // pixels
   return aus;
 }
 
+TEST(TexteAendern, UnterstrichenerTrennstrichGehtMitSeinemWort) {
+  const auto breit = [](std::string_view t) { return 12 * standardTextBreite(t, false, "helvetica"); };
+  const auto strich = [&](std::string_view davor, std::string_view wort, int y) {
+    return " " + std::to_string(40 + breit(davor)) + " " + std::to_string(y) + " " + std::to_string(breit(wort)) +
+           " 1 re f";
+  };
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Der Mieter liest die ganze Haus-) Tj T* "
+                              "(ordnung, bevor er in die Wohnung zieht.) Tj ET 1 0 0 rg" +
+                                  strich("Der Mieter liest die ganze ", "Haus", 197) +
+                                  strich("Der Mieter liest die ganze Haus", "-", 197) + strich("", "ordnung", 183),
+                              "/MediaBox [0 0 320 300]"}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf).at(0).rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  const std::string alt = info->bearbeitungsText();
+  const InhaltErgebnis e = geaendert(pdf, {{.zeilen = info->absatz,
+                                            .rechteck = info->rahmen,
+                                            .alt = alt,
+                                            .neu = ersetzt(alt, "liest", "liest am Abend in Ruhe")}});
+  EXPECT_NE(text(e.pdf).find("Hausordnung"), std::string::npos) << text(e.pdf);
+  EXPECT_NEAR(rote(pdf) - rote(e.pdf), breit("-"), 1.5);
+}
+
 // Each word keeps its own look, also between two that change.
 TEST(TexteAendern, ZweiAenderungenInEinerZeile) {
   const Bytes pdf =

@@ -65,6 +65,7 @@ std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
   std::set<int> aus;
   if (_grafiken.empty()) return aus;
   const std::vector<Wortwege::Zeichen> zeichen = wege.zeichen();
+  std::vector<const Grafik*> ohneZeichen, bewegte;
   for (const Grafik& g : _grafiken) {
     const auto darauf = [&](const Wortwege::Zeichen& z) {
       return liegtAuf(g.box, z) && z.alt.mitte().x > g.box.links && z.alt.mitte().x < g.box.rechts;
@@ -75,7 +76,10 @@ std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
         if (!links || z.alt.links < links->alt.links) links = &z;
         if (!rechts || z.alt.rechts > rechts->alt.rechts) rechts = &z;
       }
-    if (!links) continue;
+    if (!links) {
+      ohneZeichen.push_back(&g);
+      continue;
+    }
     const double vorn = g.box.links - links->alt.links, hinten = g.box.rechts - rechts->alt.rechts;
     if (std::fabs(vorn) > KANTE * links->groesse || std::fabs(hinten) > KANTE * links->groesse)
       continue;  // of the page
@@ -103,6 +107,7 @@ std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
                         std::fabs(ganz.letztes.rechts - rechts->alt.rechts) < 0.01 &&
                         std::fabs(ganz.erstes.unten - links->alt.unten) < 0.01;
     if (bleibt) continue;
+    bewegte.push_back(&g);
     if (laeufe.empty()) lauf.umbau(_seite.index).weg.insert(g.index);
     for (const Lauf& l : laeufe) {
       const double von = l.erstes.links + vorn, bis = std::max(von + 0.1, l.letztes.rechts + hinten);
@@ -110,6 +115,15 @@ std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
       const PdfMatrix weg{breiter, 0, 0, 1, von - g.box.links * breiter, hoch};
       verlegen(lauf, _seite, g.index, _system.hin.dann(weg).dann(_system.zurueck));
     }
+  }
+  // Office programs underline the hyphen of a divided word by itself.
+  for (const Grafik* g : ohneZeichen) {
+    const bool amWort = std::ranges::any_of(bewegte, [&](const Grafik* wort) {
+      return std::fabs(g->box.links - wort->box.rechts) < 1 && std::fabs(g->box.mitte().y - wort->box.mitte().y) < 0.5;
+    });
+    if (!amWort || g->box.breite() > KANTE * zeichen[0].groesse) continue;
+    lauf.umbau(_seite.index).weg.insert(g->index);
+    aus.insert(g->index);
   }
   return aus;
 }
