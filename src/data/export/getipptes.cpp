@@ -1116,9 +1116,37 @@ std::u16string mitGetipptem(const PdfPageRawText& seite, const GetippteTexte& ge
   return aus.fertig();
 }
 
+// "Front door:  keys  Flat:  keys": what was typed on each gap of a line belongs there. Takes it out of the others.
+static void inLuecken(std::string& zelle, const PdfRechteck& ort, GetippteTexte& getippt) {
+  constexpr std::string_view LUECKE = "  ";
+  size_t luecken = 0;
+  for (size_t i = zelle.find(LUECKE); i != zelle.npos; i = zelle.find(LUECKE, i + LUECKE.size())) ++luecken;
+  if (luecken == 0) return;
+  const auto danach = std::stable_partition(getippt.begin(), getippt.end(), [&](const Getippt& g) {
+    const double x = g.ort().mitte().x;
+    return x < ort.links || x > ort.rechts || !inEinerReihe(g.ort(), ort);
+  });
+  GetippteTexte darin(danach, getippt.end());
+  if (darin.size() != luecken) return;
+  getippt.erase(danach, getippt.end());
+  std::ranges::stable_sort(darin, {}, [](const Getippt& g) { return g.ort().links; });
+  size_t ab = 0;
+  for (const Getippt& g : darin) {
+    const size_t hier = zelle.find(LUECKE, ab) + 1;
+    const std::string text = g.einzeilig();
+    zelle.insert(hier, text);
+    ab = hier + text.size();
+  }
+}
+
 ZellenTabelle mitGetipptem(ZellenTabelle tabelle, std::vector<std::vector<PdfRechteck>> orte,
                            const GetippteTexte& getippt) {
-  return getippt.empty() ? tabelle : Zellenplan(std::move(tabelle), std::move(orte)).mit(getippt);
+  if (getippt.empty()) return tabelle;
+  GetippteTexte andere = getippt;
+  for (size_t r = 0; r < tabelle.size(); ++r)
+    for (size_t c = 0; c < tabelle[r].size() && c < orte[r].size(); ++c)
+      if (!orte[r][c].leer()) inLuecken(tabelle[r][c], orte[r][c], andere);
+  return Zellenplan(std::move(tabelle), std::move(orte)).mit(andere);
 }
 
 void marken(ZellenTabelle& tabelle, bool mitText) {

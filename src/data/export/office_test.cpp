@@ -2950,7 +2950,17 @@ TEST(TextExport, ACrossTicksTheBoxThatItCovers) {
   }
 }
 
-// The same with the pen, in two strokes.
+// A line with blanks of white: the numbers typed on them stood side by side before it.
+TEST(TextExport, NumbersStandOnTheGapsOfTheirLine) {
+  const auto typed = [](double x, const char* words) {
+    return Getippt{.zeilen = {{{x, 680, x + 6, 690}, words}}, .text = words};
+  };
+  const ZellenTabelle line{{"Haus:  Bund, Keller:  Bund"}};
+  EXPECT_EQ(mitGetipptem(line, {{{50, 680, 180, 690}}}, {typed(140, "3"), typed(76, "2")}),
+            (ZellenTabelle{{"Haus: 2 Bund, Keller: 3 Bund"}}));
+}
+
+// A cross drawn with the pen, in two strokes.
 TEST(TextExport, StrokesOnAPrintedBoxTickIt) {
   const auto document = geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td ([  ] Stute) Tj 110 0 Td ([  ] Wallach) Tj ET"}}));
   for (const auto& [a, b] : {std::pair(PdfPunkt{160, 698}, PdfPunkt{170, 709}), {{160, 709}, {170, 698}}})

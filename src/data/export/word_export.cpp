@@ -331,6 +331,11 @@ Bytes docxErzeugen(const std::vector<GesetzteSeite>& seiten, const std::string& 
   return paket.packen();
 }
 
+bool hatGeteilteAdresse(const WordAbsatz& a) {
+  return a.text.find(char(TRENNMARKE)) != std::string::npos &&
+         (a.text.find('@') != std::string::npos || a.text.find("www.") != std::string::npos);
+}
+
 std::vector<Folgeteil> folgeteile(const std::vector<WordAbsatz>& absaetze) {
   std::vector<Folgeteil> aus;
   for (const WordAbsatz& a : absaetze)
@@ -412,6 +417,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   OfficeDatei aus;
   BildAuftrag alsBild{.guete = 82, .meistePunkte = 20e6};
   std::set<int> zweifelhafte;
+  std::vector<std::string> adressen;  // to which the links beside divided ones lead
   for (int i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
@@ -419,6 +425,9 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     ziel.papier = Papier::von(*seite);
     Wordseite gelesen = co_await wordseite(kopie, size_t(i));
     if (!gelesen.zweifel.empty() && !gelesen.schlicht) zweifelhafte.insert(i);
+    if (std::ranges::any_of(gelesen.absaetze, hatGeteilteAdresse))
+      for (const PdfLink& l : co_await seite->loadLinks(false))
+        if (l.url) adressen.push_back(*l.url);
     ziel.absaetze = std::move(gelesen.absaetze);
     if (!ziel.absaetze.empty() && !gelesen.scan) {
       aus.ohneFotos |= gelesen.bilder;
@@ -439,7 +448,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     std::vector<std::string*> texte;
     for (GesetzteSeite& s : seiten)
       for (WordAbsatz& a : s.absaetze) texte.push_back(&a.text);
-    stricheAufloesen(texte, sprache == "de-DE");
+    stricheAufloesen(texte, sprache == "de-DE", adressen);
     return docxErzeugen(seiten, titel, sprache);
   });
   co_return aus;
