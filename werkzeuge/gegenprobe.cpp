@@ -73,7 +73,9 @@ void zeigen(const std::vector<Folgeteil>& text) {
 
 Aufgabe<bool> textProbe(std::string pfad, bool alles, bool word) {
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
-  Textkopie kopie = co_await Textkopie::oeffnen(co_await fuerTextExport(b));
+  const Bytes pdf = co_await fuerTextExport(b);
+  const std::vector<std::string> texte = word ? std::vector<std::string>() : co_await seitenTexte(pdf);
+  Textkopie kopie = co_await Textkopie::oeffnen(pdf);
   bool gut = true;
   for (size_t i = 0; i < kopie.seiten().size(); ++i) {
     std::vector<Abweichung> zweifel;
@@ -85,8 +87,7 @@ Aufgabe<bool> textProbe(std::string pfad, bool alles, bool word) {
       zweifel = seite.zweifel;
       schlicht = seite.schlicht;
     } else {
-      for (const std::string& z : geteilt(ersetzt(ohneTrennmarken(co_await kopie.text(i)), "\r\n", "\n"), "\n"))
-        text.emplace_back(z);
+      for (const std::string& z : geteilt(texte.at(i), "\n")) text.emplace_back(z);
       zweifel = gegenprobe(co_await kopie.gesehenes(i), text);
       std::erase_if(zweifel, [](const Abweichung& a) { return a.art != Zweifel::fehlt; });
     }

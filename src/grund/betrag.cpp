@@ -175,6 +175,11 @@ std::optional<Betrag> betragLesen(std::string_view text) { return Schale(vereinh
 std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vector<std::string>>& tabelle) {
   constexpr const char* ZIFFERN = "0123456789";
   const auto hatZiffern = [](const std::string& text) { return text.find_first_of(ZIFFERN) != std::string::npos; };
+  const auto beginntBereich = [](const std::vector<std::string>& reihe, size_t c) {  // "0,50 -" beside "0,90"
+    if (c + 1 >= reihe.size() || !getrimmt(reihe[c]).ends_with(" -")) return false;
+    const auto von = betragLesen(getrimmt(ersetzt(reihe[c], "-", ""))), bis = betragLesen(reihe[c + 1]);
+    return von && bis && von->einheit.empty() && von->wert < bis->wert;
+  };
   // What is normal stands beside the value: "3,4-   3,6 - 5,0", "(14,2)   <14".
   const auto nenntBereich = [](const std::vector<std::string>& reihe) {
     static const Muster BEREICH("(?<![\\d.,\\-])\\d+[.,]\\d+ ?[\\-–—] ?\\d+(?:[.,]\\d+)?$|^[<>≤≥] ?\\d");
@@ -200,6 +205,10 @@ std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vecto
       const auto b = betragLesen(text);
       if (!b || !b->einheit.empty()) continue;
       const size_t ende = text.find_last_of(ZIFFERN) + 1;
+      if (beginntBereich(tabelle[r], c)) {
+        aus.emplace(r, c);
+        continue;
+      }
       const bool zeichen = !b->seite.empty() || (ende < text.size() && text[ende] == ' ');
       if (zeichen)
         mitZeichen.emplace_back(r, c);

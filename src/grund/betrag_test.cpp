@@ -40,6 +40,7 @@ TEST(Betrag, BehindTheValuesOfALaboratorySignsAreRemarks) {
             (Zellen{{1, 1}, {2, 1}, {4, 1}, {5, 1}}));
   EXPECT_EQ(bewerteteZahlen({{"Kalium", "3,4-", "3,6–5,0"}, {"Kreatinin", "0,7", "0,50–0,90"}}), (Zellen{{0, 1}}));
   EXPECT_EQ(bewerteteZahlen({{"Troponin", "(14,2)", "<14"}, {"INR", "1,0", ""}}), (Zellen{{0, 1}}));
+  EXPECT_EQ(bewerteteZahlen({{"Kreatinin", "0,71", "0,50 -", "0,90"}, {"Rest", "9,10 -", "2,00"}}), (Zellen{{0, 2}}));
   EXPECT_EQ(bewerteteZahlen({{"Sales", "851.5"}, {"Loss", "(34.2)"}}), Zellen());
   EXPECT_EQ(bewerteteZahlen({{"Kabel", "12,5-", "2024-0117"}, {"Draht", "3,5", "2024-0118"}}), Zellen());
   EXPECT_EQ(bewerteteZahlen({{"Zinssatz", "3,5"}, {"Text", "Umsatz"}, {"Miete", "850,00 -"}, {"Lohn", "1.200,00 +"}}),

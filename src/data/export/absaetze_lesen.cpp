@@ -22,6 +22,8 @@
 namespace ostrel {
 namespace {
 
+using Stuecke = std::vector<std::vector<TextZeile>>;  // of each line of the layout
+
 struct Leseblock {  // a paragraph, or the row of a table
   std::vector<int> zeilen{};
   PdfRechteck box{};
@@ -111,10 +113,7 @@ void listenErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau)
       if (b.spalte == spalte && !b.laufend) eintraege.push_back(&b);
     const auto inEinerReihe = [&](const Leseblock& b) {
       return b.spalte != spalte && std::ranges::any_of(eintraege, [&](const Leseblock* e) {
-               const double weit =
-                   std::min(std::fabs(e->box.oben - b.box.oben),  // or in the middle of two lines
-                            e->zeilen.size() == 2 ? std::fabs(e->box.mitte().y - b.box.mitte().y) : 1e9);
-               return weit < 0.3 * std::min(e->box.hoehe(), b.box.hoehe());
+               return std::fabs(e->box.oben - b.box.oben) < 0.3 * std::min(e->box.hoehe(), b.box.hoehe());
              });
     };
     if (eintraege.size() < 2 || std::ranges::any_of(bloecke, inEinerReihe)) continue;
@@ -167,8 +166,8 @@ void anschriftErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufb
 
 // The end of the row that begins with `von`. Cells of two lines begin half a line above the others of their row and end
 // as far below them: they stand between these, and over none of them.
-std::vector<int>::iterator reihenende(const Seitenaufbau& aufbau, std::vector<int>::iterator von,
-                                      std::vector<int>::iterator ende) {
+std::vector<int>::iterator reihenende(const Seitenaufbau& aufbau, const Stuecke& stuecke,
+                                      std::vector<int>::iterator von, std::vector<int>::iterator ende) {
   constexpr double GLEICH = 0.3, HALB = 0.8;  // font sizes
   constexpr std::ptrdiff_t WENIGSTE = 3;      // cells of one line
   const auto zeile = [&](int z) -> const Seitenaufbau::Zeile& { return aufbau.zeilen()[size_t(z)]; };
@@ -186,11 +185,15 @@ std::vector<int>::iterator reihenende(const Seitenaufbau& aufbau, std::vector<in
     if (!darueber && std::count_if(mitte, bis, einzeilig) >= WENIGSTE) return bis;
   }
   // Signs without a height of their own stand beside nothing, not even themselves.
-  return std::find_if(von + 1, ende, [&](int z) { return !inEinerReihe(zeile(*von).box, zeile(z).box); });
+  // Cells whose lines are one text have come to one height.
+  const auto kasten = [&](int z) { return stuecke[size_t(z)].front().rechteck; };
+  return std::find_if(von + 1, ende, [&](int z) {
+    return !inEinerReihe(zeile(*von).box, zeile(z).box) && !inEinerReihe(kasten(*von), kasten(z));
+  });
 }
 
 // Columns of a table belong together: what stands side by side in them is a row.
-std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector<bool>& weg) {
+std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const Stuecke& stuecke, const std::vector<bool>& weg) {
   std::vector<size_t> gruppe(aufbau.spalten().size());
   std::iota(gruppe.begin(), gruppe.end(), 0);
   const auto wurzel = [&](size_t i) {
@@ -217,7 +220,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
   for (auto& [_, zeilen] : gruppen) {
     std::ranges::sort(zeilen);  // from top to bottom
     for (auto von = zeilen.begin(), bis = von; von != zeilen.end(); von = bis) {
-      bis = reihenende(aufbau, von, zeilen.end());
+      bis = reihenende(aufbau, stuecke, von, zeilen.end());
       const Seitenaufbau::Zeile& zeile = aufbau.zeilen()[size_t(*von)];
       const bool reihe = bis - von > 1;
       Leseblock& block = reihe ? aus.emplace_back() : absaetze[{zeile.absatz, reihen[zeile.spalte]}];
@@ -428,8 +431,6 @@ int punktVon(const std::string& zeile) {
   return t.empty() ? 0 : t[1][0] <= '9' ? std::stoi(t[1]) + 2 : 2000 + t[1][0];
 }
 
-using Stuecke = std::vector<std::vector<TextZeile>>;  // of each line of the layout
-
 std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke) {
   std::vector<TextZeile> aus;
   for (const int z : block.zeilen) aus.insert(aus.end(), stuecke[size_t(z)].begin(), stuecke[size_t(z)].end());
@@ -550,19 +551,13 @@ class Beigaben {
     });
   }
 
-  // Between the two lines of a label.
-  static bool nebenBeschriftung(const Leseblock& b, const PdfRechteck& ort) {
-    return b.spalte >= 0 && !b.laufend && b.zeilen.size() == 2 && b.box.rechts < ort.links &&
-           b.box.unten < ort.mitte().y && ort.mitte().y < b.box.oben;
-  }
-
   std::optional<size_t> daneben(const PdfRechteck& ort) const {
     constexpr double RECHTS = 1e4;  // what follows it counts where nothing comes before
     std::optional<size_t> aus;
     double naechster = 1e9;
     for (size_t b = 0; b < _bloecke.size(); ++b)
       for (const TextZeile& z : zellenVon(_bloecke[b], _stuecke)) {
-        if (!inEinerReihe(z.rechteck, ort) && !nebenBeschriftung(_bloecke[b], ort)) continue;
+        if (!inEinerReihe(z.rechteck, ort)) continue;
         const bool links = z.rechteck.mitte().x < ort.mitte().x;
         const double weit = untereinander(z.rechteck, ort) ? 0  // on its dots
                             : links                        ? ort.links - z.rechteck.rechts
@@ -874,7 +869,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
            (z.groesse > 1.05 * ueblich && schriftStil(FPDFTextObj_GetFont(z.stuecke.front().objekt)).fett);
   };
   std::vector<WordAbsatz> aus;
-  std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, weg);
+  std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, stuecke, weg);
   if (!folge.empty())
     for (Leseblock& b : ungeordnete) b.folge = folge[size_t(b.zeilen.front())];
   for (const Seitentabelle& t : tabellen) ungeordnete.push_back({.box = t.ort, .tabelle = &t});
@@ -994,8 +989,6 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     const bool label = (!block.laufend && !aus.back().ueberschrift) || std::ranges::all_of(daneben, istKaestchen);
     if (block.zeilen.size() == 1 && label && !daneben.empty())
       aus.back().text = zeileMit(zellenVon(block, stuecke), daneben);
-    else if (block.zeilen.size() == 2 && !block.laufend && !daneben.empty() && !neu)
-      aus.back().text = zeileMit({{block.box, aus.back().text}}, daneben);
     else
       dahinter(daneben);
     dahinter(bei.darunter);

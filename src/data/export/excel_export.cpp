@@ -894,8 +894,9 @@ static void halbeZeilenVereinen(Reihen& reihen) {
       };
     };
     const auto istWert = [](const TextZeile& z) { return menge(getrimmt(z.text)).has_value(); };
-    if (std::ranges::any_of(unten, istWert) || !nah(oben, mitte) || !nah(mitte, unten) || std::ranges::any_of(oben, steht(mitte)) ||
-        std::ranges::any_of(unten, steht(mitte)) || !std::ranges::all_of(unten, steht(oben)))
+    if (std::ranges::any_of(unten, istWert) || !nah(oben, mitte) || !nah(mitte, unten) ||
+        std::ranges::any_of(oben, steht(mitte)) || std::ranges::any_of(unten, steht(mitte)) ||
+        !std::ranges::all_of(unten, steht(oben)))
       continue;
     for (TextZeile z : oben) {
       for (const TextZeile& u : unten)
@@ -997,6 +998,21 @@ bool istTabellenreihe(const std::vector<std::string>& reihe) {
   return std::ranges::count_if(reihe, [](const std::string& t) { return !t.empty(); }) > 1;
 }
 
+// The heading that a table repeats on the next page stands in none of its cells: with as many texts as it has columns,
+// each is that of one, whatever stands above them.
+void kopfAnpassen(ZellenTabelle& darueber, const ZellenTabelle& tabelle) {
+  constexpr size_t WENIGSTE = 3;
+  size_t breite = 0;
+  for (const std::vector<std::string>& reihe : tabelle) breite = std::max(breite, reihe.size());
+  const auto getippt = [](const std::vector<std::string>& reihe) {  // beside it, others have made room
+    return std::ranges::any_of(reihe, [](const std::string& t) { return t.starts_with(GETIPPT); });
+  };
+  if (darueber.empty() || breite < WENIGSTE || std::ranges::any_of(darueber, getippt)) return;
+  std::vector<std::string>& kopf = darueber.back();
+  if (size_t(std::ranges::count_if(kopf, [](const std::string& t) { return !t.empty(); })) == breite)
+    std::erase(kopf, "");
+}
+
 // The columns in which there is nothing but typed texts. What belongs to the same table, but was read apart, makes room
 // for them: else headings and totals would stand beside their numbers.
 class GetippteSpalten {
@@ -1041,6 +1057,7 @@ ZellenTabelle zeilenweise(Seitenteil teil) {
       },
       [&](ZellenTabelle t) {
         for (std::vector<std::string>& reihe : t) std::ranges::transform(reihe, reihe.begin(), ohneLeitpunkte);
+        kopfAnpassen(aus, t);
         const auto kopf = std::find_if_not(aus.rbegin(), aus.rend(), istTabellenreihe).base();
         const GetippteSpalten hier(t);
         if (kopf != aus.end()) davor.platzMachen(t);

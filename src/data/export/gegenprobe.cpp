@@ -21,6 +21,11 @@ namespace {
 bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 bool nurZiffern(const std::u16string& kern) { return !kern.empty() && std::ranges::all_of(kern, istZiffer); }
 
+// What was ticked reads "[x]", and the page has its cross elsewhere, or none.
+std::u16string kernVon(const std::string& text) {
+  return wortkern(zuUtf16(ersetzt(text, std::string(ANGEKREUZTES), "")));
+}
+
 struct Lage {  // how a cell may stand on the page
   std::vector<int> worte{};
   PdfRechteck ort{};
@@ -48,7 +53,7 @@ class Vergleich {
     const size_t von = _zellen.size();
     for (size_t r = 0; r < tabelle.size(); ++r)
       for (size_t c = 0; c < tabelle[r].size(); ++c)
-        if (std::u16string k = wortkern(zuUtf16(tabelle[r][c])); !k.empty()) {
+        if (std::u16string k = kernVon(tabelle[r][c]); !k.empty()) {
           const std::vector<Lage>* lagen = &lagenVon(k).alle;
           _zellen.push_back({_reihen + r, c, tabelle[r][c], std::move(k), lagen});
         }
@@ -60,7 +65,7 @@ class Vergleich {
   // In pieces where it goes on elsewhere, as in the next column. Each has a row of its own.
   void dazu(const std::string& absatz) {
     std::vector<std::u16string> worte;
-    for (const std::string& w : woerter(absatz)) worte.push_back(wortkern(zuUtf16(w)));
+    for (const std::string& w : woerter(absatz)) worte.push_back(kernVon(w));
     std::u16string rest;
     for (const std::u16string& w : worte) rest += w;
     size_t offen = 0;  // letters of the word in which `rest` begins

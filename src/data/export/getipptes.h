@@ -49,6 +49,8 @@ void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaest
 // Texts of earlier versions hang half into the next row of a tight table: they come into the cell that was tapped.
 void haengendeHeben(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
 
+double gemeinsam(double a, double b, double c, double d);  // how much of a to b lies in c to d; less than 0: none
+
 // Whether both are one row for those who look at them: people type a little higher or lower than the line.
 bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b);
 
@@ -62,6 +64,8 @@ std::vector<PdfRechteck> ankreuzen(PdfPageRawText& seite, GetippteTexte& getippt
 // The same on a line of this text that was read otherwise, and lies here.
 void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const PdfPageRawText& seite,
                const std::vector<PdfRechteck>& kreuze);
+
+std::vector<PdfRechteck> gedruckteKaestchen(const PdfPageRawText& seite);  // on the page
 
 std::string mitPunkten(const std::string& text);  // word processors make a leader "……" of dots
 

@@ -202,8 +202,9 @@ TEST(WordExport, AnschriftenUndTabellenEnden) {
 
 std::string absaetzeText(const Bytes& word) {
   std::string aus;
-  const std::string inhalt =
-      ersetzt(teil(word, "word/document.xml"), "</w:t><w:tab/><w:t xml:space=\"preserve\">", "\t");
+  const std::string anfang = "<w:t xml:space=\"preserve\">",
+                    inhalt =
+                        ersetzt(teil(word, "word/document.xml"), "</w:t>" + anfang + " </w:t><w:tab/>" + anfang, "\t");
   for (const std::string& absatz : geteilt(inhalt, "</w:p>")) {
     for (const std::string& lauf : geteilt(absatz, "<w:t xml:space=\"preserve\">"))
       if (const size_t ende = lauf.find("</w:t>"); ende != std::string::npos) aus += lauf.substr(0, ende);
@@ -854,10 +855,11 @@ TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
     wort(190, oben - 11.2, "Strecke");
     const auto dokument = geoeffnet(testPdf({{inhalt + "ET"}}));
     for (const int reihe : {1, 2})
-      for (const auto& [x, text] : {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
+      for (const auto& [x, text] :
+           {std::pair{50, "3.1."}, {120, "Bahn"}, {190, "3,60"}, {260, "80,00"}, {330, "83,60"}})
         tippen(dokument, x, 700 - 22 * reihe, text);
-    const std::string word = verbunden(
-        woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
+    const std::string word =
+        verbunden(woerter(absaetzeText(abwarten(pdfAlsWord(abwarten(fuerTextExport(dokument)), "x")).daten)), " ");
     EXPECT_TRUE(word.ends_with("3.1. Bahn 3,60 80,00 83,60 3.1. Bahn 3,60 80,00 83,60")) << word;
   }
 }
@@ -865,7 +867,9 @@ TEST(WordExport, AHeadingOfTwoLinesLeavesFilledInRowsWhole) {
 // The balance stood below the expenses.
 TEST(ExcelExport, HeadingsOfTwoLinesKeepTheirColumns) {
   const auto wort = [](const char* text, double x, double y) { return TextZeile{{x, y, x + 50, y + 10}, text}; };
-  const auto wert = [&](const char* text, double x, double y) { return Getippt{.zeilen = {wort(text, x, y)}, .text = text}; };
+  const auto wert = [&](const char* text, double x, double y) {
+    return Getippt{.zeilen = {wort(text, x, y)}, .text = text};
+  };
   const ZellenTabelle t = tabelleAusZeilen(
       {wort("Ausgaben", 100, 705.8), wort("Text", 20, 700), wort("Bestand", 180, 700), wort("in Euro", 100, 694.2)},
       {wert("Saal", 20, 670), wert("80,00", 100, 670), wert("20,00", 180, 670), wert("Bank", 20, 650),
@@ -2151,9 +2155,10 @@ TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
     return std::pair(abwarten(seitenTexte(pdf)).at(0), word);
   };
   const std::string ticked = "☒ erstmals\n☐ erneut\n☒ beide Ohren\n☐ Tinnitus";
-  EXPECT_EQ(read(false), std::pair("Name, Anschrift Ada Reimers\nWeg 4\nKasse Nummer A12 Datum 07.01.27\n" + ticked,
-                                   std::string("Name, Anschrift Ada Reimers Weg 4\n☒ erstmals\n☐ erneut\n☒ beide Ohren\n"
-                                               "Kasse\tNummer A12\tDatum 07.01.27\n☐ Tinnitus\n")));
+  EXPECT_EQ(read(false),
+            std::pair("Name, Anschrift Ada Reimers\nWeg 4\nKasse Nummer A12 Datum 07.01.27\n" + ticked,
+                      std::string("Name, Anschrift Ada Reimers Weg 4\n☒ erstmals\n☐ erneut\n☒ beide Ohren\n"
+                                  "Kasse\tNummer A12\tDatum 07.01.27\n☐ Tinnitus\n")));
   EXPECT_EQ(read(true), std::pair("Name, Anschrift Ada Reimers\nWeg 4\nKasse Nummer A12 Datum 07.01.27\n"
                                   "Kasse Nummer Datum\n" +
                                       ticked,
@@ -2908,13 +2913,72 @@ TEST(Mail, WithoutAMailProgramNothingIsReportedAsOpened) {
   setenv("PATH", pfad.c_str(), 1);
 }
 
+// A letter whose address and reference block were written behind it, as text boxes are.
+TEST(WordExport, TextBoxesOfALetterComeWhereTheyStand) {
+  std::string page;
+  const auto text = [&](int x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  text(50, 600, "Sehr geehrte Frau Wolf,");
+  for (int i = 0; i < 4; ++i)
+    text(50, 576 - 12 * i,
+         "wir danken Ihnen sehr herzlich und bitten Sie um Antwort in der Woche " + std::to_string(i));
+  for (int r = 0; r < 3; ++r)
+    text(60, 500 - 14 * r, "Teil " + std::to_string(r)), text(260, 500 - 14 * r, "1" + std::to_string(r) + ",50");
+  for (int i = 0; i < 3; ++i)
+    text(50, 430 - 12 * i,
+         "Am Ende sagen wir noch einmal, worum es uns bei dieser Sache ging, Punkt " + std::to_string(i));
+  const char* lines[] = {"Frau", "Ada Wolf", "Rosenweg 7", "21335 Kiel"};
+  for (int i = 0; i < 4; ++i) text(50, 740 - 12 * i, lines[i]);
+  for (int i = 0; i < 6; ++i) text(380, 752 - 9 * i, "Zeichen " + std::to_string(i));
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{page}}), "x")).daten);
+  size_t before = 0;
+  for (const char* next :
+       {"Frau\n", "Ada Wolf", "21335 Kiel", "Zeichen 0", "Zeichen 5", "Sehr geehrte", "Teil 0", "Teil 2", "Am Ende"}) {
+    EXPECT_LE(before, word.find(next)) << next << "\n" << word;
+    before = word.find(next);
+  }
+}
+
+// A cross that was typed beside the middle of its box.
+TEST(TextExport, ACrossTicksTheBoxThatItCovers) {
+  for (const double x : {158.0, 161.0, 164.0}) {
+    const auto document = geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td ([ ] Stute) Tj 110 0 Td ([ ] Wallach) Tj ET"}}));
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, 709}}, .text = "X", .schriftgroesse = 10}));
+    EXPECT_EQ(getrimmt(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0)), "[ ] Stute [x] Wallach") << x;
+  }
+}
+
+// A line with blanks of white: the numbers typed on them stood side by side before it.
+TEST(TextExport, NumbersStandOnTheGapsOfTheirLine) {
+  const auto typed = [](double x, const char* words) {
+    return Getippt{.zeilen = {{{x, 680, x + 6, 690}, words}}, .text = words};
+  };
+  const ZellenTabelle line{{"Haus:  Bund, Keller:  Bund"}};
+  EXPECT_EQ(mitGetipptem(line, {{{50, 680, 180, 690}}}, {typed(140, "3"), typed(76, "2")}),
+            (ZellenTabelle{{"Haus: 2 Bund, Keller: 3 Bund"}}));
+}
+
+// A cross drawn with the pen, in two strokes.
+TEST(TextExport, StrokesOnAPrintedBoxTickIt) {
+  const auto document = geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td ([  ] Stute) Tj 110 0 Td ([  ] Wallach) Tj ET"}}));
+  for (const auto& [a, b] : {std::pair(PdfPunkt{160, 698}, PdfPunkt{170, 709}), {{160, 709}, {170, 698}}})
+    document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::linie, .punkte = {a, b}}));
+  const Bytes pdf = abwarten(fuerTextExport(document));
+  EXPECT_NE(abwarten(seitenTexte(pdf)).at(0).find("[x] Wallach"), std::string::npos)
+      << abwarten(seitenTexte(pdf)).at(0);
+  EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0).find("[x] Stute"), std::string::npos);
+}
+
 // A text is compared with its page: no word is lost or doubled, and no sentence, amount or paragraph goes elsewhere.
 TEST(WordExport, TextsAreHeldAgainstTheirPage) {
   std::string page;
   const auto text = [&](int x, int y, const std::string& words) {
     page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
   };
-  text(50, 760, "Sehr geehrte Frau Wolf, wir danken Ihnen sehr"), text(50, 748, "herzlich, auch im Namen aller Nachbarn.");
+  text(50, 760, "Sehr geehrte Frau Wolf, wir danken Ihnen sehr"),
+      text(50, 748, "herzlich, auch im Namen aller Nachbarn.");
   text(310, 760, "Rechts steht noch ein anderer Text, der weiter"), text(310, 748, "geht und dann endet.");
   text(50, 700, "Miete"), text(300, 700, "500,00"), text(50, 686, "Strom"), text(300, 686, "61,20");
   text(50, 640, "Bitte zahlen Sie bald.");
@@ -2924,8 +2988,9 @@ TEST(WordExport, TextsAreHeldAgainstTheirPage) {
                     rechts = "Rechts steht noch ein anderer Text, der weiter geht und dann endet.",
                     ende = "Bitte zahlen Sie bald.";
   const ZellenTabelle summen{{"Miete", "500,00"}, {"Strom", "61,20"}};
-  const std::vector<std::vector<Folgeteil>> richtige{
-      {links, rechts, summen, ende}, {links, rechts, "Miete\t500,00", "Strom\t61,20", ende}, {rechts, links, summen, ende}};
+  const std::vector<std::vector<Folgeteil>> richtige{{links, rechts, summen, ende},
+                                                     {links, rechts, "Miete\t500,00", "Strom\t61,20", ende},
+                                                     {rechts, links, summen, ende}};
   for (const auto& t : richtige)
     for (const Abweichung& a : gegenprobe(seite, t)) ADD_FAILURE() << &t - richtige.data() << " " << a.worte;
   const std::vector<std::vector<Folgeteil>> falsche{

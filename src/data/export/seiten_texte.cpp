@@ -8,6 +8,7 @@
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/verdecktes.h"
 #include "data/export/gegenprobe.h"
+#include "data/export/getipptes.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
 #include "data/modell/formular/formular_rechnen.h"
@@ -61,6 +62,35 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
       kopie->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.berechnung.reset(); }));
     kopie->felderEntfernen(gewaehlte);
   });
+}
+
+bool kannKreuzSein(const Anmerkung& a) {
+  constexpr double KLEINSTES = 4, GROESSTES = 26;  // points
+  const bool strich = a.art == AnmerkungsArt::freihand || a.art == AnmerkungsArt::linie ||
+                      a.art == AnmerkungsArt::polylinie || a.art == AnmerkungsArt::streckenzug;
+  const double gross = std::max(a.umriss().breite(), a.umriss().hoehe());
+  return strich && gross > KLEINSTES && gross < GROESSTES;
+}
+
+// Who has a pen ticks a printed box with strokes: texts have a cross in their place.
+Aufgabe<> gezeichneteKreuzeSchreiben(std::shared_ptr<PdfBearbeitung> kopie) {
+  constexpr double DANEBEN = 2;  // points
+  for (int i = 0; i < kopie->seitenzahl(); ++i) {
+    std::vector<PdfPunkt> mitten;
+    for (const AnmerkungPtr& a : kopie->eintraege()[size_t(i)]->anmerkungen)
+      if (kannKreuzSein(*a)) mitten.push_back(a->umriss().mitte());
+    const auto text = mitten.empty() ? std::nullopt : co_await kopie->seiten()[size_t(i)]->loadText();
+    if (!text) continue;
+    for (const PdfRechteck& r : gedruckteKaestchen(*text)) {
+      if (std::ranges::none_of(mitten, [&](PdfPunkt p) { return r.erweitert(DANEBEN).enthaelt(p); })) continue;
+      const double groesse = std::clamp(r.hoehe(), 5.0, 12.0);
+      kopie->anmerkungHinzufuegen(i,
+                                  neueAnmerkung({.art = AnmerkungsArt::text,
+                                                 .punkte = {{r.mitte().x - groesse / 3, r.mitte().y + 0.6 * groesse}},
+                                                 .text = "X",
+                                                 .schriftgroesse = groesse}));
+    }
+  }
 }
 
 // "9,876" in a form with English numbers, where people write German: a spreadsheet would take it for not even ten.
@@ -136,10 +166,14 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   const bool zweideutige =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return zweideutig(*f.second); });
   std::set<int> lesbar;
-  if (gewaehltes || zweideutige || !(co_await verdeckteWorte(dokument)).empty()) {
+  const bool kreuze = std::ranges::any_of(*stand, [](const SeitenEintragPtr& e) {
+    return std::ranges::any_of(e->anmerkungen, [](const AnmerkungPtr& a) { return kannKreuzSein(*a); });
+  });
+  if (gewaehltes || zweideutige || kreuze || !(co_await verdeckteWorte(dokument)).empty()) {
     dokument = co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::exchange(sicht, {})), dokument->name);
     if (gewaehltes) gewaehltesSchreiben(dokument);
     if (zweideutige) ohneGruppenSchreiben(dokument);
+    if (kreuze) co_await gezeichneteKreuzeSchreiben(dokument);
     lesbar = co_await verdecktesEntfernen(dokument);
   }
   std::set<int> ohne;
@@ -193,13 +227,19 @@ Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
 
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::string* hinweis) {
   Textkopie kopie = co_await Textkopie::oeffnen(std::move(pdf));
-  std::vector<std::string> aus;
-  std::set<int> zweifelhafte;
+  constexpr char16_t SEITENENDE = u'\f';
+  std::u16string alle;  // how a word is spelled that ends in a hyphen, another page may tell
   for (size_t i = 0; i < kopie.seiten().size(); ++i) {
-    aus.push_back(ersetzt(ohneTrennmarken(co_await kopie.text(i)), "\r\n", "\n"));
-    if (!hinweis) continue;
+    std::u16string text = co_await kopie.text(i);
+    std::ranges::replace(text, SEITENENDE, u' ');
+    alle += (i > 0 ? std::u16string(1, SEITENENDE) : std::u16string()) + text;
+  }
+  std::vector<std::string> aus = co_await imHintergrund(
+      [&] { return geteilt(ersetzt(ohneTrennmarken(alle), "\r\n", "\n"), std::string(1, char(SEITENENDE))); });
+  std::set<int> zweifelhafte;
+  for (size_t i = 0; hinweis && i < kopie.seiten().size(); ++i) {
     const PdfPageRawText seite = co_await kopie.gesehenes(i);
-    if (co_await imHintergrund([&] { return fehlenWorte(seite, aus.back()); })) zweifelhafte.insert(int(i));
+    if (co_await imHintergrund([&] { return fehlenWorte(seite, aus.at(i)); })) zweifelhafte.insert(int(i));
   }
   co_await kopie.schliessen();
   if (hinweis) *hinweis = vergleichenHinweis(zweifelhafte);

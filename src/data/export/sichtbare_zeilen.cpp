@@ -16,6 +16,7 @@
 #include "data/export/absaetze_lesen.h"
 #include "data/export/excel_export.h"
 #include "data/export/seiten_texte.h"
+#include "data/export/seitentabellen.h"
 #include "data/export/seitenworte.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -821,6 +822,7 @@ class Tabellen {
     std::vector<Zeile> weitere;
     for (const GanzeReihe& reihe : ganzeReihen(_text->fullText, _zellen)) {
       std::vector<Zeile*> ganze;
+      std::pair<size_t, double> hoehe{1000, 0};  // of the cell with the fewest lines: it may stand in their middle
       for (const GanzeZelle& zelle : reihe.zellen) {
         std::vector<Zeile*> teile;
         for (const auto& [von, bis] : zelle.zeilen)
@@ -854,11 +856,12 @@ class Tabellen {
           teil->bis = teil->von;
         }
         anfang.text = zuUtf8(zelle.text);
+        if (zelle.zeilen.size() < hoehe.first) hoehe = {zelle.zeilen.size(), anfang.grundlinie};
         ganze.push_back(&anfang);
       }
       // Else they may be the half of a row whose cells are centred.
       if (std::ranges::any_of(reihe.zellen, [](const GanzeZelle& z) { return z.zeilen.size() > 1; }))
-        for (Zeile* z : ganze) z->grundlinie = ganze.front()->grundlinie;
+        for (Zeile* z : ganze) z->grundlinie = hoehe.second;
     }
     std::ranges::move(weitere, std::back_inserter(zeilen));
     std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
@@ -979,168 +982,6 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
       andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
   aus.absaetze.insert(oben ? aus.absaetze.begin() : aus.absaetze.end(), dazu.begin(), dazu.end());
-  return aus;
-}
-
-constexpr double REIHE = 250;  // points, at most, from the words of a table to what was filled in beside them
-
-// What was typed into this table, or close beside its rows. Where it has few words of its own, its cells reach farther
-// than these: who has filled in two cells of a row means the others, too.
-GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
-  constexpr double DANEBEN = 40;  // points
-  GetippteTexte aus;
-  const auto nehmen = [&](double weit, long wenigste) {
-    const GetippteTexte bisher = aus;
-    std::erase_if(getippt, [&](const Getippt& g) {
-      const PdfRechteck& ort = g.ort();
-      const bool inZelle = !g.reihe.leer() && g.feld.schneidet(tabelle);
-      const bool darin =
-          inZelle ||
-          (tabelle.unten < ort.mitte().y && ort.mitte().y < tabelle.oben && ort.rechts > tabelle.links - weit &&
-           ort.links < tabelle.rechts + weit &&
-           std::ranges::count_if(bisher, [&](const Getippt& a) { return inEinerReihe(a.ort(), ort); }) >= wenigste);
-      if (darin) aus.push_back(g);
-      return darin;
-    });
-  };
-  nehmen(DANEBEN, 0);
-  nehmen(REIHE, 2);
-  return aus;
-}
-
-// With the rows below its last printed one that were only filled in.
-PdfRechteck mitGetipptenReihen(PdfRechteck tabelle, const GetippteTexte& getippt, const PdfPageRawText& seite,
-                               int viertel) {
-  constexpr double TIEFER = 3;  // line heights, from row to row
-  const double letzte = tabelle.unten;
-  for (const Getippt& g : getippt)  // in the boxes of this row, below their labels
-    if (g.reihe.enthaelt({tabelle.mitte().x, letzte + 1})) tabelle.unten = std::min(tabelle.unten, g.ort().unten);
-  const auto dort = [&](const PdfRechteck& r) {
-    return r.links < tabelle.rechts + REIHE && r.rechts > tabelle.links - REIHE;
-  };
-  double frei = -1e9;  // down to what is printed below it
-  for (const PdfRechteck& r : seite.charRects)
-    if (const PdfRechteck hier = aufrecht(viertel).rahmen(r); !r.leer() && dort(hier) && hier.oben < tabelle.unten)
-      frei = std::max(frei, hier.oben);
-  GetippteTexte darunter = getippt;
-  std::erase_if(darunter, [&](const Getippt& g) {
-    return g.ort().mitte().y > tabelle.unten || g.ort().unten < frei || !dort(g.ort());
-  });
-  std::ranges::stable_sort(darunter, std::greater(), [](const Getippt& g) { return g.ort().mitte().y; });
-  double unten = tabelle.unten;
-  for (auto von = darunter.begin(), bis = von; von != darunter.end(); von = bis) {
-    bis = std::find_if(von, darunter.end(), [&](const Getippt& g) { return !inEinerReihe(von->ort(), g.ort()); });
-    // One cell alone is one when its field begins right below the words above.
-    const bool feld = !von->feld.leer() && von->feld.oben > unten - von->ort().hoehe();
-    if (!feld && unten - von->ort().oben > TIEFER * von->ort().hoehe()) break;
-    unten = von->ort().unten;
-    if (bis - von > 1 || feld) tabelle.unten = unten;
-  }
-  return tabelle;
-}
-
-// Of a table to fill in often only the labels are printed: its answers stand in the same rows, however far from them,
-// with nothing else in between.
-PdfRechteck mitGetipptenSpalten(const PdfRechteck& tabelle, const GetippteTexte& getippt, const PdfPageRawText& seite,
-                                int viertel) {
-  PdfRechteck aus = tabelle;
-  for (const Getippt& g : getippt) {
-    const PdfRechteck& ort = g.ort();
-    if (ort.mitte().y < tabelle.unten || ort.mitte().y > tabelle.oben) continue;
-    const PdfRechteck dazwischen{std::min(tabelle.rechts, ort.rechts), ort.unten, std::max(tabelle.links, ort.links),
-                                 ort.oben};
-    const bool frei = std::ranges::none_of(seite.charRects, [&](const PdfRechteck& r) {
-      return !r.leer() && dazwischen.enthaelt(aufrecht(viertel).rahmen(r).mitte());
-    });
-    if (!frei) continue;
-    aus.links = std::min(aus.links, ort.links);
-    aus.rechts = std::max(aus.rechts, ort.rechts);
-  }
-  return aus;
-}
-
-// A box that belongs to a cell: before which character it stands there.
-struct Kaestchen {
-  size_t ort = 0;
-  int zelle = 0;
-  Getippt feld{};
-};
-
-Kaestchen kaestchenIn(const PdfPageRawText& seite, int viertel, const Getippt& feld) {
-  constexpr double NAH = 2;  // heights, from a box to a word of its cell
-  Kaestchen aus{.feld = feld};
-  double naechster = NAH * feld.ort().hoehe();
-  for (size_t i = 0; i < seite.angaben.size(); ++i) {
-    if (seite.angaben[i].zelle == 0 || seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
-    const PdfRechteck r = aufrecht(viertel).rahmen(seite.charRects[i]);
-    const bool davor = feld.ort().mitte().x < r.mitte().x;
-    const double weit = davor ? r.links - feld.ort().rechts : feld.ort().links - r.rechts;
-    if (weit >= naechster || !inEinerReihe(r, feld.ort())) continue;
-    naechster = weit;
-    aus.ort = davor ? i : i + 1;
-    aus.zelle = seite.angaben[i].zelle;
-  }
-  return aus;
-}
-
-// Where a cell has several boxes, they stand among its words: beside them, nobody could tell which answer is ticked.
-PdfPageRawText mitKaestchen(PdfPageRawText seite, int viertel, GetippteTexte& getippt) {
-  std::vector<Kaestchen> alle;
-  for (const Getippt& g : getippt)
-    if (g.text == "☒" || g.text == "☐") alle.push_back(kaestchenIn(seite, viertel, g));
-  std::map<int, int> inZelle;
-  for (const Kaestchen& k : alle) ++inZelle[k.zelle];
-  std::erase_if(alle, [&](const Kaestchen& k) { return k.zelle == 0 || inZelle[k.zelle] < 2; });
-  std::ranges::sort(alle, std::greater(), [](const Kaestchen& k) { return std::pair(k.ort, k.feld.ort().links); });
-  const PdfMatrix zurueck = aufrecht(viertel).umkehrung().value_or(PdfMatrix());
-  for (const Kaestchen& k : alle) {
-    const std::u16string text = u" " + zuUtf16(k.feld.text) + u" ";
-    const auto ort = long(k.ort);
-    seite.fullText.insert(k.ort, text);
-    seite.charRects.insert(seite.charRects.begin() + ort, {{}, zurueck.rahmen(k.feld.ort()), {}});
-    seite.angaben.insert(seite.angaben.begin() + ort, text.size(), {.zelle = k.zelle});
-    if (!seite.drehung.empty()) seite.drehung.insert(seite.drehung.begin() + ort, text.size(), uint8_t(viertel));
-    std::erase_if(getippt, [&](const Getippt& g) { return g.text == k.feld.text && g.ort() == k.feld.ort(); });
-  }
-  return seite;
-}
-
-// Whether it stands beside a table, but closer to a text that is none of its: a cross before an answer.
-bool beiAnderemText(const Getippt& g, const PdfRechteck& tabelle, const PdfPageRawText& seite, int viertel) {
-  const PdfRechteck& ort = g.ort();
-  const auto weg = [&](const PdfRechteck& r) { return std::max(r.links - ort.rechts, ort.links - r.rechts); };
-  for (size_t i = 0; weg(tabelle) > 0 && i < seite.angaben.size(); ++i) {
-    if (seite.angaben[i].zelle > 0 || seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
-    const PdfRechteck r = aufrecht(viertel).rahmen(seite.charRects[i]);
-    if (weg(r) < weg(tabelle) && inEinerReihe(r, ort)) return true;
-  }
-  return false;
-}
-
-std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int viertel, GetippteTexte& getippt) {
-  std::vector<Seitentabelle> aus;
-  if (seite.zellen.empty()) return aus;
-  const PdfPageRawText alles = mitKaestchen(seite, viertel, getippt);
-  for (const Dateitabelle& t : dateitabellen(*seitentextAufbauen(alles, 1), [](size_t) { return true; })) {
-    const auto eigene = std::stable_partition(getippt.begin(), getippt.end(), [&](const Getippt& g) {
-      return !beiAnderemText(g, aufrecht(viertel).rahmen(t.ort), alles, viertel);
-    });
-    const GetippteTexte fremde(eigene, getippt.end());
-    getippt.erase(eigene, getippt.end());
-    Seitentabelle& tabelle =
-        aus.emplace_back(Seitentabelle{mitGetipptenReihen(aufrecht(viertel).rahmen(t.ort), getippt, alles, viertel)});
-    ZellenTabelle& zellen = tabelle.zellen;
-    for (const std::vector<std::u16string>& reihe : t.reihen) {
-      zellen.emplace_back();
-      for (const std::u16string& zelle : reihe) zellen.back().push_back(getrimmt(ohneSymbolschrift(zuUtf8(zelle))));
-    }
-    std::vector<std::vector<PdfRechteck>> orte = t.orte;
-    for (std::vector<PdfRechteck>& reihe : orte)
-      for (PdfRechteck& ort : reihe) ort = aufrecht(viertel).rahmen(ort);
-    const PdfRechteck ausgefuellt = mitGetipptenSpalten(tabelle.ort, getippt, alles, viertel);
-    zellen = mitGetipptem(std::move(zellen), std::move(orte), herausnehmen(getippt, ausgefuellt));
-    getippt.insert(getippt.end(), fremde.begin(), fremde.end());
-  }
   return aus;
 }
 

@@ -166,13 +166,14 @@ std::string absatzXml(const WordAbsatz& a, const Zellform& zelle = {}) {
                         zelle.schrift == 0 ? "" : "<w:sz w:val=\"" + punkte + "\"/><w:szCs w:val=\"" + punkte + "\"/>";
   std::string laeufe;
   bool gestrichen = false;
+  // The next tab stop may be right behind a word.
   const auto stueck = [&](size_t von, size_t bis, bool rechts) {
     if (von == bis) return;
     const std::string art = std::string(gestrichen ? "<w:strike/>" : "") + groesse + (rechts ? "<w:rtl/>" : "");
     const std::string worte = xmlMaskiert(zuUtf8(std::u16string_view(text).substr(von, bis - von))),
                       anfang = "<w:t xml:space=\"preserve\">";
     laeufe += std::string("<w:r>") + (art.empty() ? "" : "<w:rPr>" + art + "</w:rPr>") + anfang +
-              ersetzt(worte, "\t", "</w:t><w:tab/>" + anfang) + "</w:t></w:r>";
+              ersetzt(worte, "\t", "</w:t>" + anfang + " </w:t><w:tab/>" + anfang) + "</w:t></w:r>";
   };
   const auto lauf = [&](size_t von, size_t bis, bool rechts) {
     for (size_t i = von; i < bis; ++i) {
@@ -330,6 +331,11 @@ Bytes docxErzeugen(const std::vector<GesetzteSeite>& seiten, const std::string& 
   return paket.packen();
 }
 
+bool hatGeteilteAdresse(const WordAbsatz& a) {
+  return a.text.find(char(TRENNMARKE)) != std::string::npos &&
+         (a.text.find('@') != std::string::npos || a.text.find("www.") != std::string::npos);
+}
+
 std::vector<Folgeteil> folgeteile(const std::vector<WordAbsatz>& absaetze) {
   std::vector<Folgeteil> aus;
   for (const WordAbsatz& a : absaetze)
@@ -411,6 +417,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   OfficeDatei aus;
   BildAuftrag alsBild{.guete = 82, .meistePunkte = 20e6};
   std::set<int> zweifelhafte;
+  std::vector<std::string> adressen;  // to which the links beside divided ones lead
   for (int i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
@@ -418,6 +425,9 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     ziel.papier = Papier::von(*seite);
     Wordseite gelesen = co_await wordseite(kopie, size_t(i));
     if (!gelesen.zweifel.empty() && !gelesen.schlicht) zweifelhafte.insert(i);
+    if (std::ranges::any_of(gelesen.absaetze, hatGeteilteAdresse))
+      for (const PdfLink& l : co_await seite->loadLinks(false))
+        if (l.url) adressen.push_back(*l.url);
     ziel.absaetze = std::move(gelesen.absaetze);
     if (!ziel.absaetze.empty() && !gelesen.scan) {
       aus.ohneFotos |= gelesen.bilder;
@@ -438,7 +448,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     std::vector<std::string*> texte;
     for (GesetzteSeite& s : seiten)
       for (WordAbsatz& a : s.absaetze) texte.push_back(&a.text);
-    stricheAufloesen(texte, sprache == "de-DE");
+    stricheAufloesen(texte, sprache == "de-DE", adressen);
     return docxErzeugen(seiten, titel, sprache);
   });
   co_return aus;
