@@ -2206,8 +2206,11 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
          ++bis)
       rand = std::max(rand, z(bis).box.rechts);
     if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
-    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text && !nebenNummer(i); };
-    // Dates before a next column, things before their prices.
+    const auto text = [&](int i) {
+      const Zeile& zeile = _a._zeilen[size_t(i)];
+      return wortlaut(zeile).text && !nebenNummer(i) && !getrimmt(zeile.text).ends_with("__");
+    };
+    // Dates before a next column, things before their prices, places before the line for the day.
     if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;

@@ -3056,5 +3056,18 @@ TEST(Seitenaufbau, JahreBleibenBeiIhrerStelle) {
     EXPECT_NEAR(ort(neu, jahre).unten, ort(neu, stelle).unten, 3) << jahre;
 }
 
+// "Husum, den ____" became "Tönning, den", and its line stood below.
+TEST(Seitenaufbau, DieLinieFuerDasDatumBleibtHinterDemOrt) {
+  const Bytes pdf = seite({{40, 372, "Diese Vollmacht gilt auch nach dem Tod der Vollmachtgeberin. Sie ist"},
+                           {40, 360, "nur wirksam, solange die Vertrauensperson die Urschrift besitzt und sie"},
+                           {40, 348, "bei jedem Gesch\\344ft vorlegen kann."},
+                           {40, 300, "Husum, den ____________"},
+                           {200, 300, "____________________"},
+                           {40, 260, "Flensburg, den __________"},
+                           {200, 260, "____________________"}});
+  EXPECT_NE(alle(mit(pdf, "Husum", "T\u00f6nning").pdf).find("T\u00f6nning, den ____"), std::string::npos);
+  EXPECT_GT(ort(mit(pdf, "Husum", "T\u00f6nning").pdf, "nning").rechts, ort(pdf, "Husum").rechts);
+}
+
 }  // namespace
 }  // namespace ostrel
