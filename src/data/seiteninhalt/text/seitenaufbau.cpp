@@ -2778,11 +2778,13 @@ bool Seitenaufbau::Leser::vorLinie(const Zeile& z) const {
   });
 }
 
+// Wider than both lines, or the short one above the first footnote: "1See page 4".
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
+  const bool fussnote = b.text.size() > 1 && b.text[0] == '1' && istLetter({char32_t(b.text[1])});
   return std::ranges::any_of(_a._waagrechte, [&](const Kante& k) {
     return k.ort < a.grundlinie - REIHE * a.groesse && k.ort > b.grundlinie + NAECHSTE * b.groesse &&
            k.von < std::min(a.box.links, b.box.links) + 1 &&
-           k.bis > std::max(a.box.rechts, b.box.rechts) + SPALTENLUECKE * a.groesse;
+           (fussnote || k.bis > std::max(a.box.rechts, b.box.rechts) + SPALTENLUECKE * a.groesse);
   });
 }
 

@@ -3069,5 +3069,13 @@ TEST(Seitenaufbau, DieLinieFuerDasDatumBleibtHinterDemOrt) {
   EXPECT_GT(ort(mit(pdf, "Husum", "T\u00f6nning").pdf, "nning").rechts, ort(pdf, "Husum").rechts);
 }
 
+// The last sentence of a page goes on in the next one, not in the footnote below it.
+TEST(Seitenaufbau, FussnotenGehoerenZuKeinemSatz) {
+  const std::string text = alle(seite({{40, 100, "Die Befragung zeigt, dass viele ihre Texte am Bildschirm lesen als auf"},
+                                       {40, 80, "1Vgl. M\\374ller 2019, S. 11."}},
+                                      "40 92.5 90 0.5 re f"));
+  EXPECT_NE(text.find("auf|1Vgl."), std::string::npos) << text;
+}
+
 }  // namespace
 }  // namespace ostrel
