@@ -3071,9 +3071,10 @@ TEST(Seitenaufbau, DieLinieFuerDasDatumBleibtHinterDemOrt) {
 
 // The last sentence of a page goes on in the next one, not in the footnote below it.
 TEST(Seitenaufbau, FussnotenGehoerenZuKeinemSatz) {
-  const std::string text = alle(seite({{40, 100, "Die Befragung zeigt, dass viele ihre Texte am Bildschirm lesen als auf"},
-                                       {40, 80, "1Vgl. M\\374ller 2019, S. 11."}},
-                                      "40 92.5 90 0.5 re f"));
+  const std::string text =
+      alle(seite({{40, 100, "Die Befragung zeigt, dass viele ihre Texte am Bildschirm lesen als auf"},
+                  {40, 80, "1Vgl. M\\374ller 2019, S. 11."}},
+                 "40 92.5 90 0.5 re f"));
   EXPECT_NE(text.find("auf|1Vgl."), std::string::npos) << text;
 }
 
