@@ -699,8 +699,8 @@ std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
     for (size_t k = t.von; k < t.bis; ++k)
       if (const int a = std::max(_her[k].alt, _her[k].vorbild); a >= 0) w.alte.push_back(a);
     // "Ahrens" became "Ahrens-Petersen": what lies on a word lies on all that was typed on to it.
-    if (w.alte.empty() && i > 0 && t.leerraum + t.umbrueche == 0 && !t.fest && !aus.back().alte.empty())
-      w.alte.push_back(aus.back().alte.back());
+    const bool angehaengt = std::max(_her[t.von].alt, _her[t.von].vorbild) < 0 && t.leerraum + t.umbrueche == 0;
+    if (angehaengt && i > 0 && !t.fest && !aus.back().alte.empty()) w.alte.push_back(aus.back().alte.back());
     aus.push_back(std::move(w));
   }
   zeichenBehalten(alle, ab, aus);

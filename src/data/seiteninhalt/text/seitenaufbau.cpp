@@ -2206,8 +2206,11 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
          ++bis)
       rand = std::max(rand, z(bis).box.rechts);
     if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
-    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text && !nebenNummer(i); };
-    // Dates before a next column, things before their prices.
+    const auto text = [&](int i) {
+      const Zeile& zeile = _a._zeilen[size_t(i)];
+      return wortlaut(zeile).text && !nebenNummer(i) && !getrimmt(zeile.text).ends_with("__");
+    };
+    // Dates before a next column, things before their prices, places before the line for the day.
     if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;
@@ -2775,11 +2778,13 @@ bool Seitenaufbau::Leser::vorLinie(const Zeile& z) const {
   });
 }
 
+// Wider than both lines, or the short one above the first footnote: "1See page 4".
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
+  const bool fussnote = b.text.size() > 1 && b.text[0] == '1' && istLetter({char32_t(b.text[1])});
   return std::ranges::any_of(_a._waagrechte, [&](const Kante& k) {
     return k.ort < a.grundlinie - REIHE * a.groesse && k.ort > b.grundlinie + NAECHSTE * b.groesse &&
            k.von < std::min(a.box.links, b.box.links) + 1 &&
-           k.bis > std::max(a.box.rechts, b.box.rechts) + SPALTENLUECKE * a.groesse;
+           (fussnote || k.bis > std::max(a.box.rechts, b.box.rechts) + SPALTENLUECKE * a.groesse);
   });
 }
 

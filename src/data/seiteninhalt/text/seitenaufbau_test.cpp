@@ -3022,38 +3022,62 @@ TEST(Seitenaufbau, NachEinemDoppelpunktGehtDerSatzWeiter) {
 TEST(Seitenaufbau, JahreBleibenBeiIhrerStelle) {
   std::string inhalt;
   for (const auto& [x, y, fett, text] : std::vector<std::tuple<int, int, std::string, std::string>>{
-           {60, 688, "", "Name:"},
+           {60, 740, "", "Lebenslauf"},
+           {60, 705, "Pers\\366nliche Daten", ""},
+           {62, 688, "", "Name: "},
            {178, 688, "", "Torsten Wieczorek"},
-           {60, 671, "", "Anschrift:"},
+           {62, 671, "", "Anschrift: "},
            {178, 671, "", "Bergstra\\337e 19, 01069 Dresden"},
-           {60, 654, "", "Telefon:"},
+           {62, 654, "", "Telefon: "},
            {178, 654, "", "0351 5550143"},
-           {60, 637, "", "Geboren:"},
-           {178, 637, "", "27. Februar 1983 in Zittau"},
-           {60, 620, "", "Familienstand:"},
+           {62, 637, "", "Geboren: "},
+           {178, 637, "", "27. Februar 1983 in G\\366rlitz"},
+           {62, 620, "", "Familienstand: "},
            {178, 620, "", "verheiratet, zwei Kinder"},
            {60, 595, "Berufst\\344tigkeit", ""},
-           {60, 576, "", "07/2015 - heute"},
-           {178, 576, "Schichtleiter", ", Glaswerke GmbH, Dresden"},
-           {178, 562, "", "Leitung einer Schicht mit 22 Mitarbeitern, Planung der"},
-           {178, 549, "", "Wartung und Einweisung neuer Kollegen"},
-           {60, 532, "", "10/2009 - 06/2015"},
-           {178, 532, "Anlagenf\\374hrer", ", Glaswerke GmbH, Dresden"},
-           {60, 515, "", "02/2007 - 09/2009"},
-           {178, 515, "Mechaniker", ", Maschinenbau KG, Bautzen"},
-           {178, 501, "", "Montage von Anlagen, auch im Ausland"},
-           {60, 484, "", "09/2006 - 01/2007"},
+           {62, 576, "", "07/2015 \\226 heute "},
+           {178, 576, "Schichtleiter", ", S\\344chsische Glaswerke GmbH, Dresden"},
+           {178, 562, "", "Leitung einer Schicht mit 22 Mitarbeitern, Planung der Wartung und "},
+           {178, 549, "", "Einweisung neuer Kollegen an den Schmelz\\366fen"},
+           {62, 532, "", "10/2009 \\226 06/2015 "},
+           {178, 532, "Anlagenf\\374hrer", ", S\\344chsische Glaswerke GmbH, Dresden"},
+           {62, 515, "", "02/2007 \\226 09/2009 "},
+           {178, 515, "Industriemechaniker", ", Maschinenbau Lausitz KG, Bautzen"},
+           {178, 501, "", "Montage von F\\366rderanlagen, auch im Ausland \\(Polen, Tschechien\\)"},
+           {62, 484, "", "09/2006 \\226 01/2007 "},
            {178, 484, "", "Arbeit suchend"}})
     inhalt += " BT " + std::to_string(x) + " " + std::to_string(y) + " Td /F2 11 Tf (" + fett + ") Tj /F1 11 Tf (" +
               text + ") Tj ET";
   const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 595 842] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
                             {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
   const Bytes neu =
-      mit(pdf, "neuer Kollegen", "neuer Kollegen, Mitarbeit an der Einf\u00fchrung eines Schichtplans").pdf;
+      mit(pdf, "den Schmelz\u00f6fen", "den Schmelz\u00f6fen und Mitarbeit am neuen Schichtplan, seit 2020").pdf;
   EXPECT_GT(ort(pdf, "Anlagenf").unten - ort(neu, "Anlagenf").unten, 10);
   for (const auto& [jahre, stelle] : {std::pair("07/2015", "Schichtleiter"), std::pair("10/2009", "Anlagenf"),
-                                      std::pair("02/2007", "Mechaniker"), std::pair("09/2006", "Arbeit")})
+                                      std::pair("02/2007", "Industrie"), std::pair("09/2006", "Arbeit")})
     EXPECT_NEAR(ort(neu, jahre).unten, ort(neu, stelle).unten, 3) << jahre;
+}
+
+// "Husum, den ____" became "Tönning, den", and its line stood below.
+TEST(Seitenaufbau, DieLinieFuerDasDatumBleibtHinterDemOrt) {
+  const Bytes pdf = seite({{40, 372, "Diese Vollmacht gilt auch nach dem Tod der Vollmachtgeberin. Sie ist"},
+                           {40, 360, "nur wirksam, solange die Vertrauensperson die Urschrift besitzt und sie"},
+                           {40, 348, "bei jedem Gesch\\344ft vorlegen kann."},
+                           {40, 300, "Husum, den ____________"},
+                           {200, 300, "____________________"},
+                           {40, 260, "Flensburg, den __________"},
+                           {200, 260, "____________________"}});
+  EXPECT_NE(alle(mit(pdf, "Husum", "T\u00f6nning").pdf).find("T\u00f6nning, den ____"), std::string::npos);
+  EXPECT_GT(ort(mit(pdf, "Husum", "T\u00f6nning").pdf, "nning").rechts, ort(pdf, "Husum").rechts);
+}
+
+// The last sentence of a page goes on in the next one, not in the footnote below it.
+TEST(Seitenaufbau, FussnotenGehoerenZuKeinemSatz) {
+  const std::string text =
+      alle(seite({{40, 100, "Die Befragung zeigt, dass viele ihre Texte am Bildschirm lesen als auf"},
+                  {40, 80, "1Vgl. M\\374ller 2019, S. 11."}},
+                 "40 92.5 90 0.5 re f"));
+  EXPECT_NE(text.find("auf|1Vgl."), std::string::npos) << text;
 }
 
 }  // namespace
