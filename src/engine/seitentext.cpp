@@ -12,6 +12,7 @@
 #include "engine/textlesung.h"
 #include "engine/von_rechts.h"
 #include "grund/muster.h"
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -168,6 +169,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben), erkannt);
   aus.zellen = std::move(zellen);
   aus.erkannt = erkannt;
+  std::ranges::transform(aus.fullText, aus.fullText.begin(), ausSymbolschrift);
   for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
   akzenteVerbinden(aus, akzentRichtung(text.get()));
   return aus;
