@@ -1259,9 +1259,9 @@ TEST(Seitentext, HinterEinemBalkenGehtDieZelleWeiter) {
 
 // The label on the bar of a redaction is written last, and belongs where the name was.
 TEST(Seitentext, InitialenAufBalkenStehenInIhrerZeile) {
-  const auto dokument = abwarten(PdfDocument::openData(
-      testPdf({{"BT /F1 12 Tf 50 700 Td (Frau) Tj 80 0 Td (-Huber wohnt hier) Tj -80 -15 Td (neben) Tj 80 0 Td (und ) Tj "
-                "0 -15 Td (allein) Tj ET BT /F1 7 Tf 1 0 0 1 100 701 Tm (K.) Tj 1 0 0 1 100 686 Tm (L.) Tj ET"}})));
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 12 Tf 50 700 Td (Frau) Tj 80 0 Td (-Huber wohnt hier) Tj -80 -15 Td (neben) Tj 80 0 Td (und ) Tj "
+        "0 -15 Td (allein) Tj ET BT /F1 7 Tf 1 0 0 1 100 701 Tm (K.) Tj 1 0 0 1 100 686 Tm (L.) Tj ET"}})));
   EXPECT_EQ(zuUtf8(abwarten(dokument->pages()[0]->loadStructuredText())->fullText),
             "Frau K. -Huber wohnt hier\nneben L. und\nallein");
 }
@@ -1408,6 +1408,15 @@ TEST(Seitentext, KyrillischInUtf8) {
                  "<< /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>",
                  "<< /Type /FontDescriptor /FontName /Eigene /Flags 4 >>"})),
             u"Привет");
+}
+
+// A flattened form: without them nobody can tell what was ticked.
+TEST(Seitentext, AusgefuellteKreuzeStehenInIhrerZeile) {
+  std::ifstream datei(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf", std::ios::binary);
+  const std::u16string text = gelesen(Bytes(std::string(std::istreambuf_iterator<char>(datei), {})));
+  for (const std::u16string_view zeile : {u"\nIch beantrage: Auslandssemester X Abschlussarbeit Promotion\n",
+                                          u"\nAnlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
+    EXPECT_NE(text.find(zeile), text.npos) << zuUtf8(text);
 }
 
 // Lists and questionnaires of office programs: pasted elsewhere, each sign was the same empty box.
