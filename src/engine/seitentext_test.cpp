@@ -1259,9 +1259,9 @@ TEST(Seitentext, HinterEinemBalkenGehtDieZelleWeiter) {
 
 // The label on the bar of a redaction is written last, and belongs where the name was.
 TEST(Seitentext, InitialenAufBalkenStehenInIhrerZeile) {
-  const auto dokument = abwarten(PdfDocument::openData(testPdf(
-      {{"BT /F1 12 Tf 50 700 Td (Frau) Tj 80 0 Td (-Huber wohnt hier) Tj -80 -15 Td (neben) Tj 80 0 Td (und ) Tj "
-        "0 -15 Td (allein) Tj ET BT /F1 7 Tf 1 0 0 1 100 701 Tm (K.) Tj 1 0 0 1 100 686 Tm (L.) Tj ET"}})));
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 12 Tf 50 700 Td (Frau) Tj 80 0 Td (-Huber wohnt hier) Tj -80 -15 Td (neben) Tj 80 0 Td (und ) Tj "
+                "0 -15 Td (allein) Tj ET BT /F1 7 Tf 1 0 0 1 100 701 Tm (K.) Tj 1 0 0 1 100 686 Tm (L.) Tj ET"}})));
   EXPECT_EQ(zuUtf8(abwarten(dokument->pages()[0]->loadStructuredText())->fullText),
             "Frau K. -Huber wohnt hier\nneben L. und\nallein");
 }

@@ -201,12 +201,11 @@ TEST(TexteAendern, UnterstrichenerTrennstrichGehtMitSeinemWort) {
     return " " + std::to_string(40 + breit(davor)) + " " + std::to_string(y) + " " + std::to_string(breit(wort)) +
            " 1 re f";
   };
-  const Bytes pdf =
-      testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Der Mieter liest die ganze Haus-) Tj T* "
-                "(ordnung, bevor er in die Wohnung zieht.) Tj ET 1 0 0 rg" +
-                    strich("Der Mieter liest die ganze ", "Haus", 197) +
-                    strich("Der Mieter liest die ganze Haus", "-", 197) + strich("", "ordnung", 183),
-                "/MediaBox [0 0 320 300]"}});
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Der Mieter liest die ganze Haus-) Tj T* "
+                              "(ordnung, bevor er in die Wohnung zieht.) Tj ET 1 0 0 rg" +
+                                  strich("Der Mieter liest die ganze ", "Haus", 197) +
+                                  strich("Der Mieter liest die ganze Haus", "-", 197) + strich("", "ordnung", 183),
+                              "/MediaBox [0 0 320 300]"}});
   const auto dokument = abwarten(PdfDocument::openData(pdf));
   const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf).at(0).rechteck.mitte()));
   ASSERT_TRUE(info && info->absatz);
