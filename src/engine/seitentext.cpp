@@ -12,6 +12,7 @@
 #include "engine/textlesung.h"
 #include "engine/von_rechts.h"
 #include "grund/muster.h"
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -147,6 +148,28 @@ void woerterStrecken(std::vector<Buchstabe>& b) {
   }
 }
 
+// A cross or a tick that was filled in says which of the printed words hold: it is read among them. Where it touches
+// one it is not, for no search would find that word.
+void kreuzeEinreihen(std::vector<Buchstabe>& b) {
+  constexpr std::u16string_view KREUZE = u"xX✓✔✕✖✗✘☑☒";
+  constexpr double ABSTAND = 0.25;  // font sizes
+  std::map<int, std::vector<Buchstabe*>> gemalte;
+  for (Buchstabe& x : b)
+    if (x.gemalt > 0 && !x.leer()) gemalte[x.gemalt].push_back(&x);
+  for (const auto& [_, texte] : gemalte) {
+    Buchstabe& kreuz = *texte[0];
+    if (texte.size() > 1 || kreuz.text.size() != 1 || KREUZE.find(kreuz.text[0]) == KREUZE.npos) continue;
+    const PdfPunkt weg = kreuz.richtung * (ABSTAND * kreuz.groesse);
+    const PdfRechteck platz =
+        kreuz.tinte.vereint(kreuz.tinte.verschoben(weg.x, weg.y)).vereint(kreuz.tinte.verschoben(-weg.x, -weg.y));
+    const auto beruehrt = [&](const Buchstabe& x) { return &x != &kreuz && !x.leer() && x.tinte.schneidet(platz); };
+    if (std::ranges::any_of(b, beruehrt)) continue;
+    kreuz.gemalt = 0;
+    for (Buchstabe& x : b)  // office programs keep the place of a box free with these
+      if (x.text == u"\u00A0" && x.platz().schneidet(kreuz.tinte)) x.text = u" ";
+  }
+}
+
 }  // namespace
 
 PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocument* dokument, int index,
@@ -161,6 +184,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   const bool erkannt =
       2 * std::ranges::count_if(*buchstaben, unsichtbar) > std::ssize(*buchstaben) || untermBild(seite);
   if (erkannt) woerterStrecken(*buchstaben);
+  kreuzeEinreihen(*buchstaben);
   std::vector<Dateizelle> zellen =
       erkannt ? std::vector<Dateizelle>() : zellenZuordnen(seite, *leser->inhalt(index), *buchstaben);
   for (const Buchstabe& b : *buchstaben)
@@ -168,6 +192,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben), erkannt);
   aus.zellen = std::move(zellen);
   aus.erkannt = erkannt;
+  std::ranges::transform(aus.fullText, aus.fullText.begin(), ausSymbolschrift);
   for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
   akzenteVerbinden(aus, akzentRichtung(text.get()));
   return aus;

@@ -1410,6 +1410,30 @@ TEST(Seitentext, KyrillischInUtf8) {
             u"Привет");
 }
 
+// A flattened form: without them nobody can tell what was ticked.
+TEST(Seitentext, AusgefuellteKreuzeStehenInIhrerZeile) {
+  std::ifstream datei(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf", std::ios::binary);
+  const std::u16string text = gelesen(Bytes(std::string(std::istreambuf_iterator<char>(datei), {})));
+  for (const std::u16string_view zeile : {u"\nIch beantrage: Auslandssemester X Abschlussarbeit Promotion\n",
+                                          u"\nAnlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
+    EXPECT_NE(text.find(zeile), text.npos) << zuUtf8(text);
+}
+
+// Lists and questionnaires of office programs: pasted elsewhere, each sign was the same empty box.
+TEST(Seitentext, ZeichenAusSymbolschriften) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <41> <F0B7> <42> <F0FE> <43> <F0A8> "
+      "endbfchar endcmap";
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F2 10 Tf 50 150 Td (A) Tj /F1 10 Tf 18 0 Td (Erster Punkt der Liste) Tj ET "
+                "BT /F2 10 Tf 50 130 Td (B) Tj /F1 10 Tf 12 0 Td (ja) Tj /F2 10 Tf 20 0 Td (C) Tj /F1 10 Tf 12 0 Td "
+                "(nein) Tj ET",
+                "/MediaBox [0 0 200 200] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "• Erster Punkt der Liste\n☑ ja □ nein");
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";

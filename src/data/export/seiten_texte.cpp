@@ -20,6 +20,7 @@
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
 #include "grund/betrag.h"
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "l10n/lesbar.h"
@@ -268,12 +269,9 @@ Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
 std::string ohneTrennmarken(std::u16string_view text) { return ohneSymbolschrift(stricheAufgeloest(text)); }
 
 std::string ohneSymbolschrift(std::string_view text) {
-  static constexpr std::pair<char32_t, char32_t> zeichen[] = {{0xF0B7, U'•'}, {0xF0A7, U'▪'}, {0xF02D, U'–'},
-                                                              {0xF0D8, U'➢'}, {0xF0FC, U'✓'}, {0xF0A8, U'□'}};
-  if (text.find("\xEF\x80") == text.npos && text.find("\xEF\x82") == text.npos && text.find("\xEF\x83") == text.npos)
-    return std::string(text);
-  std::u32string aus = zuUtf32(text);
-  for (const auto& [alt, neu] : zeichen) std::ranges::replace(aus, alt, neu);
+  if (text.find('\xEF') == text.npos) return std::string(text);
+  std::u16string aus = zuUtf16(text);
+  std::ranges::transform(aus, aus.begin(), ausSymbolschrift);
   return zuUtf8(aus);
 }
 

@@ -31,8 +31,7 @@ Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden 
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.
 std::string ohneTrennmarken(std::u16string_view text);
-// Symbol fonts keep their bullets and ticks where no other font has a sign.
-std::string ohneSymbolschrift(std::string_view text);
+std::string ohneSymbolschrift(std::string_view text);  // see grund/symbolschrift.h
 std::string textZusammensetzen(const std::vector<std::string>& texte,
                                const std::function<std::string(int nummer)>& ueberschrift);
 

@@ -61,9 +61,9 @@ TEST(TexteAendern, SchriftOhneZeichentabelle) {
 
 // An installed font of the same name has them, but not for PDFium: an empty box stood there.
 TEST(TexteAendern, EmojiInInstalliertenSchriften) {
-  const Bytes pdf = testPdf({{"BT /F2 12 Tf 40 200 Td (Bis morgen) Tj ET",
-                              "/MediaBox [0 0 400 300] /Resources << /Font << /F2 6 0 R >> >>"}},
-                            {"<< /Type /Font /Subtype /TrueType /BaseFont /DejaVuSans /Encoding /WinAnsiEncoding >>"});
+  const Bytes pdf = testPdf(
+      {{"BT /F2 12 Tf 40 200 Td (Bis morgen) Tj ET", "/MediaBox [0 0 400 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /TrueType /BaseFont /DejaVuSans /Encoding /WinAnsiEncoding >>"});
   const Bytes neu = geaendert(pdf, {zeile(pdf, "Bis morgen", "Bis bald 😀 Ayşe")}).pdf;
   EXPECT_EQ(getrimmt(text(neu)), "Bis bald 😀 Ayşe");
 }
