@@ -728,6 +728,9 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (inSpalten(a) && inSpalten(b)) return true;
   if (oben.vonRechts || oben.getrennt) return false;
   if (eigeneNetzadresse(a, b)) return true;
+  if (!oben.offen && !unten.mitten && durchweg(a, &SchriftStil::fett) &&
+      !schriftStil(FPDFTextObj_GetFont(b.stuecke[0].objekt)).fett)
+    return true;  // a heading in a cell
   if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell

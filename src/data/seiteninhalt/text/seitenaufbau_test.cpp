@@ -2512,8 +2512,8 @@ TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
 
 // ---------------------------------------------------------------- what the file says
 
-// Each group of lines is one "P".
-Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze) {
+// Each group of lines is one "P". This line is bold.
+Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze, const std::string& fett = "") {
   std::string inhalt, eltern, kinder;
   std::vector<std::string> tags{"", "", ""};
   for (const std::vector<Satz>& absatz : absaetze) {
@@ -2521,8 +2521,8 @@ Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze) {
     std::string marken;
     for (const Satz& s : absatz) {
       const std::string marke = std::to_string(std::ranges::count(eltern, 'R'));
-      inhalt += "/P <</MCID " + marke + ">> BDC BT /F1 10 Tf " + std::to_string(s.x) + " " + std::to_string(s.y) +
-                " Td (" + s.text + ") Tj ET EMC ";
+      inhalt += "/P <</MCID " + marke + ">> BDC BT " + (s.text == fett ? "/F2" : "/F1") + " 10 Tf " +
+                std::to_string(s.x) + " " + std::to_string(s.y) + " Td (" + s.text + ") Tj ET EMC ";
       eltern += nummer;
       marken += marke + " ";
     }
@@ -2532,8 +2532,10 @@ Bytes getaggt(const std::vector<std::vector<Satz>>& absaetze) {
   tags[0] = "<< /Type /StructTreeRoot /K 8 0 R /ParentTree 7 0 R >>";
   tags[1] = "<< /Nums [0 [" + eltern + "]] >>";
   tags[2] = "<< /Type /StructElem /S /Document /P 6 0 R /K [" + kinder + "] >>";
-  return testPdf({{inhalt, "/MediaBox [0 0 400 400] /StructParents 0"}}, tags,
-                 "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>");
+  tags.push_back("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold >>");
+  return testPdf({{inhalt, "/MediaBox [0 0 400 400] /StructParents 0 /Resources << /Font << /F1 3 0 R /F2 " +
+                               std::to_string(5 + tags.size()) + " 0 R >> >>"}},
+                 tags, "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>");
 }
 
 // Who leads a service stands at the right edge, close behind a long text: it is another one all the same, though the
@@ -2560,6 +2562,15 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
+}
+
+// A longer name came up beside the number of its table.
+TEST(Seitenaufbau, UeberschriftenInZellenSindEigeneTexte) {
+  const std::string text =
+      alle(getaggt({{{50, 360, "Tisch 4"}, {50, 348, "Krystyna Wiesner"}},
+                    {{50, 320, "Tisch 5"}, {50, 308, "Karl-Heinz Voss"}, {50, 296, "Renate Voss"}}},
+                   "Tisch 5"));
+  EXPECT_NE(text.find("|Tisch 5|"), text.npos) << text;
 }
 
 // A change alters the places by which the rest of the page would be read.
