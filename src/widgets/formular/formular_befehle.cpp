@@ -86,7 +86,8 @@ void FormularBefehle::summenPruefen() {
 // Sums would leave out a day of "7:45" hours without a word.
 void FormularBefehle::ungezaehltesNennen() {
   std::vector<std::string> texte;
-  for (const FormFeldPtr& f : ungezaehlteFelder(felder())) texte.push_back(f->name + " „" + f->wert + "“");
+  for (const FormFeldPtr& f : ungezaehlteFelder(felder()))
+    texte.push_back(f->name + " „" + f->auswahlText(f->fuerAndere(f->wert)) + "“");
   if (texte == _ungezaehltes) return;
   _ungezaehltes = texte;
   if (!texte.empty())

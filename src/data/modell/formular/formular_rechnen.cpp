@@ -362,8 +362,10 @@ std::vector<FormFeldPtr> ungezaehlteFelder(const std::vector<FormFeldPtr>& felde
     if (f->berechnung) quellen.insert(blatt.quellen(f->name).begin(), blatt.quellen(f->name).end());
   std::vector<FormFeldPtr> aus;
   for (const FormFeldPtr& f : felder) {
-    const bool ziffern = f->typ == FeldTyp::text && f->wert.find_first_of("0123456789") != std::string::npos;
-    if (ziffern && quellen.erase(f->name) > 0 && !betragIn(*f, f->wert)) aus.push_back(f);
+    const bool gewaehlt = f->typ == FeldTyp::menue || f->typ == FeldTyp::liste || f->an();  // "Menu 2 for 45.50"
+    const std::string wert = f->typ == FeldTyp::text || gewaehlt ? f->fuerAndere(f->wert) : "";
+    const bool ziffern = wert.find_first_of("0123456789") != std::string::npos;
+    if (ziffern && quellen.erase(f->name) > 0 && !betragIn(*f, wert)) aus.push_back(f);
   }
   return aus;
 }

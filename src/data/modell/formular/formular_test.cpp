@@ -334,6 +334,17 @@ TEST(Rechnen, TextsThatTotalsCannotCount) {
                                     {"1 1/2", true},
                                     {"2 x 4", true}})
     EXPECT_EQ(ungezaehlteFelder({textfeld("von", "7:30"), textfeld("Stunden", text), summe}).size(), fehlt) << text;
+  for (const auto& [wahl, fehlt] :
+       {std::pair{"Menü 2 für 45,50 €", 1u}, {"45.50", 0u}, {"bitte wählen", 0u}, {"", 0u}}) {
+    EXPECT_EQ(ungezaehlteFelder({neuesFeld({.name = "Stunden", .typ = FeldTyp::menue, .wert = wahl}), summe}).size(),
+              fehlt)
+        << wahl;
+    const FormFeldPtr knopf =
+        neuesFeld({.name = "Stunden", .typ = FeldTyp::optionsfeld, .wert = wahl, .exportwert = wahl});
+    const FormFeldPtr aus =
+        neuesFeld({.name = "Stunden", .typ = FeldTyp::optionsfeld, .wert = wahl, .exportwert = "9 x"});
+    EXPECT_EQ(ungezaehlteFelder({aus, knopf, summe}).size(), fehlt) << wahl;
+  }
   const std::vector<FormFeldPtr> formular{textfeld("Stunden", ""), summe};
   EXPECT_EQ(csvPruefen({{{"Stunden", "7,75"}}, {{"Stunden", "7:45"}}}, formular).unpassend.size(), 1u);
 }

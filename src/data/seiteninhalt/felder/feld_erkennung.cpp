@@ -861,19 +861,34 @@ class Suche {
     return aus;
   }
 
+  // "yes [ ], namely": what was said before the box goes on.
+  bool vorKomma(const PdfRechteck& kaestchen) const {
+    constexpr double NAH = 4;
+    return std::ranges::any_of(_text, [&](const Zeichen& z) {
+      return z.code == U',' && std::fabs(z.rechteck.links - kaestchen.rechts) < NAH &&
+             z.rechteck.oben > kaestchen.unten - NAH && z.rechteck.unten < kaestchen.oben;
+    });
+  }
+
   // Words belong to the box that they are nearer to. Where that does not tell, "Tank full [ ] Tyres [ ]" begins with a
-  // label and ends with a box. Several boxes behind one question are its answers.
+  // label and ends with a box. Several boxes behind one question are its answers. One box that clearly follows its
+  // words tells it for all those that are as near to both sides.
   bool beschriftungDavor(const Gruppe& g, const Rechtecke& felder) const {
     constexpr double NAEHER = 0.6;
     size_t links = 0, rechts = 0;
+    bool klar = false;
     for (const PdfRechteck& k : g.kaestchen) {
-      const double davor = luecke(k, false), danach = luecke(k, true);
-      links += davor < NAEHER * danach && (!g.gefragt || danach > IN_DER_ANGABE * k.hoehe());
+      const double davor = luecke(k, false);
+      const bool komma = vorKomma(k);
+      const double danach = komma ? std::numeric_limits<double>::infinity() : luecke(k, true);
+      const bool weit = danach > IN_DER_ANGABE * k.hoehe();
+      links += davor < NAEHER * danach && (!g.gefragt || weit);
       rechts += danach < NAEHER * davor;
+      klar = klar || komma || (davor < NAEHER * danach && weit && k != g.kaestchen.back());
     }
     if (rechts == g.kaestchen.size() || daneben(g.kaestchen.front(), felder, false, KAESTCHENWEITE).empty())
       return false;
-    if (links == g.kaestchen.size()) return true;
+    if (links == g.kaestchen.size() || (klar && rechts == 0)) return true;
     return !g.schreiben && (!g.gefragt || g.kaestchen.size() == 1) &&
            daneben(g.kaestchen.back(), felder, true, KAESTCHENWEITE).empty();
   }

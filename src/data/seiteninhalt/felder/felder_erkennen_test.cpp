@@ -152,9 +152,16 @@ TEST(FelderErkennen, BoxesAreCalledByTheQuestionBeforeThem) {
   EXPECT_EQ(namen("Anreise: [] Bahn [] Sonstiges: __"), "Anreise Bahn|Anreise Sonstiges|Sonstiges|");
   EXPECT_EQ(namen("Schwimmt: ja [] nein [] | Vegan: ja [] nein []"), "Schwimmt ja|Schwimmt nein|Vegan ja|Vegan nein|");
   EXPECT_EQ(namen("Kind: __ w [] m [] d []"), "Kind|w|m|d|");
+  EXPECT_EQ(namen("Plan liegt bei [] | kommt noch [] bis __"), "Plan liegt bei|kommt noch|bis|");
   EXPECT_EQ(namen("Tetanus [] | Masern [] | Datum __"), "Tetanus|Masern|Datum|");
   EXPECT_EQ(namen("Kasse [] gesetzlich [] privat | Name __"), "gesetzlich|privat|Name|");
   EXPECT_EQ(namen("[] Bahn [] Sonstiges: __"), "Bahn|Sonstiges|Sonstiges|");
+  Felder medikamente = erkannt(
+      "BT /F1 10 Tf 20 101 Td (Medikamente:   nein) Tj 107 0 Td (ja) Tj 19 0 Td (, und zwar ________) Tj ET 113 100 8 "
+      "8 re S 137 100 8 8 re S");
+  ASSERT_EQ(medikamente.size(), 3u);
+  EXPECT_EQ(medikamente[0].substr(0, 7), "K nein ");
+  EXPECT_EQ(medikamente[1].substr(0, 5), "K ja ");
 }
 
 TEST(FelderErkennen, LinesToSignOnAreCalledByWhatStandsBelowThem) {
