@@ -857,6 +857,38 @@ TEST(TexteAendern, TabelleDanebenBleibtGanz) {
   EXPECT_LT(orte["Salat"], 210);
 }
 
+// Recipes with their ingredients on the left: a step that gets longer keeps above the name of the next recipe.
+TEST(TexteAendern, NaechstesRezeptMachtPlatz) {
+  std::string inhalt = "BT ";
+  const auto text = [&](int groesse, int x, int y, const std::string& worte) {
+    inhalt += "/F1 " + std::to_string(groesse) + " Tf 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) +
+              " Tm (" + worte + ") Tj ";
+  };
+  const auto rezept = [&](int y, const std::string& name, const std::string& tipp) {
+    text(16, 40, y, name);
+    text(9, 40, y - 20, "400 g Mehl");
+    text(9, 40, y - 31, "5 Eier");
+    text(11, 130, y - 21, "Aus Mehl und Eiern einen festen Teig");
+    text(11, 130, y - 33, "kneten und lange ruhen lassen.");
+    text(11, 130, y - 52, tipp);
+  };
+  rezept(370, "Nudeln", "Dazu passt Salat.");
+  rezept(292, "Waffeln", "Dazu passt Kompott.");
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 340 400]"}});
+  TextAenderung a = absatz(pdf, {150, 340});
+  a.neu += " Dann rollt man ihn dünn aus, lässt ihn trocknen und schneidet ihn in schmale Streifen.";
+  std::map<std::string, double> orte;
+  for (const TextZeile& z : zeilen(geaendert(pdf, {a}).pdf)) orte[getrimmt(z.text)] = z.rechteck.unten;
+  EXPECT_GT(orte["Dazu passt Salat."], orte["Waffeln"] + 12);
+  EXPECT_NEAR(orte["Waffeln"] - orte["Dazu passt Kompott."], 52, 5);
+  // An ingredient more has its room on the left.
+  TextAenderung eier = absatz(pdf, {45, 341});
+  eier.neu += "\n1 Prise Salz";
+  for (const TextZeile& z : zeilen(geaendert(pdf, {eier}).pdf)) orte[getrimmt(z.text)] = z.rechteck.unten;
+  EXPECT_NEAR(orte["Dazu passt Salat."], 318, 4);
+  EXPECT_NEAR(orte["Waffeln"], 292, 5);
+}
+
 // One entry more in a table without rules, typed cell by cell: its texts stand side by side, and so do the rows below.
 // What only gets longer keeps away from it.
 TEST(TexteAendern, NeuerEintragStehtInEinerReihe) {
