@@ -857,6 +857,29 @@ TEST(TexteAendern, TabelleDanebenBleibtGanz) {
   EXPECT_LT(orte["Salat"], 210);
 }
 
+// The link in a note below a price list ends where the prices do, but it goes on with its sentence.
+TEST(TexteAendern, LinkUnterPreisenGehoertZuSeinemSatz) {
+  const auto breit = [](std::string_view t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  const std::string satz = "Farben weichen vom Druck ab. Bestellung: ", adresse = "anna@eiche-";
+  const double rechts = 40 + breit(satz + adresse);
+  std::string inhalt = "BT /F1 10 Tf ";
+  const auto text = [&](double x, int y, const std::string& worte) {
+    inhalt += "1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + worte + ") Tj ";
+  };
+  int y = 280;
+  for (const std::string preis : {"1.200,00", "980,00", "75,00", "649,00"}) {
+    text(40, y, "Tisch");
+    text(rechts - breit(preis), y, preis);
+    y -= 16;
+  }
+  text(40, 200, satz);
+  inhalt += "0 0 1 rg ";
+  text(40 + breit(satz), 200, adresse);
+  text(40, 188, "und-co.example");
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 340 300]"}});
+  EXPECT_EQ(absatz(pdf, {60, 203}).zeilen->size(), 2U);
+}
+
 // Recipes with their ingredients on the left: a step that gets longer keeps above the name of the next recipe.
 TEST(TexteAendern, NaechstesRezeptMachtPlatz) {
   std::string inhalt = "BT ";
