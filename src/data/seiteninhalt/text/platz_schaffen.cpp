@@ -941,7 +941,7 @@ class Seitenaufbau::Verschieber {
         return std::fabs(f.unten - g.box.unten) < 1 && std::fabs(f.oben - g.box.oben) < 1 && !untereinander(f, g.box);
       });
     };
-    for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
+    for (const auto& [i, von] : _imWeg) bewegen(i, von);
     reiheSchieben();  // before the text itself, which is narrower
     while (!offen.empty()) {
       const auto [r, groesse] = offen.back();
@@ -970,8 +970,29 @@ class Seitenaufbau::Verschieber {
     }
   }
 
+  // Whether this is a heading on the left of the text, with nothing beside it, though the text's column goes on below
+  // it: what stands above it belongs to another recipe.
+  bool ueberBeiden(const Zeile& z, const PdfRechteck& text) const {
+    if (z.seitenspalte >= 0 || z.traeger >= 0 || z.box.links > text.links - BUENDIG) return false;
+    if (z.groesse < (1 + GLEICH) * _letzte.groesse && !std::ranges::all_of(z.stuecke, [](const Textstueck& s) {
+          return schriftStil(FPDFTextObj_GetFont(s.objekt)).fett;
+        }))
+      return false;
+    const auto daneben = [&](const PdfRechteck& r) {
+      const double y = r.mitte().y;
+      return (y < z.box.oben && y > z.box.unten) || (z.box.mitte().y < r.oben && z.box.mitte().y > r.unten);
+    };
+    bool weiter = false;
+    for (const Zeile& k : _a._zeilen) {
+      if (&k == &z || k.traeger >= 0) continue;
+      if (daneben(k.box)) return false;
+      weiter = weiter || (k.box.mitte().y < z.box.unten && k.box.oben > _fusszeilen && untereinander(k.box, text));
+    }
+    return weiter;
+  }
+
   // What has to be true in the end, however the page was read: no line that stays lies below the text or below another
-  // that moved. Else it moves, too. Answers whether there was one.
+  // that moved, and none of these has passed the next heading. Else it moves, too. Answers whether there was one.
   bool imWegDazu(const PdfRechteck& text) {
     constexpr size_t MEISTE = 2000;  // lines: a plan
     if (_teilVon.size() > MEISTE) return false;
@@ -983,12 +1004,18 @@ class Seitenaufbau::Verschieber {
     for (const auto& [_, t] : _teilVon)
       if (_bewegt[size_t(gruppe(t))]) neue.push_back(kern(_teile[size_t(t)].box.verschoben(0, -_wachstum)));
     const size_t vorher = _imWeg.size();
-    for (const auto& [_, t] : _teilVon) {
-      const PdfRechteck hier = kern(_teile[size_t(t)].box);
-      if (!_bewegt[size_t(gruppe(t))] && std::ranges::any_of(neue, [&](const PdfRechteck& r) {
+    for (const auto& [zeile, t] : _teilVon) {
+      const PdfRechteck &box = _teile[size_t(t)].box, hier = kern(box);
+      if (_bewegt[size_t(gruppe(t))]) continue;
+      if (std::ranges::any_of(neue, [&](const PdfRechteck& r) {
             return r.schneidet(hier) && !r.verschoben(0, _wachstum).schneidet(hier);
           }))
-        _imWeg.insert(t);
+        _imWeg.try_emplace(t, box);
+      else if (std::ranges::any_of(
+                   neue,
+                   [&](const PdfRechteck& r) { return r.unten < hier.oben && r.unten + _wachstum > hier.oben; }) &&
+               ueberBeiden(_a._zeilen[size_t(zeile)], text))
+        _imWeg.try_emplace(t, box.vereint(text));
     }
     return _imWeg.size() > vorher;
   }
@@ -1088,8 +1115,8 @@ class Seitenaufbau::Verschieber {
 
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
-  std::vector<bool> _bewegt{};  // by group
-  std::set<int> _imWeg{};       // lines that move because another one would lie on them
+  std::vector<bool> _bewegt{};          // by group
+  std::map<int, PdfRechteck> _imWeg{};  // lines that would be in the way, with what pushes them
   std::map<int, double> _dehnung{};
   std::map<int, double> _weg{};  // by group
 };

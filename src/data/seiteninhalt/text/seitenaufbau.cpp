@@ -507,7 +507,7 @@ bool Seitenaufbau::Leser::rechteSpalte(const Textstueck& davor, const Textstueck
   constexpr double GENAU = 0.1, UMKREIS = 10, FREI = 2;  // font sizes
   constexpr size_t ZEUGEN = 2;
   const double em = s.groesse;
-  if (s.leer() || s.kasten.links - davor.kasten.rechts < LEERE * em) return false;
+  if (s.leer() || s.kasten.links - davor.kasten.rechts < LEERE * em || _texte.schliesstAn(davor, s)) return false;
   std::set<long> hoehen;
   for (const Textstueck& t : _eigene) {
     const double weg = std::fabs(t.lage.f - s.lage.f);

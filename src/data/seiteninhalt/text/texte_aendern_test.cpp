@@ -887,6 +887,61 @@ TEST(TexteAendern, TabelleDanebenBleibtGanz) {
   EXPECT_LT(orte["Salat"], 210);
 }
 
+// The link in a note below a price list ends where the prices do, but it goes on with its sentence.
+TEST(TexteAendern, LinkUnterPreisenGehoertZuSeinemSatz) {
+  const auto breit = [](std::string_view t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  const std::string satz = "Farben weichen vom Druck ab. Bestellung: ", adresse = "anna@eiche-";
+  const double rechts = 40 + breit(satz + adresse);
+  std::string inhalt = "BT /F1 10 Tf ";
+  const auto text = [&](double x, int y, const std::string& worte) {
+    inhalt += "1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + worte + ") Tj ";
+  };
+  int y = 280;
+  for (const std::string preis : {"1.200,00", "980,00", "75,00", "649,00"}) {
+    text(40, y, "Tisch");
+    text(rechts - breit(preis), y, preis);
+    y -= 16;
+  }
+  text(40, 200, satz);
+  inhalt += "0 0 1 rg ";
+  text(40 + breit(satz), 200, adresse);
+  text(40, 188, "und-co.example");
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 340 300]"}});
+  EXPECT_EQ(absatz(pdf, {60, 203}).zeilen->size(), 2U);
+}
+
+// Recipes with their ingredients on the left: a step that gets longer keeps above the name of the next recipe.
+TEST(TexteAendern, NaechstesRezeptMachtPlatz) {
+  std::string inhalt = "BT ";
+  const auto text = [&](int groesse, int x, int y, const std::string& worte) {
+    inhalt += "/F1 " + std::to_string(groesse) + " Tf 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) +
+              " Tm (" + worte + ") Tj ";
+  };
+  const auto rezept = [&](int y, const std::string& name, const std::string& tipp) {
+    text(16, 40, y, name);
+    text(9, 40, y - 20, "400 g Mehl");
+    text(9, 40, y - 31, "5 Eier");
+    text(11, 130, y - 21, "Aus Mehl und Eiern einen festen Teig");
+    text(11, 130, y - 33, "kneten und lange ruhen lassen.");
+    text(11, 130, y - 52, tipp);
+  };
+  rezept(370, "Nudeln", "Dazu passt Salat.");
+  rezept(292, "Waffeln", "Dazu passt Kompott.");
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 340 400]"}});
+  TextAenderung a = absatz(pdf, {150, 340});
+  a.neu += " Dann rollt man ihn dünn aus, lässt ihn trocknen und schneidet ihn in schmale Streifen.";
+  std::map<std::string, double> orte;
+  for (const TextZeile& z : zeilen(geaendert(pdf, {a}).pdf)) orte[getrimmt(z.text)] = z.rechteck.unten;
+  EXPECT_GT(orte["Dazu passt Salat."], orte["Waffeln"] + 12);
+  EXPECT_NEAR(orte["Waffeln"] - orte["Dazu passt Kompott."], 52, 5);
+  // An ingredient more has its room on the left.
+  TextAenderung eier = absatz(pdf, {45, 341});
+  eier.neu += "\n1 Prise Salz";
+  for (const TextZeile& z : zeilen(geaendert(pdf, {eier}).pdf)) orte[getrimmt(z.text)] = z.rechteck.unten;
+  EXPECT_NEAR(orte["Dazu passt Salat."], 318, 4);
+  EXPECT_NEAR(orte["Waffeln"], 292, 5);
+}
+
 // One entry more in a table without rules, typed cell by cell: its texts stand side by side, and so do the rows below.
 // What only gets longer keeps away from it.
 TEST(TexteAendern, NeuerEintragStehtInEinerReihe) {
