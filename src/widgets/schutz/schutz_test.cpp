@@ -364,7 +364,7 @@ TEST_F(Schutz, SavingACopyTellsWhatTheWindowHides) {
         0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 100}}, .text = "intern"}));
   });
   speichern();
-  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf. Texte in 1 Kommentar(en) sind dabei") << "as in bundles";
   t->dateiAntwort({ordner + "/gegner.pdf"});
   befehl("speichern_unter");
   EXPECT_EQ(t->text("meldung_text"), "Gespeichert: gegner.pdf. Texte in 1 Kommentar(en) sind dabei");
