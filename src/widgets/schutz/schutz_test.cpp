@@ -341,10 +341,10 @@ TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   bild("reste");
   t->tippe("reste_bereinigen");
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->dateiAntwort({datei});
   t->tippe("bereinigen_ok");
+  EXPECT_TRUE(t->warteBis([&] { return dateiDa(datei); })) << "it goes on";
   fertig();
-  EXPECT_FALSE(dateiDa(datei));
-  speichern();
   EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find(IBAN_1), std::string::npos);
 }
 
