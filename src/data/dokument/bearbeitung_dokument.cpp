@@ -648,8 +648,9 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
     std::vector<Lesezeichen> liste = co_await b.lesezeichen();
     const int vorher = anzahl;
     for (Lesezeichen& l : liste) {
-      if (!text.stehtIn(l.titel)) continue;
-      l.titel = text.getilgt(l.titel);
+      std::string ohne = text.getilgterTitel(l.titel);
+      if (ohne == l.titel) continue;
+      l.titel = std::move(ohne);
       ++anzahl;
     }
     if (anzahl > vorher) b.lesezeichenSetzen(std::move(liste));

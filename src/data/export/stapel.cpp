@@ -85,6 +85,8 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
     case StapelAktion::bereinigen:
       co_await b->bereinigen({});
       dazu(vorgabenHinweis(b->eintraege()));
+      if (const int anzahl = stummeZahl(*b))
+        dazu(tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}));
       break;
     case StapelAktion::pdfa: {
       PdfAErgebnis archiv = co_await b->speichernAlsPdfA();

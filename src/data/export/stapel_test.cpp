@@ -69,6 +69,15 @@ TEST(Stapel, EachFileGoesOutAtOnceAndFailuresAreNamed) {
   EXPECT_EQ(eins.text(), vorher);
 }
 
+TEST(Stapel, CleanedCopiesTellOfNotesThatTheyKeep) {
+  const Bytes pdf = testPdf(
+      {{"", "/MediaBox [0 0 300 200] /Annots [<< /Subtype /Text /Rect [9 9 30 30] /Contents (Nur für uns) >>]"}});
+  const auto ergebnis = abwarten(stapelAusfuehren(
+      {{"Akte.pdf", [pdf]() -> Aufgabe<Bytes> { co_return pdf; }}},
+      {.aktion = StapelAktion::bereinigen, .abgeben = [](Bytes, std::string) -> Aufgabe<> { co_return; }}));
+  EXPECT_EQ(ergebnis[0].hinweis, "Texte in 1 Kommentar(en) sind dabei");
+}
+
 TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
   const auto blatt = [](const std::string& inhalt, const std::string& kasten = "/MediaBox [0 0 300 200]") {
     return testPdf({{inhalt, kasten}});

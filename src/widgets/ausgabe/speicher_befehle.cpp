@@ -218,7 +218,7 @@ Aufgabe<bool> SpeicherBefehle::keinPlatz(std::string ziel, size_t groesse) {
 Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   const auto alsGespeichert = merker();
   const auto hinweise = std::make_shared<std::vector<std::string>>();
-  const bool anderswo = e->bearbeitung->pfad != ziel, kopie = anderswo && e->bearbeitung->pfad;
+  const bool anderswo = e->bearbeitung->pfad != ziel;
   // The new name is there first: headers and footers may show it.
   const std::string alterName = e->bearbeitung->name;
   bool keinArchivMehr = false;
@@ -252,7 +252,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   std::string meldung = !anderswo && e->bearbeitung->schutz()
                             ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                             : tr("Gespeichert: {0}", {e->bearbeitung->name});
-  if (kopie) meldung += mitKommentaren(stummeZahl(*e->bearbeitung));  // such files go to others, too
+  if (anderswo) meldung += mitKommentaren(stummeZahl(*e->bearbeitung));  // copies and bundles go to others, too
   if (alt.seitenzahlen) meldung += ". " + tr("Die Seitenzahlen auf den Seiten stimmen nicht mehr überall");
   if (alt.verzeichnis)
     meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");

@@ -115,7 +115,9 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
   }
   const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Noch nicht überall entfernt"), .text = std::move(zweifel), .antworten = std::move(antworten)});
-  if (wahl == "reste_bereinigen" && e->gezeigt()) e->befehlen("bereinigen");
+  // Goes on then: who wanted a copy would next save over the original.
+  if (wahl == "reste_bereinigen" && e->gezeigt() && bereinigenLassen)
+    co_return co_await bereinigenLassen(e) && e->gezeigt();
   co_return wahl == "reste_trotzdem";
 }
 

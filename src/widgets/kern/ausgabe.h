@@ -1,5 +1,7 @@
 // What must be settled before the document's pages leave it in any other way than to the screen.
 #pragma once
+#include <functional>
+
 #include "data/dokument/stumme_kommentare.h"
 #include "widgets/kern/editor_kontext.h"
 
@@ -21,6 +23,8 @@ Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art);
 Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz = true);
 // Before something that was protected becomes part of this document, which anybody may open. `datei`: where it is from.
 Aufgabe<bool> darfHerein(EditorPtr e, std::string datei);
+// The clean-up, set by its commands: true when it was done.
+inline std::function<Aufgabe<bool>(EditorPtr)> bereinigenLassen;
 // Marked areas are never written to a file: what lies below them would still be there.
 Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art);
 // What has to vanish from a signed file takes the signatures with it.

@@ -243,8 +243,10 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   if (!verborgene.empty()) aus.push_back(aufSeiten(trSpaeter("verborgene Formularfelder (Seite {0})"), verborgene));
   if (!links.empty()) aus.push_back(linkadressen(links));
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) {
-    if (!verraet(l.titel)) continue;
-    if (++ergebnis.lesezeichen <= int(MEISTE_NAMEN)) pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
+    if (gesucht.getilgterTitel(l.titel) == l.titel) continue;
+    if (++ergebnis.lesezeichen > int(MEISTE_NAMEN)) continue;
+    if (std::string ort = tr("Lesezeichen „{0}“", {l.titel}); !std::ranges::count(aus, ort))
+      aus.push_back(std::move(ort));
   }
   if (const int weitere = ergebnis.lesezeichen - int(MEISTE_NAMEN); weitere > 0)
     aus.push_back(tr("{0} weitere", {std::to_string(weitere)}));
@@ -333,9 +335,12 @@ Aufgabe<std::set<int>> mitCodes(EditorPtr e, std::vector<int> seiten) {
 
 Aufgabe<std::string> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<int> seiten,
                                        std::vector<std::string> texte) {
-  const GeschwaerzterText gesucht(texte, false);
+  GeschwaerzterText gesucht(texte, false);
   std::set<int> noch, codes;
   try {
+    for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen())  // tables of contents repeat them
+      if (l.titel.find(' ') != std::string::npos && gesucht.hatUeberschrift(l.titel)) texte.push_back(l.titel);
+    gesucht = GeschwaerzterText(texte, false);
     e->anzeige->angleichen();
     co_await e->anzeige->abwarten();
     const std::vector<PdfPagePtr> jetzige = e->anzeige->seiten();

@@ -122,6 +122,29 @@ TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   EXPECT_TRUE(schwaerzen(3, 300).ends_with("QR- oder Barcode kann den Text noch enthalten: Seite 4"));
 }
 
+// One area covers a heading and its text: the bookmark and the table of contents tell the heading.
+TEST_F(Schutz, HeadingsOfRedactedPassagesAreLookedForElsewhere) {
+  const std::string titel = "4. Angebot an die Gegenseite ab Mai";
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (" + titel + "  2) Tj ET"},
+                   {"BT /F1 12 Tf 72 700 Td 15 TL (" + titel + ") Tj T* (Wir sind mit weniger zufrieden.) Tj ET"}},
+                  {"<< /Type /Outlines /First 9 0 R /Last 9 0 R /Count 1 >>",
+                   "<< /Title (" + titel + ") /Parent 8 0 R /Dest [6 0 R /Fit] >>"},
+                  "/Outlines 8 0 R"));
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        1, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 670}, {400, 715}}}));
+  });
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  EXPECT_TRUE(t->text("meldung_text").ends_with("noch zu lesen: Seite 1")) << t->text("meldung_text");
+  EXPECT_TRUE(t->text("bereinigen_hinweis").ends_with("Lesezeichen „" + titel + "“"));
+  t->tippe("bereinigen_ok");
+  fertig();
+  speichern();
+  EXPECT_EQ(ausgabe("qpdf --json " + datei + " | grep -c 'u:" + titel + "'"), "0\n");
+}
+
 // Who closes the clean-up at once is told again with the file that goes out.
 TEST_F(Schutz, SavesAndMailsTellWhereRedactedTextIsLeft) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Quastenberg) Tj ET"}}));
@@ -318,10 +341,10 @@ TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   bild("reste");
   t->tippe("reste_bereinigen");
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
+  t->dateiAntwort({datei});
   t->tippe("bereinigen_ok");
+  EXPECT_TRUE(t->warteBis([&] { return dateiDa(datei); })) << "it goes on";
   fertig();
-  EXPECT_FALSE(dateiDa(datei));
-  speichern();
   EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find(IBAN_1), std::string::npos);
 }
 
@@ -341,7 +364,7 @@ TEST_F(Schutz, SavingACopyTellsWhatTheWindowHides) {
         0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 100}}, .text = "intern"}));
   });
   speichern();
-  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf");
+  EXPECT_EQ(t->text("meldung_text"), "Gespeichert: neu.pdf. Texte in 1 Kommentar(en) sind dabei") << "as in bundles";
   t->dateiAntwort({ordner + "/gegner.pdf"});
   befehl("speichern_unter");
   EXPECT_EQ(t->text("meldung_text"), "Gespeichert: gegner.pdf. Texte in 1 Kommentar(en) sind dabei");

@@ -133,6 +133,10 @@ void SchwaerzBefehle::start() {
     if (!ich) co_return "";
     co_return co_await ich->nochDa();
   };
+  bereinigenLassen = [](EditorPtr e) -> Aufgabe<bool> {
+    const auto ich = e->teil<SchwaerzBefehle>();
+    co_return ich ? co_await ich->bereinigen() : false;
+  };
   if (const auto speichern = e->teil<SpeicherBefehle>())
     speichern->geschwaerztesHinweis = [e = e, hinweis] { return hinweis(e); };
 }
@@ -153,9 +157,10 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
            .titel = trSpaeter("Alle Treffer zum Schwärzen vormerken"),
            .aktion = [this] { return trefferVormerken(); },
            .aktiv = [this] { return e->suche && (!e->suche->treffer().empty() || e->suche->laeuft()); }},
-          {.id = "bereinigen", .symbol = "bereinigen", .titel = trSpaeter("Dokument bereinigen …"), .aktion = [this] {
-             return bereinigen();
-           }}};
+          {.id = "bereinigen",
+           .symbol = "bereinigen",
+           .titel = trSpaeter("Dokument bereinigen …"),
+           .aktion = [this]() -> Aufgabe<> { co_await bereinigen(); }}};
 }
 
 // ---------------------------------------------------------------- applying
@@ -445,9 +450,9 @@ Aufgabe<std::string> SchwaerzBefehle::nochDa() const {
   co_return (co_await wiederholungen(e, geschwaerzteTexte())).satz();
 }
 
-Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
+Aufgabe<bool> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   const std::vector<std::string> geschwaerzt = geschwaerzteTexte();
-  if (!e->darfAendern()) co_return;
+  if (!e->darfAendern()) co_return false;
   BereinigungErgebnis da;
   Wiederholungen reste;
   std::string verdecktes;
@@ -459,17 +464,19 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
         verdecktes = co_await verdecktesHinweis(e->bearbeitung);
       },
       true);
-  if (!gelesen || !e->gezeigt()) co_return;
+  if (!gelesen || !e->gezeigt()) co_return false;
   const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.verborgenes || da.geschwaerztes ||
                        !feldtexte.empty() || !verdecktes.empty();
   if (nurWennLohnend && !lohnend) {
-    if (reste.orte.empty()) co_return;
-    if (reste.orte == std::vector{tr("Dateiname")})  // nothing in the file can be removed
-      co_return e->meldung(reste.satz(), {.fehler = true});
+    if (reste.orte.empty()) co_return false;
+    if (reste.orte == std::vector{tr("Dateiname")}) {  // nothing in the file can be removed
+      e->meldung(reste.satz(), {.fehler = true});
+      co_return false;
+    }
   }
   const auto wahl = co_await bereinigenDialog(
       {da, std::move(reste), std::move(feldtexte), std::move(verdecktes), !e->bearbeitung->alleFelder().empty()});
-  if (!wahl || !e->gezeigt()) co_return;
+  if (!wahl || !e->gezeigt()) co_return false;
   BereinigungErgebnis weg;
   Wiederholungen uebrige;
   int ausFeldern = 0;
@@ -481,7 +488,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
         });
         uebrige = co_await wiederholungen(e, geschwaerzt);
       }))
-    co_return;
+    co_return false;
   std::vector<std::string> teile;
   const auto teil = [&](int anzahl, std::string_view text) {
     if (anzahl) teile.push_back(tr(text, {std::to_string(anzahl)}));
@@ -504,6 +511,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
                             : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
                  noch,
              {.rueckgaengig = teile.empty() ? nullptr : e->rueckgaengigFuerLetzten()});
+  co_return true;
 }
 
 }  // namespace ostrel

@@ -23,8 +23,8 @@ class SchwaerzBefehle : public EditorTeil {
   Aufgabe<> trefferVormerken();  // of the text search
   Aufgabe<> musterVormerken();
   // Where else texts stand that were redacted is told, and chosen. `nurWennLohnend`: comments alone are no reason to
-  // ask, unless they hold such a text.
-  Aufgabe<> bereinigen(bool nurWennLohnend = false);
+  // ask, unless they hold such a text. True when it was done.
+  Aufgabe<bool> bereinigen(bool nurWennLohnend = false);
 
   struct Daneben {
     std::set<int> kommentare, felder;  // the pages of those that hold a hit where nobody sees it
@@ -51,7 +51,7 @@ class SchwaerzBefehle : public EditorTeil {
     bool zurueckgenommen = false;
   };
   std::vector<std::string> geschwaerzteTexte() const;
-  Aufgabe<std::string> nochDa() const;  // a sentence, for those who gave up the clean-up and save all the same
+  Aufgabe<std::string> nochDa() const;      // a sentence, for those who gave up the clean-up and save all the same
   std::vector<Schwaerzung> _schwaerzungen;  // since the document was opened
   std::vector<std::string> _nebenSeiten;    // goes with what is marked
 };

@@ -3,6 +3,7 @@
 #include "app/datei_dialoge.h"
 #include "app/offene_dateien.h"
 #include "data/dokument/ablage.h"
+#include "data/dokument/stumme_kommentare.h"
 #include "data/modell/seiten/druck_seiten.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/datei_aktionen.h"
@@ -20,6 +21,7 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/schutz/sammel_dialog.h"
 #include "widgets/schutz/signaturen_dialog.h"
 #include "widgets/schutz/signieren_dialog.h"
@@ -297,7 +299,7 @@ Aufgabe<> SignaturBefehle::signieren() {
     if (!ziel) co_return;
     co_await dateiUeberschreiben(*ziel, pdf);
     if (b->pfad == *ziel) co_await b->dateiMerken();
-    e->meldung(tr("Signiert von {0} und gespeichert", {angaben.name}));
+    e->meldung(tr("Signiert von {0} und gespeichert", {angaben.name}) + mitKommentaren(stummeZahl(*b)));
     if (e->gezeigt()) co_await signiertesZeigen(pdf, *ziel);
   });
 }

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 #include <iterator>
-#include <set>
 
 #include "grund/akzente.h"
+#include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/nummern.h"
 #include "grund/schreibweisen.h"
@@ -16,6 +16,7 @@ namespace ostrel {
 namespace {
 
 constexpr size_t KURZ = 4;  // letters
+const std::u16string BALKEN = u"▮▮▮";
 
 // "und" tells nothing, "Ott" does.
 bool istName(const std::u16string& wort) {
@@ -155,6 +156,8 @@ std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
   return aus;
 }
 
+std::u16string alsTitel(std::string_view text) { return gefaltet(zuUtf16(verbunden(woerter(text), " "))); }
+
 }  // namespace
 
 std::vector<std::string> namenIn(std::string_view text) {
@@ -179,7 +182,11 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     dazu(teile, teile.size() <= 3 || istNamenszeile(teile));
     for (size_t i = 0; zeilen.size() > 1 && i < zeilen.size(); ++i)
       if (const std::vector<std::string> zeile = woerter(zeilen[i]); istNamenszeile(zeile)) dazu(zeile, true);
+    for (size_t i = 0; i < zeilen.size(); ++i)
+      for (size_t n = 1; n <= 3 && i + n <= zeilen.size(); ++n)
+        _zeilen.insert(alsTitel(verbunden({zeilen.begin() + long(i), zeilen.begin() + long(i + n)}, " ")));
   }
+  _zeilen.erase(u"");
   alle.merge(wieInAdressen(alle));
   // Longer ones go first: they hold the others. A scan has "Celik" where the title says "Çelik".
   std::vector<std::u16string> lange(alle.begin(), alle.end());
@@ -204,10 +211,15 @@ bool GeschwaerzterText::stehtIn(std::string_view text) const {
 std::string GeschwaerzterText::getilgt(std::string_view text) const { return getilgt(text, false); }
 std::string GeschwaerzterText::getilgterName(std::string_view name) const { return getilgt(name, true); }
 
+bool GeschwaerzterText::hatUeberschrift(std::string_view titel) const { return _zeilen.contains(alsTitel(titel)); }
+std::string GeschwaerzterText::getilgterTitel(std::string_view titel) const {
+  return hatUeberschrift(titel) ? zuUtf8(BALKEN) : getilgt(titel);
+}
+
 std::string GeschwaerzterText::getilgt(std::string_view text, bool nummern) const {
   std::u16string t = zuUtf16(text);
   for (size_t n = 0; n < _begriffe.size(); ++n) {
-    const std::u16string balken = u"▮▮▮" + (nummern ? zuUtf16(std::to_string(n + 1)) : u"");
+    const std::u16string balken = BALKEN + (nummern ? zuUtf16(std::to_string(n + 1)) : u"");
     const Stellenliste stellen = _begriffe[n].in(Suchtext(t), t);
     for (size_t i = stellen.size(); i-- > 0;)
       t.replace(size_t(stellen[i].first), size_t(stellen[i].second - stellen[i].first), balken);

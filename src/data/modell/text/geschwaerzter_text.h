@@ -1,5 +1,6 @@
 // What would give a redacted text away elsewhere in a document.
 #pragma once
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,6 +21,9 @@ class GeschwaerzterText {
   bool stehtIn(std::string_view text) const;
   std::string getilgt(std::string_view text) const;        // with bars in its place
   std::string getilgterName(std::string_view name) const;  // names that differed still do
+  // Bookmarks repeat headings, also those that were redacted together with their text: of these nothing is left.
+  bool hatUeberschrift(std::string_view titel) const;
+  std::string getilgterTitel(std::string_view titel) const;
 
  private:
   struct Begriff {
@@ -30,6 +34,7 @@ class GeschwaerzterText {
   std::string getilgt(std::string_view text, bool nummern) const;
 
   std::vector<Begriff> _begriffe{};
+  std::set<std::u16string> _zeilen{};  // up to three that follow one another: no heading is longer
 };
 
 }  // namespace ostrel

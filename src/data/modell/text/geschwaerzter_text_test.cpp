@@ -46,6 +46,14 @@ TEST(GeschwaerzterText, NamenInZeilen) {
   EXPECT_TRUE(GeschwaerzterText({"3.12."}).leer());
 }
 
+TEST(GeschwaerzterText, HeadingsOfRedactedPassages) {
+  const GeschwaerzterText text(
+      {"und bleibt.\n4. Angebot an die\nGegenseite ab Mai\nDie Mandantin nähme 20.000 Euro.\nMehr nicht."});
+  EXPECT_EQ(text.getilgterTitel("4.  Angebot an die Gegenseite ab Mai"), "▮▮▮");
+  EXPECT_EQ(text.getilgterTitel("3. Angebot"), "3. Angebot");
+  EXPECT_EQ(text.getilgterTitel("Mandantin"), "Mandantin");
+}
+
 // As a whole, in either order.
 TEST(GeschwaerzterText, GanzeNamen) {
   for (const char* name : {"Yılmaz, Ayşe", "Ayşe Yılmaz"}) {
