@@ -65,7 +65,7 @@ TEST(Textkarte, BesideALineInABlockAroundIt) {
   zeile(u"Sehr geehrte Damen und Herren, mein Name ist Breitenbacher und ich wohne", 50, 686);
   const TextKarte karte(seitentextAufbauen(roh, 1));
   const auto gewaehlt = [&](double bis) {
-    const auto [a, b] = std::minmax(karte.stelleBei({399, 705}), karte.stelleBei({bis, 705}));
+    const auto [a, b] = std::minmax({karte.stelleBei({399, 705}), karte.stelleBei({bis, 705})});
     return zuUtf8(karte.text->fullText.substr(size_t(a), size_t(b - a)));
   };
   for (const double bis : {261, 256, 251}) EXPECT_EQ(gewaehlt(bis), "k.breitenbacher@post.example") << bis;
