@@ -36,9 +36,9 @@ Aufgabe<std::vector<PdfPageTextRange>> auswahlLesen(std::shared_ptr<BetrachterKe
   co_return aus;
 }
 
-Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
+Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k, std::vector<PdfPageTextRange> bereiche) {
   std::string text;
-  for (const auto& bereich : co_await auswahlLesen(k)) {
+  for (const auto& bereich : bereiche) {
     const size_t seite = size_t(bereich.pageText->pageNumber) - 1;
     const bool da = sichtbarerText() && seite < k->seiten.size();
     const auto gesehen = da ? co_await sichtbarerText()(k->seiten[seite]) : bereich.pageText;
@@ -58,14 +58,20 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
   co_return ersetzt(text, std::string(1, char(TRENNMARKE)), "-\n");
 }
 
+Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
+  std::vector<PdfPageTextRange> bereiche = co_await auswahlLesen(k);
+  co_return co_await textLesen(k, std::move(bereiche));
+}
+
 Aufgabe<> inAblage(std::shared_ptr<BetrachterKern> k) {
   static int begonnene = 0, letzte = 0;  // many pages take longer than the few that were copied after them
   const int diese = ++begonnene;
-  std::string text = co_await textLesen(k);
+  const std::vector<PdfPageTextRange> kopiert = co_await auswahlLesen(k);
+  std::string text = co_await textLesen(k, kopiert);
   if (text.empty() || diese < letzte) co_return;
   letzte = diese;
   Ablagebrett::textSetzen(std::move(text));
-  if (k->beiKopie) k->beiKopie(co_await auswahlLesen(k));
+  if (k->beiKopie) k->beiKopie(kopiert);
 }
 
 }  // namespace

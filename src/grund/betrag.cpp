@@ -233,14 +233,14 @@ std::set<std::pair<size_t, size_t>> eingeklammerteZahlen(const std::vector<std::
     std::vector<std::pair<size_t, size_t>> hier;  // below the last heading
     bool vorjahr = false, minus = false, andere = false, komma = true;
     const auto fertig = [&] {
-      if (vorjahr || minus || (!andere && komma && hier.size() >= WENIGSTE)) aus.insert(hier.begin(), hier.end());
+      if (minus || (!andere && (vorjahr || (komma && hier.size() >= WENIGSTE)))) aus.insert(hier.begin(), hier.end());
       hier.clear();
       minus = andere = false;
       komma = true;
     };
     for (size_t r = 0; r < tabelle.size(); ++r) {
       const std::string text = c < tabelle[r].size() ? vereinheitlicht(tabelle[r][c]) : "";
-      if (text.empty()) continue;
+      if (text.empty() || text == "-") continue;  // nothing stands there
       const bool geklammert = !KLAMMERN.teile(text).empty();
       const auto betrag = betragLesen(geklammert ? ohneKlammern(text) : text);
       if (!betrag) {

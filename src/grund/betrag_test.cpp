@@ -57,6 +57,9 @@ TEST(Betrag, LastYearStandsInBrackets) {
                                   {"Summe", "(12,00)", "(76.780,12)"}}),
             (Zellen{{1, 2}, {2, 2}, {3, 2}}));
   EXPECT_EQ(eingeklammerteZahlen({{"2024", "2023"}, {"1,200.00", "(900.00)"}, {"(300.00)", "(75.00)"}}), Zellen());
+  EXPECT_EQ(eingeklammerteZahlen({{"", "Vorjahr"}, {"Umsatz", "900,00"}, {"Verlust", "(75,00)"}}), Zellen());
+  EXPECT_EQ(eingeklammerteZahlen({{"", "(Vorjahr)"}, {"Umsatz", "(79,00)"}, {"Zins", "–"}, {"Miete", "(50,00)"}}),
+            (Zellen{{1, 1}, {3, 1}}));
   EXPECT_EQ(eingeklammerteZahlen({{"12,50", "(11,30)"}, {"7,00", "(8,20)"}}), (Zellen{{0, 1}, {1, 1}}));
 }
 

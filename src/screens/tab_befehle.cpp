@@ -225,7 +225,6 @@ Aufgabe<> ArbeitsbereichSeite::duplizieren(Tab tab) {
   });
 }
 
-// Whoever has redacted something pastes the file into a mail: there it must not be the one from before.
 Aufgabe<> ArbeitsbereichSeite::umbenennen(Tab tab) {
   co_await _a.speichernAbwarten({tab});
   if (!gezeigt()) co_return;

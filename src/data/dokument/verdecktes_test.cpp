@@ -130,6 +130,8 @@ TEST(Verdecktes, BarsInPagesAreTold) {
   EXPECT_EQ(seiten("0.7 0.8 1 rg " + balken + "0 g " + name), 0) << "a shaded cell";
   EXPECT_EQ(seiten("1 g 0 0 612 792 re f 0.6 g " + name), 0) << "pale words on a white ground";
   EXPECT_EQ(seiten("0.2 0.3 0.6 rg " + balken + "1 g " + name), 0);
+  EXPECT_EQ(seiten("1 0 0 rg " + balken + "0 g " + name), 0) << "black on red, which differ in one colour only";
+  EXPECT_EQ(seiten("1 g 0 0 612 792 re f 1 1 0 rg " + name), 0) << "yellow on white";
 }
 
 // What people cut off goes out with copies, and that is told; the margins that print shops cut are no secret.

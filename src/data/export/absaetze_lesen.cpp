@@ -634,7 +634,7 @@ bool ankreuzen(std::vector<TextZeile>& zeile, const TextZeile& kreuz) {
   return true;
 }
 
-// A line with what was typed beside it, or on its luecken.
+// A line with what was typed beside it, or on its blanks.
 std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt) {
   std::vector<TextZeile> aufLinien, daneben;
   for (const Getippt& g : getippt) {
@@ -654,7 +654,7 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
 
 bool istKaestchen(const Getippt& g) { return g.text == "☐" || istKreuz(zuUtf16(g.text)); }
 
-// Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its luecken, the
+// Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its blanks, the
 // box before it, and the field behind it when it is a label.
 GetippteTexte zurZeile(const std::vector<TextZeile>& zeile, bool label, GetippteTexte& getippt) {
   GetippteTexte aus;

@@ -325,7 +325,7 @@ void inLuecken(std::string& zelle, const PdfRechteck& ort, GetippteTexte& getipp
     const size_t hier = zelle.find(LUECKE, ab) + 1;
     const std::string text = g.einzeilig();
     zelle.insert(hier, text);
-    ab = hier + text.size();
+    ab = hier + text.size() + 1;  // behind both blanks, as they were counted
   }
 }
 

@@ -425,7 +425,8 @@ void zurReiheDerZelle(GetippteTexte& getippt, const PdfPageRawText& seite, const
     for (const Textstelle& z : zeilen) {
       if (z.viertel != oberster.viertel || !oberster.reihe.enthaelt(z.ort.mitte())) continue;
       for (size_t i = z.von; i < z.bis; ++i)  // a line may go through several cells
-        leer = leer && !oberster.feld.enthaelt(aufrecht(z.viertel).rahmen(seite.charRects[i]).mitte());
+        leer = leer && (seite.fullText[i] == u' ' ||
+                        !oberster.feld.enthaelt(aufrecht(z.viertel).rahmen(seite.charRects[i]).mitte()));
       if (!erste || z.ort.mitte().y > erste->ort.mitte().y) erste = &z;
     }
     if (!leer) continue;

@@ -265,7 +265,8 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int vie
     const bool kopf = !darin.empty();
     if (kopf) spaltenNachKopf(zellen, orte, wiederholterKopf(alles, viertel, aufrecht(viertel).rahmen(t.ort)));
     zellen = mitGetipptem(std::move(zellen), std::move(orte), darin);
-    if (kopf && !zellen.empty() && !zellen.front().empty() && zellen.front().front().starts_with(KOPF))
+    if (kopf && !zellen.empty() &&
+        std::ranges::any_of(zellen.front(), [](const std::string& z) { return z.starts_with(KOPF); }))
       zellen = ohneKopf(std::move(zellen));
     getippt.insert(getippt.end(), fremde.begin(), fremde.end());
   }

@@ -49,8 +49,7 @@ std::vector<Seitenwort> seitenworte(const PdfPageRawText& t) {
   bool quer = false;
   const auto ende = [&] {
     if (!text.empty() && !(ort.leer() && zeichen.leer()))
-      aus.push_back(
-          {wortkern(text), ohneSymbolschrift(ohneTrennmarken(text)), ort.leer() ? zeichen : ort, zeichen, quer});
+      aus.push_back({wortkern(text), ohneTrennmarken(text), ort.leer() ? zeichen : ort, zeichen, quer});
     text.clear();
     ort = zeichen = letztes = {};
   };

@@ -1035,14 +1035,14 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     if (!g.kasten.leer()) g.kasten = hin.rahmen(g.kasten);
   }
   std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel, getippt);
+  for (std::vector<Zeile>* art : {&zeilen, &erkannte})  // the page's own reading has these signs, too
+    for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
   wieDieSeiteLesen(zeilen, roh);
   const Tabellen tabellen(roh, texte.seite());
   tabellen.trennen(zeilen);
   for (std::vector<Zeile>* art : {&zeilen, &erkannte})
-    for (Zeile& z : *art) {
-      z.text = ohneSymbolschrift(z.text);
+    for (Zeile& z : *art)
       if (!kreuze.empty()) ankreuzen(z.text, z.kasten(), z.viertel, alles, kreuze);
-    }
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
   const auto andere = [&](Zeile& z) {
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);

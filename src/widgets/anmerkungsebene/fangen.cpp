@@ -61,7 +61,8 @@ bool AnmerkungsEbene::zeilenDa(int seite) {
 std::optional<Schreibzeile> AnmerkungsEbene::schreibzeileBei(int seite, PdfPunkt p, double groesse) {
   if (!zeilenDa(seite)) return {};
   const SeitenZeichen* zeichen = zeichenDa(seite);  // pages without text have none
-  return schreibzeile(zeichen ? *zeichen : SeitenZeichen(), *_i->linienDa(seite), p, textDrehung(seite), groesse);
+  static const SeitenZeichen KEINE{};
+  return schreibzeile(zeichen ? *zeichen : KEINE, *_i->linienDa(seite), p, textDrehung(seite), groesse);
 }
 
 Aufgabe<std::string> AnmerkungsEbene::markierterText(int seite, std::vector<PdfRechteck> zeilen) {

@@ -140,7 +140,8 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       const FormFeldPtr neu = neuesFeld(f);
       if (!wirdZahl && f.trenner != frage().feld->trenner)
         for (std::string* text : {&f.standardwert, &f.wert})
-          *text = wertAusDatei(*neu, dateiWert(*frage().feld, *text));
+          if (text == &f.wert || !_standard.geaendert())  // what was typed here is read below
+            *text = wertAusDatei(*neu, dateiWert(*frage().feld, *text));
       for (std::string* text : {&f.standardwert, &f.wert})
         if (wirdZahl || (text == &f.standardwert && _standard.geaendert()))
           if (FeldPruefung p = feldWertPruefen(*neu, *text); p.meldung.empty()) *text = std::move(p.wert);

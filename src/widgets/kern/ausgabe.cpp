@@ -105,6 +105,7 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
   const std::vector<std::string> orte =
       art == Ausgabeart::drucken ? std::vector<std::string>() : co_await orteMit(e, std::move(geschwaerzt));
   if (orte.empty() && zweifel.empty()) co_return true;
+  const std::string aufDenSeiten = zweifel;  // cleaning up leaves that
   const std::string trotzdem = art == Ausgabeart::speichern ? tr("Trotzdem speichern")
                                : art == Ausgabeart::senden  ? tr("Trotzdem senden")
                                                             : tr("Trotzdem ausgeben");
@@ -117,7 +118,8 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
       {.titel = tr("Noch nicht überall entfernt"), .text = std::move(zweifel), .antworten = std::move(antworten)});
   // Goes on then: who wanted a copy would next save over the original.
   if (wahl == "reste_bereinigen" && e->gezeigt() && bereinigenLassen)
-    co_return co_await bereinigenLassen(e) && e->gezeigt();
+    co_return co_await bereinigenLassen(e) && e->gezeigt() &&
+        co_await resteKlaeren(e, art, std::vector<std::string>(), aufDenSeiten);
   co_return wahl == "reste_trotzdem";
 }
 

@@ -181,7 +181,7 @@ Aufgabe<Anhangfunde> inAnhaengen(EditorPtr e, Textfrage trifft) {
   Anhangfunde aus;
   for (const auto& [name, daten] : angehaengteDateien(*e->bearbeitung)) {
     const Anhangstext inhalt = co_await anhangstext(name, daten);
-    if (trifft(inhalt.text))
+    if (co_await imHintergrund([&] { return trifft(inhalt.text); }))
       aus.mit.push_back(name);
     else if (!inhalt.ganz)
       aus.ungelesen.push_back(name);

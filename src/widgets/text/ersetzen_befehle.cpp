@@ -162,10 +162,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const ErsetzenOptionen wo = suche->optionen();
   const std::string ersatz = suche->ersatztext();
   if (!co_await e->leseansicht()) co_return;
-  co_await e->suche->abwarten();  // what it finds and nothing replaces is told
-  if (!e->gezeigt()) co_return;
 
-  const int gefunden = int(e->suche->treffer().size());
+  int gefunden = 0;
   std::map<int, std::vector<TextAenderung>> texte;
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
@@ -181,6 +179,9 @@ Aufgabe<> ErsetzenBefehle::alle() {
   Ort ort = Ort::erkannt;  // of those that stay
   const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *begriff, ersatz).stellen > 0; };
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
+    co_await e->suche->abwarten();  // what it finds and nothing replaces is told
+    if (!e->gezeigt()) co_return;
+    gefunden = int(e->suche->treffer().size());
     const auto seiten = e->anzeige->seiten();
     for (size_t i = 0; wo.seitentext && i < seiten.size(); ++i) {
       SeitenErsetzung s = co_await seitentextErsetzen(seiten[i], *begriff, ersatz);

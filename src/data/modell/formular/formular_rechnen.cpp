@@ -591,7 +591,7 @@ FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
   const bool gezaehlt = summe.berechnung && std::ranges::count(summe.berechnung->felder, f.name) > 0;
   if (gezaehlt && f.istAuswahl())  // "3,50" for delivery
     return f.kopie([&](FeldDaten& d) {
-      for (std::string* wert : {&d.exportwert, &d.wert})
+      for (std::string* wert : {&d.exportwert, &d.wert, &d.standardwert})
         if (!wert->ends_with('%')) *wert = optionscode(*wert);
       d.umgebaut = d.umgebaut || (!d.neu && d.exportwert != f.exportwert);
     });

@@ -218,7 +218,7 @@ std::optional<Berechnung> berechnungLesen(std::string_view skript) {
   if (teile.empty()) return {};
   // What else the script does with the result is not known here. Many only hide a zero, or what is no number.
   static const Muster sonstNichts(
-      R"re(^\s*\)\s*;?\s*(?:if\s*\(\s*event\.value\s*===?\s*0\s*\)\s*\{?\s*event\.value\s*=\s*(?:""|'')\s*;?\s*\}?|if \(isNaN\(event\.value\)\).*)?\s*$)re");
+      R"re(^\s*\)\s*;?\s*(?:if\s*\(\s*event\.value\s*===?\s*0\s*\)\s*\{?\s*event\.value\s*=\s*(?:""|'')\s*;?\s*\}?|if \(isNaN\(event\.value\)\) (?:\{ var w = \[.*|event\.value\s*=\s*(?:""|''|0)\s*;?))?\s*$)re");
   const size_t anfang = skript.find(teile[0]);
   if (!getrimmt(skript.substr(0, anfang)).empty() ||
       gefunden(sonstNichts, skript.substr(anfang + teile[0].size())).empty())

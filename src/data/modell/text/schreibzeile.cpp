@@ -196,9 +196,8 @@ class Reihe {
         _waagrechte, [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - *_unten) < 1.5 && reicht(r, x); });
   }
   bool inDerZelle(double x) const {  // no rule as high as the row stands before it
-    return std::ranges::none_of(_senkrechte, [&](const PdfRechteck& r) {
-      return r.unten < *_unten + 2 && r.oben > *_oben - 2 && (r.links > _p.x) != (r.links > x);
-    });
+    return std::ranges::none_of(_senkrechte,
+                                [&](const PdfRechteck& r) { return anZelle(r) && (r.links > _p.x) != (r.links > x); });
   }
 
   const PdfPunkt _p;

@@ -103,10 +103,11 @@ class Ansicht {
   }
 
   int breite = 0, hoehe = 0;
-  int gruen(int x, int y) const {
+  int gruen(int x, int y) const { return ton(x, y, 1); }
+  int ton(int x, int y, int farbe) const {  // of blue, green and red
     const auto* zeile = static_cast<const uint8_t*>(FPDFBitmap_GetBuffer(_bild.get())) +
                         ptrdiff_t(y) * FPDFBitmap_GetStride(_bild.get());
-    return zeile[4 * x + 1];
+    return zeile[4 * x + farbe];
   }
   bool zeigt(const PdfRechteck& r) const {  // it lies on the visible page
     const PdfPunkt p = pixel(r).mitte();
@@ -119,21 +120,26 @@ class Ansicht {
   }
   bool dunkel(const PdfRechteck& r) const {  // all of it
     constexpr int hellstes = 80;
-    return toene(r).second <= hellstes;
+    return std::ranges::all_of(toene(r), [](const auto& t) { return t.second <= hellstes; });
   }
   bool einfarbig(const PdfRechteck& r) const {
     constexpr int gleich = 4;
-    const auto [dunkelster, hellster] = toene(r);
-    return hellster - dunkelster <= gleich;
+    return std::ranges::all_of(toene(r), [](const auto& t) { return t.second - t.first <= gleich; });
   }
 
  private:
-  std::pair<int, int> toene(const PdfRechteck& r) const {
-    std::pair<int, int> aus{255, 0};
+  // Of each colour the least and the most: yellow differs from white in one of them only.
+  std::array<std::pair<int, int>, 3> toene(const PdfRechteck& r) const {
+    std::array<std::pair<int, int>, 3> aus{};
+    aus.fill({255, 0});
     const PdfRechteck hier = pixel(r).verschoben(-_links, -_oben);
     for (int y = std::max(0, int(hier.unten)); y < std::min(hoehe, int(hier.oben)); ++y)
       for (int x = std::max(0, int(hier.links)); x < std::min(breite, int(hier.rechts)); ++x)
-        aus = {std::min(aus.first, gruen(x, y)), std::max(aus.second, gruen(x, y))};
+        for (int k = 0; k < 3; ++k) {
+          auto& [dunkelster, hellster] = aus[size_t(k)];
+          dunkelster = std::min(dunkelster, ton(x, y, k));
+          hellster = std::max(hellster, ton(x, y, k));
+        }
     return aus;
   }
   PdfRechteck pixel(const PdfRechteck& r) const {  // of the whole page; the rows count down
@@ -179,16 +185,15 @@ bool bildDarunter(FPDF_PAGE seite, const PdfRechteck& ort) {
 // What the page paints, whatever lies above it. `anderes`: areas of all other tones, and words as white as paper.
 struct Bemaltes {
   Vielecke dunkles{}, anderes{}, bilder{};
-  size_t anzahl() const { return dunkles.size() + anderes.size() + bilder.size(); }
 };
 void bemaltes(FPDF_PAGEOBJECT o, const PdfMatrix& zurSeite, int tiefe, Bemaltes& aus) {
   constexpr size_t meiste = 5000;  // a drawing
-  if (tiefe > TIEFSTE || aus.anzahl() > meiste) return;
+  if (tiefe > TIEFSTE) return;
   const PdfMatrix matrix = matrixVon(o).dann(zurSeite);
   const int art = FPDFPageObj_GetType(o);
   const auto rahmen = [&](Vielecke& ziel) {
     FS_RECTF r;
-    if (!FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) return;
+    if (ziel.size() > meiste || !FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) return;
     ziel.emplace_back();
     for (const PdfPunkt p : pdfRechteck(r).eckpunkte()) ziel.back().push_back(zurSeite.punkt(p.x, p.y));
   };

@@ -305,8 +305,13 @@ class Neusatz {
       bis(w.schnitt.von);
       if (w.schnitt.fest) weg = w.laenger = 0;
       // An amount grows to the left.
-      const bool betrag = weg == 0 && w.schnitt.von < alte.size() && leereVor(w.schnitt.von) > 0 &&
-                          istZiffer(alte[w.schnitt.von]) && (w.neue.empty() || istZiffer(w.neue[0]));
+      const size_t leere = w.schnitt.von < alte.size() ? leereVor(w.schnitt.von) : 0;
+      const auto hatPlatz = [&] {  // one blank stays
+        const double weit = alte[w.schnitt.von].von - alte[w.schnitt.von - leere - 1].bis;
+        return w.laenger < weit - weit / double(leere) + 0.01;
+      };
+      const bool betrag = weg == 0 && leere > 0 && hatPlatz() && istZiffer(alte[w.schnitt.von]) &&
+                          (w.neue.empty() || istZiffer(w.neue[0]));
       if (betrag) {
         if (!w.neue.empty()) ohneLeere(w.neue[0].von - w.laenger);
         weg = -w.laenger;

@@ -569,7 +569,7 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
   for (size_t von = 0, bis = 0; von < zellen.size(); von = bis) {
     bool fett = true;
     for (; bis < zellen.size() && zellen[bis].absatz == zellen[von].absatz &&
-           std::fabs(blatt[bis].grundlinie - blatt[von].grundlinie) < REIHE * blatt[von].groesse;
+           std::fabs(blatt[bis].grundlinie - blatt[von].grundlinie) <= REIHE * blatt[von].groesse;  // also of size 0
          ++bis)
       fett = fett && schriftStil(FPDFTextObj_GetFont(stuecke[bis]->objekt)).fett;
     fette.resize(bis, fett);

@@ -3082,6 +3082,15 @@ TEST(Seitenaufbau, DieLinieFuerDasDatumBleibtHinterDemOrt) {
   EXPECT_GT(ort(mit(pdf, "Husum", "T\u00f6nning").pdf, "nning").rechts, ort(pdf, "Husum").rechts);
 }
 
+// Spacing alone makes it wide: its page was read for ever.
+TEST(Seitenaufbau, TextOhneGroesseHaeltNichtAuf) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 380 Td (Oben) Tj ET BT /F1 0 Tf 5 Tc 50 300 Td (Nichts) Tj ET "
+                "BT /F1 10 Tf 0 Tc 50 200 Td (Unten) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_GT(ort(pdf, "Oben").unten, ort(pdf, "Unten").oben);
+}
+
 // The last sentence of a page goes on in the next one, not in the footnote below it.
 TEST(Seitenaufbau, FussnotenGehoerenZuKeinemSatz) {
   const std::string text =
