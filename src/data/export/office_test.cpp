@@ -1754,6 +1754,27 @@ TEST(ExcelExport, NummernEinerSpalteSindAlleText) {
   EXPECT_EQ(kennungsZellen({{"4711"}, {"4711-20"}}).size(), 1u);
 }
 
+// Room 1.10 is not room 1.1.
+TEST(ExcelExport, RaumnummernSindKeineBetraege) {
+  const ZellenTabelle t{{"Stoff", "Charge", "Raum", "Bestand", "Preis"},
+                        {"Ethanol", "00417", "1.10", "2,5 l", "3.50"},
+                        {"Aceton", "1.10", "Tresor", "10 l", "4.20"},
+                        {"Toluol", "A-0093", "2.10", "5 l", "12.00"},
+                        {"Wasser", "1.20", "2", "5 l", "1.10"},
+                        {"", "", "Summe", "", ""},
+                        {"", "", "20.80", "", ""}};
+  EXPECT_EQ(kennungsZellen(t), (std::set<std::pair<size_t, size_t>>{{1, 1}, {1, 2}, {2, 1}, {3, 2}, {4, 1}, {4, 2}}));
+  EXPECT_TRUE(kennungsZellen({{"Service", "Charge"}, {"Cleaning", "12.50"}, {"Parking", "8.00"}}).empty());
+  EXPECT_TRUE(kennungsZellen({{"Pos."}, {"1"}, {"2"}}).empty());
+  EXPECT_EQ(
+      zahlschrift({{"Stoff", "Raum", "Bestand"}, {"Ethanol", "1.14", "2,5 l"}, {"Aceton", "2.14", "1 l"}}).dezimal,
+      ',');
+  const std::string blatt =
+      teil(xlsxErzeugen({{"A", {{"Was", "Raum", "Preis"}, {"Tisch", "1.10", "936.50"}}}}), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">1.10</t>"), std::string::npos) << blatt;
+  EXPECT_NE(blatt.find("<v>936.5</v>"), std::string::npos) << blatt;
+}
+
 // "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.
 TEST(ExcelExport, VorzeichenInDerNaechstenZeile) {
   const auto rechts = [](std::string text, double oben, double breite) {
