@@ -796,6 +796,10 @@ bool hatLeereZellen(const ZellenTabelle& tabelle) {
 
 }  // namespace
 
+std::string ohneStreichungen(const std::string& text) {
+  return ersetzt(ersetzt(text, zeichenUtf8(STREICHUNG), ""), zeichenUtf8(STREICHUNG_ENDE), "");
+}
+
 WordAbsatz alsAbsatz(ZellenTabelle tabelle) {
   marken(tabelle, false);
   WordAbsatz aus{.text = {}, .tabelle = std::move(tabelle)};

@@ -451,6 +451,26 @@ TEST(WordExport, DurchgestrichenesBleibtEs) {
   EXPECT_EQ(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\"> 400"), std::string::npos) << text;
 }
 
+TEST(WordExport, DurchgestrichenesInZellen) {
+  const std::string rahmen = "72 640 400 80 re S 272 640 m 272 720 l S 72 680 m 472 680 l S ",
+                    worte =
+                        "BT /F1 10 Tf 80 700 Td (Frist: ) Tj (zwei Wochen) Tj 200 0 Td (Frist: zwei Wochen) Tj "
+                        "-200 -34 Td (Preis) Tj 200 0 Td (49,90) Tj 0 -14 Td (39,90) Tj ET ";
+  const auto gestrichenes = [&](const std::string& striche) {
+    const OfficeDatei word = abwarten(pdfAlsWord(testPdf({{rahmen + worte + striche}}), "x"));
+    EXPECT_EQ(word.zweifel, "");
+    std::string aus;
+    bool strich = false;
+    for (const std::string& t : geteilt(teil(word.daten, "word/document.xml"), "<")) {
+      strich = (strich || t == "w:strike/>") && t != "/w:r>";
+      if (strich && t.starts_with("w:t ")) aus += t.substr(t.find('>') + 1) + "|";
+    }
+    return aus;
+  };
+  EXPECT_EQ(gestrichenes("105 703 60 0.6 re f 280 669 25 0.6 re f"), "zwei Wochen|49,90|");
+  EXPECT_EQ(gestrichenes(""), "");
+}
+
 TEST(WordExport, PunkteEinesGesetzes) {
   const std::string text =
       teil(abwarten(pdfAlsWord(testPdf({{"BT /F1 11 Tf 14 TL 72 700 Td (\\(1\\) Wer nicht zahlt, der muss,) Tj T* "
