@@ -415,6 +415,16 @@ TEST(WordExport, NebenEinerListe) {
   EXPECT_LT(jahre.find("Plus"), jahre.find("Nummer 1")) << jahre;
 }
 
+// Slides: what people praised must not come to stand below "Zu verbessern", nor the second line of a box behind others.
+TEST(WordExport, ListenUndKaestenNebeneinander) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/folien_boxen.pdf");
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
+  for (const char* soll : {"Gut gelungen\n• Übungen aus dem Alltag\n• Kleine Gruppen\n• Gutes Essen\n"
+                           "Zu verbessern\n• Mehr Zeit für Fragen\n• Unterlagen vorab senden\n92 %",
+                           "Anlass nennen\nBeobachtung schildern\nWirkung erklären\nWunsch äußern\n"})
+    EXPECT_NE(word.find(soll), std::string::npos) << word;
+}
+
 // Word gets the paper and the language of the document, and is told what runs to the left.
 TEST(WordExport, PapierSpracheUndSchreibrichtung) {
   const Bytes pdf =
