@@ -479,6 +479,15 @@ TEST(WordExport, DurchgestrichenesInZellen) {
   };
   EXPECT_EQ(gestrichenes("105 703 60 0.6 re f 280 669 25 0.6 re f"), "zwei Wochen|49,90|");
   EXPECT_EQ(gestrichenes(""), "");
+  // Sheets and text files have no such line.
+  const Bytes pdf = testPdf({{rahmen + worte}, {rahmen + worte + "105 703 60 0.6 re f"}});
+  std::string excel, text;
+  abwarten(pdfAlsExcel(pdf, {}, &excel));
+  abwarten(seitenTexte(pdf, &text));
+  EXPECT_EQ(excel, gestrichenesHinweis({1}));
+  EXPECT_EQ(text, gestrichenesHinweis({1}));
+  EXPECT_EQ(verbundeneSaetze("Eins. Zwei", "Zwei"), "Eins. Zwei");
+  EXPECT_EQ(verbundeneSaetze("Seite 12", "Seite 1"), "Seite 12. Seite 1");
 }
 
 TEST(WordExport, PunkteEinesGesetzes) {

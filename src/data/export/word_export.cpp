@@ -461,10 +461,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     co_return;
   });
   co_await kopie.schliessen();
-  aus.zweifel = vergleichenHinweis(zweifelhafte);
-  if (!ohneStrich.empty())
-    aus.zweifel += (aus.zweifel.empty() ? "" : ". ") +
-                   tr("Durchgestrichenes steht in der Kopie ohne den Strich: Seite {0}", {seitenNummern(ohneStrich)});
+  aus.zweifel = verbundeneSaetze(gestrichenesHinweis(ohneStrich), vergleichenHinweis(zweifelhafte));
   aus.daten = co_await imHintergrund([&] {
     const std::string sprache = wortsprache(pdf, seiten);
     std::vector<std::string*> texte;
