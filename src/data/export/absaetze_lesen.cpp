@@ -35,6 +35,7 @@ struct Leseblock {  // a paragraph, or the row of a table
   const Seitentabelle* tabelle = nullptr;
   bool liste = false;  // of a column with a list; `oben`: where that begins
   int folge = -1;      // where it begins in the text of the page
+  PdfRechteck ganz{};  // of a list beside others: all of it, with its heading
 };
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
@@ -162,6 +163,69 @@ void anschriftErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufb
         b.oben = oben;
       }
   }
+}
+
+bool beginntKlein(const std::string& text) {
+  static const Muster klein("^\\p{Ll}");
+  return !klein.teile(text.substr(0, 4)).empty();
+}
+
+// What the file writes one below the other.
+std::vector<std::vector<Leseblock*>> geschriebeneStapel(std::vector<Leseblock>& bloecke) {
+  constexpr double NAH = 2;  // line heights
+  std::vector<Leseblock*> folge;
+  for (Leseblock& b : bloecke)
+    if (b.folge >= 0) folge.push_back(&b);
+  std::ranges::stable_sort(folge, {}, &Leseblock::folge);
+  std::vector<std::vector<Leseblock*>> aus;
+  const auto einzeln = [](const Leseblock* b) { return b->spalte < 0 || b->laufend; };
+  for (Leseblock* b : folge) {
+    const Leseblock* davor = aus.empty() ? nullptr : aus.back().back();
+    const double luecke = davor ? davor->box.unten - b->box.oben : 0, hoehe = b->box.hoehe() / double(b->zeilen.size());
+    if (!davor || einzeln(davor) || einzeln(b) || !untereinander(davor->box, b->box) || luecke < -hoehe / 2 ||
+        luecke > NAH * hoehe)
+      aus.emplace_back();
+    aus.back().push_back(b);
+  }
+  return aus;
+}
+
+// Short lists side by side, as on slides, are read one after the other, each with its heading.
+void listenTrennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau) {
+  const std::set<int> listen = listenspalten(aufbau);
+  if (listen.size() < 2) return;
+  for (const std::vector<Leseblock*>& stapel : geschriebeneStapel(bloecke)) {
+    if (std::ranges::count_if(stapel, [&](const Leseblock* b) { return listen.contains(b->spalte); }) < 2) continue;
+    PdfRechteck ganz = stapel.front()->box;
+    for (const Leseblock* b : stapel) ganz = ganz.vereint(b->box);
+    for (Leseblock* b : stapel) b->ganz = ganz;
+  }
+}
+
+// Labels side by side in boxes are centred: the second line of one goes with its first.
+void beschriftungenVerbinden(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau) {
+  constexpr double GLEICH = 1.5, NEBEN = 3;  // points
+  const auto erste = [&](const Leseblock& b) -> const Seitenaufbau::Zeile& {
+    return aufbau.zeilen()[size_t(b.zeilen.front())];
+  };
+  const auto nebenAnderen = [&](const PdfRechteck& r) {
+    return std::ranges::any_of(bloecke, [&](const Leseblock& b) {
+      return b.spalte >= 0 && !untereinander(b.box, r) && std::fabs(b.box.oben - r.oben) < NEBEN;
+    });
+  };
+  for (const std::vector<Leseblock*>& stapel : geschriebeneStapel(bloecke))
+    for (size_t i = 1; i < stapel.size(); ++i) {
+      Leseblock &oben = *stapel[i - 1], &unten = *stapel[i];
+      if (oben.zeilen.size() != 1 || unten.zeilen.size() != 1) continue;
+      const bool mittig = std::fabs(oben.box.mitte().x - unten.box.mitte().x) < GLEICH &&
+                          std::fabs(oben.box.links - unten.box.links) > GLEICH;
+      const bool nah = oben.box.unten - unten.box.oben < unten.box.hoehe() / 2 &&
+                       std::fabs(erste(oben).groesse - erste(unten).groesse) < 0.1;
+      if (!mittig || !nah || !beginntKlein(getrimmt(erste(unten).text)) || !nebenAnderen(oben.box)) continue;
+      oben.box = oben.box.vereint(unten.box);
+      oben.zeilen.push_back(std::exchange(unten.zeilen, {}).front());
+    }
+  std::erase_if(bloecke, [](const Leseblock& b) { return b.zeilen.empty(); });
 }
 
 // The end of the row that begins with `von`. Cells of two lines begin half a line above the others of their row and end
@@ -329,6 +393,10 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   for (const Satzspiegel& s : spiegel)
     if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
+  if (const PdfRechteck& links = erster.ganz, &rechts = zweiter.ganz;
+      !links.leer() && !rechts.leer() && !untereinander(links, rechts) && links.oben > rechts.unten &&
+      rechts.oben > links.unten)
+    return links.links < rechts.links;
   if ((nebenLaufendem(erster, zweiter) || nebenLaufendem(zweiter, erster)) && erster.folge >= 0 && zweiter.folge >= 0 &&
       !untereinander(a, b))
     return erster.folge < zweiter.folge;
@@ -412,11 +480,6 @@ double ueblicheGroesse(const Seitenaufbau& aufbau) {
   const auto mitte = groessen.begin() + std::ptrdiff_t(groessen.size() / 2);
   std::ranges::nth_element(groessen, mitte);
   return *mitte;
-}
-
-bool beginntKlein(const std::string& text) {
-  static const Muster klein("^\\p{Ll}");
-  return !klein.teile(text.substr(0, 4)).empty();
 }
 
 bool gehtWeiter(const std::string& text, const std::string& danach) {
@@ -796,6 +859,10 @@ bool hatLeereZellen(const ZellenTabelle& tabelle) {
 
 }  // namespace
 
+std::string ohneStreichungen(const std::string& text) {
+  return ersetzt(ersetzt(text, zeichenUtf8(STREICHUNG), ""), zeichenUtf8(STREICHUNG_ENDE), "");
+}
+
 WordAbsatz alsAbsatz(ZellenTabelle tabelle) {
   marken(tabelle, false);
   WordAbsatz aus{.text = {}, .tabelle = std::move(tabelle)};
@@ -872,6 +939,8 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
   std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, stuecke, weg);
   if (!folge.empty())
     for (Leseblock& b : ungeordnete) b.folge = folge[size_t(b.zeilen.front())];
+  beschriftungenVerbinden(ungeordnete, aufbau);
+  listenTrennen(ungeordnete, aufbau);
   for (const Seitentabelle& t : tabellen) ungeordnete.push_back({.box = t.ort, .tabelle = &t});
   std::vector<Satzspiegel> spiegel = satzspiegel(ungeordnete);
   const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), spiegel);

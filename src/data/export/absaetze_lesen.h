@@ -11,6 +11,7 @@ class Seitenaufbau;
 
 // Around what is struck out, in the text of a paragraph; these are no characters of any text.
 constexpr char16_t STREICHUNG = 0xFDD0, STREICHUNG_ENDE = 0xFDD1;
+std::string ohneStreichungen(const std::string& text);
 
 struct GeleseneAbsaetze {
   std::vector<WordAbsatz> absaetze{};

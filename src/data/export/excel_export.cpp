@@ -8,6 +8,7 @@
 #include <span>
 
 #include "data/export/office_paket.h"
+#include "data/export/seiten_texte.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
 #include "data/modell/text/schrift_breiten.h"
@@ -1147,6 +1148,7 @@ Aufgabe<std::vector<Excelblatt>> excelblaetter(Bytes pdf, SeitenFortschritt fort
                      spaltenweise({std::move(zeilen.gerade), std::move(zeilen.getippt), std::move(zeilen.tabellen)},
                                   zeilen.spiegel)};
       if (!erkannt) gegenpruefen(aus, seite);
+      aus.gestrichenes = zeilen.gestrichene > 0;
       return aus;
     }));
   }
@@ -1157,6 +1159,9 @@ Aufgabe<std::vector<Excelblatt>> excelblaetter(Bytes pdf, SeitenFortschritt fort
 Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt, std::string* hinweis) {
   constexpr size_t meisteBlaetter = 50;
   std::vector<Excelblatt> seiten = co_await excelblaetter(std::move(pdf), std::move(fortschritt));
+  std::set<int> gestrichenes;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (seiten[i].gestrichenes) gestrichenes.insert(int(i));
   if (std::ranges::all_of(seiten, [](const Excelblatt& blatt) { return blatt.zellen.empty(); }))
     throw ZustandFehler(tr("Kein Text gefunden. Bei Scans erst die Texterkennung laufen lassen."));
   if (seiten.size() > meisteBlaetter) {
@@ -1171,7 +1176,7 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt, std::string
     }
     seiten = {std::move(alle)};
   }
-  if (hinweis) *hinweis = zuVergleichen(seiten);
+  if (hinweis) *hinweis = verbundeneSaetze(gestrichenesHinweis(gestrichenes), zuVergleichen(seiten));
   std::vector<std::pair<std::string, ZellenTabelle>> blaetter;
   for (Excelblatt& s : seiten) blaetter.emplace_back(std::move(s.name), std::move(s.zellen));
   co_return co_await imHintergrund([&] { return xlsxErzeugen(blaetter); });

@@ -20,6 +20,7 @@ struct Excelblatt {
   ZellenTabelle zellen{};
   std::vector<Abweichung> zweifel{};  // against the cells that were found first
   bool schlicht = false;              // line by line instead, and all is right
+  bool gestrichenes = false;          // the page has words that are struck out
 };
 Aufgabe<std::vector<Excelblatt>> excelblaetter(Bytes pdf, SeitenFortschritt fortschritt = {});  // of all its pages
 

@@ -8,6 +8,7 @@
 #include <span>
 #include <unordered_map>
 
+#include "data/export/absaetze_lesen.h"
 #include "data/export/getipptes.h"
 #include "data/export/seitenworte.h"
 #include "data/export/wortfolge.h"
@@ -537,11 +538,11 @@ class Vergleich {
     return zahlen >= GENUG && (!zahl || darueber > 0) ? aus : std::nullopt;
   }
 
-  // Two amounts that stand apart are no value.
+  // Two amounts that stand apart are no value, unless one was struck out for the other.
   void zellenPruefen(Zellen tabelle) {
     constexpr double LUECKE = 1.2;  // line heights
     for (const Zelle& z : tabelle) {
-      if (!z.lage || !nurZiffern(z.kern)) continue;
+      if (!z.lage || !nurZiffern(z.kern) || ohneStreichungen(z.text) != z.text) continue;
       for (size_t i = 1; i < z.lage->worte.size(); ++i) {
         const Seitenwort &a = wort(z.lage->worte[i - 1]), &b = wort(z.lage->worte[i]);
         const bool weit = !inEinerReihe(a.ort, b.ort) || b.ort.links - a.ort.rechts > LUECKE * b.ort.hoehe();

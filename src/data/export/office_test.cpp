@@ -415,6 +415,16 @@ TEST(WordExport, NebenEinerListe) {
   EXPECT_LT(jahre.find("Plus"), jahre.find("Nummer 1")) << jahre;
 }
 
+// Slides: what people praised must not come to stand below "Zu verbessern", nor the second line of a box behind others.
+TEST(WordExport, ListenUndKaestenNebeneinander) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/folien_boxen.pdf");
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten);
+  for (const char* soll : {"Gut gelungen\n• Übungen aus dem Alltag\n• Kleine Gruppen\n• Gutes Essen\n"
+                           "Zu verbessern\n• Mehr Zeit für Fragen\n• Unterlagen vorab senden\n92 %",
+                           "Anlass nennen\nBeobachtung schildern\nWirkung erklären\nWunsch äußern\n"})
+    EXPECT_NE(word.find(soll), std::string::npos) << word;
+}
+
 // Word gets the paper and the language of the document, and is told what runs to the left.
 TEST(WordExport, PapierSpracheUndSchreibrichtung) {
   const Bytes pdf =
@@ -449,6 +459,35 @@ TEST(WordExport, DurchgestrichenesBleibtEs) {
   const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   EXPECT_NE(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\">500 EUR</w:t>"), std::string::npos) << text;
   EXPECT_EQ(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\"> 400"), std::string::npos) << text;
+}
+
+TEST(WordExport, DurchgestrichenesInZellen) {
+  const std::string rahmen = "72 640 400 80 re S 272 640 m 272 720 l S 72 680 m 472 680 l S ",
+                    worte =
+                        "BT /F1 10 Tf 80 700 Td (Frist: ) Tj (zwei Wochen) Tj 200 0 Td (Frist: zwei Wochen) Tj "
+                        "-200 -34 Td (Preis) Tj 200 0 Td (49,90) Tj 0 -14 Td (39,90) Tj ET ";
+  const auto gestrichenes = [&](const std::string& striche) {
+    const OfficeDatei word = abwarten(pdfAlsWord(testPdf({{rahmen + worte + striche}}), "x"));
+    EXPECT_EQ(word.zweifel, "");
+    std::string aus;
+    bool strich = false;
+    for (const std::string& t : geteilt(teil(word.daten, "word/document.xml"), "<")) {
+      strich = (strich || t == "w:strike/>") && t != "/w:r>";
+      if (strich && t.starts_with("w:t ")) aus += t.substr(t.find('>') + 1) + "|";
+    }
+    return aus;
+  };
+  EXPECT_EQ(gestrichenes("105 703 60 0.6 re f 280 669 25 0.6 re f"), "zwei Wochen|49,90|");
+  EXPECT_EQ(gestrichenes(""), "");
+  // Sheets and text files have no such line.
+  const Bytes pdf = testPdf({{rahmen + worte}, {rahmen + worte + "105 703 60 0.6 re f"}});
+  std::string excel, text;
+  abwarten(pdfAlsExcel(pdf, {}, &excel));
+  abwarten(seitenTexte(pdf, &text));
+  EXPECT_EQ(excel, gestrichenesHinweis({1}));
+  EXPECT_EQ(text, gestrichenesHinweis({1}));
+  EXPECT_EQ(verbundeneSaetze("Eins. Zwei", "Zwei"), "Eins. Zwei");
+  EXPECT_EQ(verbundeneSaetze("Seite 12", "Seite 1"), "Seite 12. Seite 1");
 }
 
 TEST(WordExport, PunkteEinesGesetzes) {
@@ -1752,6 +1791,27 @@ TEST(ExcelExport, NummernEinerSpalteSindAlleText) {
   EXPECT_EQ(kennungsZellen(t), (std::set<std::pair<size_t, size_t>>{{2, 1}, {6, 1}}));
   EXPECT_TRUE(kennungsZellen({{"1200"}, {"1000-1500"}, {"900"}}).empty());
   EXPECT_EQ(kennungsZellen({{"4711"}, {"4711-20"}}).size(), 1u);
+}
+
+// Room 1.10 is not room 1.1.
+TEST(ExcelExport, RaumnummernSindKeineBetraege) {
+  const ZellenTabelle t{{"Stoff", "Charge", "Raum", "Bestand", "Preis"},
+                        {"Ethanol", "00417", "1.10", "2,5 l", "3.50"},
+                        {"Aceton", "1.10", "Tresor", "10 l", "4.20"},
+                        {"Toluol", "A-0093", "2.10", "5 l", "12.00"},
+                        {"Wasser", "1.20", "2", "5 l", "1.10"},
+                        {"", "", "Summe", "", ""},
+                        {"", "", "20.80", "", ""}};
+  EXPECT_EQ(kennungsZellen(t), (std::set<std::pair<size_t, size_t>>{{1, 1}, {1, 2}, {2, 1}, {3, 2}, {4, 1}, {4, 2}}));
+  EXPECT_TRUE(kennungsZellen({{"Service", "Charge"}, {"Cleaning", "12.50"}, {"Parking", "8.00"}}).empty());
+  EXPECT_TRUE(kennungsZellen({{"Pos."}, {"1"}, {"2"}}).empty());
+  EXPECT_EQ(
+      zahlschrift({{"Stoff", "Raum", "Bestand"}, {"Ethanol", "1.14", "2,5 l"}, {"Aceton", "2.14", "1 l"}}).dezimal,
+      ',');
+  const std::string blatt =
+      teil(xlsxErzeugen({{"A", {{"Was", "Raum", "Preis"}, {"Tisch", "1.10", "936.50"}}}}), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">1.10</t>"), std::string::npos) << blatt;
+  EXPECT_NE(blatt.find("<v>936.5</v>"), std::string::npos) << blatt;
 }
 
 // "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.

@@ -188,9 +188,7 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   std::vector<std::string> saetze;
   if (!nummern.empty())
     saetze.push_back(tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")}));
-  if (!gestrichen.empty())
-    saetze.push_back(
-        tr("Durchgestrichenes steht in der Kopie ohne den Strich: Seite {0}", {seitenNummern(gestrichen)}));
+  if (!gestrichen.empty()) saetze.push_back(gestrichenesHinweis(gestrichen));
   if (!lesbar.empty()) saetze.push_back(verdecktesHinweis(lesbar));
   const std::set<int> beschnitten = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf), true); });
   if (!beschnitten.empty())
@@ -204,6 +202,18 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
            {seitenNummern(unlesbare)}));
   *hinweis = verbunden(saetze, ". ");
   co_return pdf;
+}
+
+std::string gestrichenesHinweis(const std::set<int>& seiten) {
+  return seiten.empty()
+             ? ""
+             : tr("Durchgestrichenes steht in der Kopie ohne den Strich: Seite {0}", {seitenNummern(seiten)});
+}
+
+std::string verbundeneSaetze(const std::string& a, const std::string& b) {
+  constexpr const char* DANACH = ". ";
+  if (a.empty() || b.empty()) return a + b;
+  return (DANACH + a + DANACH).find(DANACH + b + DANACH) != std::string::npos ? a : a + DANACH + b;
 }
 
 Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {
@@ -237,13 +247,14 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::string* hinweis) {
   }
   std::vector<std::string> aus = co_await imHintergrund(
       [&] { return geteilt(ersetzt(ohneTrennmarken(alle), "\r\n", "\n"), std::string(1, char(SEITENENDE))); });
-  std::set<int> zweifelhafte;
+  std::set<int> zweifelhafte, gestrichenes;
   for (size_t i = 0; hinweis && i < kopie.seiten().size(); ++i) {
+    if ((co_await kopie.zeilen(i)).gestrichene > 0) gestrichenes.insert(int(i));
     const PdfPageRawText seite = co_await kopie.gesehenes(i);
     if (co_await imHintergrund([&] { return fehlenWorte(seite, aus.at(i)); })) zweifelhafte.insert(int(i));
   }
   co_await kopie.schliessen();
-  if (hinweis) *hinweis = vergleichenHinweis(zweifelhafte);
+  if (hinweis) *hinweis = verbundeneSaetze(gestrichenesHinweis(gestrichenes), vergleichenHinweis(zweifelhafte));
   co_return aus;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,6 +25,10 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
 
 // Which of its pages are scans that nobody has recognised: text files and spreadsheets have nothing of them.
 Aufgabe<std::string> gescanntesHinweis(Bytes pdf);
+
+// That what is struck out on these pages reads there as if it held; nothing when there are none.
+std::string gestrichenesHinweis(const std::set<int>& seiten);
+std::string verbundeneSaetze(const std::string& a, const std::string& b);  // for the user, without saying `b` twice
 
 // Of such a copy, by page. `hinweis` belongs to whoever awaits this: a sentence about pages of which words are missing.
 Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::string* hinweis = nullptr);

@@ -930,6 +930,74 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
   return text;
 }
 
+const Seitenaufbau* aufbauIn(const std::vector<Seitenaufbau>& aufbauten, int viertel) {
+  const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
+    const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
+    return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
+  });
+  return aufbau == aufbauten.end() ? nullptr : &*aufbau;
+}
+
+struct Gestrichenes {
+  std::vector<PdfRechteck> orte{};
+  size_t buchstaben = 0;
+
+  Gestrichenes(const Seitenaufbau* aufbau, const Objekttexte& texte) {
+    if (!aufbau) return;
+    for (const Seitenaufbau::Zeile& z : aufbau->zeilen())
+      for (const Textstueck& s : z.stuecke)
+        if (const size_t n = aufbau->durchgestrichen(s) ? wortkern(zuUtf16(texte.von(s.objekt))).size() : 0; n > 0) {
+          orte.push_back(s.kasten);
+          buchstaben += n;
+        }
+  }
+};
+
+// The same in the cells that the file tells, paragraph by paragraph.
+PdfPageRawText mitStreichungen(const PdfPageRawText& seite, const Gestrichenes& gestrichenes, int viertel) {
+  std::map<std::array<int, 4>, std::vector<size_t>> absaetze;  // their letters
+  for (size_t i = 0; i < seite.angaben.size(); ++i) {
+    if (seite.angaben[i].zelle == 0 || seite.charRects[i].leer() || seite.fullText[i] == u' ') continue;
+    const Dateizelle& z = seite.zellen[size_t(seite.angaben[i].zelle) - 1];
+    absaetze[{z.tabelle, z.reihe, z.spalte, z.absatz}].push_back(i);
+  }
+  const auto istGestrichen = [&](size_t i) {
+    const PdfPunkt mitte = aufrecht(viertel).rahmen(seite.charRects[i]).mitte();
+    return std::ranges::any_of(gestrichenes.orte, [&](const PdfRechteck& r) { return r.enthaelt(mitte); });
+  };
+  std::set<size_t> anfaenge, enden;
+  for (const auto& [_, buchstaben] : absaetze) {
+    std::optional<size_t> letzter;
+    for (const size_t i : buchstaben) {
+      const bool hier = istGestrichen(i);
+      if (hier && !letzter) anfaenge.insert(i);
+      if (!hier && letzter) enden.insert(*letzter);
+      letzter = hier ? std::optional(i) : std::nullopt;
+    }
+    if (letzter) enden.insert(*letzter);
+  }
+  PdfPageRawText aus{.zellen = seite.zellen, .erkannt = seite.erkannt};
+  const auto dazu = [&](size_t i, char16_t zeichen) {
+    aus.fullText += zeichen;
+    aus.charRects.push_back(seite.charRects[i]);
+    aus.angaben.push_back(seite.angaben[i]);
+    if (!seite.drehung.empty()) aus.drehung.push_back(seite.drehung[i]);
+  };
+  for (size_t i = 0; i < seite.angaben.size(); ++i) {
+    if (anfaenge.contains(i)) dazu(i, STREICHUNG);
+    dazu(i, seite.fullText[i]);
+    if (enden.contains(i)) dazu(i, STREICHUNG_ENDE);
+  }
+  return aus;
+}
+
+// The table with these marks, where they have not changed anything else in it.
+ZellenTabelle wennGleich(ZellenTabelle markierte, const ZellenTabelle& tabelle) {
+  ZellenTabelle ohne = markierte;
+  for (std::vector<std::string>& reihe : ohne) std::ranges::transform(reihe, reihe.begin(), ohneStreichungen);
+  return ohne == tabelle ? std::move(markierte) : tabelle;
+}
+
 // Where each line begins in the text of the page, or -1.
 std::vector<int> textfolge(const Seitenaufbau& aufbau, const PdfPageRawText& text, int viertel) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
@@ -953,11 +1021,8 @@ std::vector<int> textfolge(const Seitenaufbau& aufbau, const PdfPageRawText& tex
 GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
                            const Objekttexte& texte, int viertel, const std::vector<Seitentabelle>& tabellen,
                            const GetippteTexte& getippt = {}, const PdfPageRawText& text = {}) {
-  const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
-    const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
-    return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
-  });
-  if (aufbau == aufbauten.end()) return {};
+  const Seitenaufbau* aufbau = aufbauIn(aufbauten, viertel);
+  if (!aufbau) return {};
   std::unordered_map<FPDF_PAGEOBJECT, size_t> orte;
   for (size_t i = 0; i < aufbau->zeilen().size(); ++i)
     for (const Textstueck& s : aufbau->zeilen()[i].stuecke) orte.emplace(s.objekt, i);
@@ -987,16 +1052,32 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
 
 // The lines that lie in none of these; the others become tables.
 std::vector<Zeile> ohneTabellen(const std::vector<Zeile>& zeilen, const std::vector<PdfRechteck>& orte, int viertel,
-                                std::vector<Seitentabelle>& tabellen, GetippteTexte& getippt) {
+                                const Gestrichenes& gestrichenes, std::vector<Seitentabelle>& tabellen,
+                                GetippteTexte& getippt) {
   std::vector<Zeile> aus = zeilen;
+  const auto mitStrich = [&](TextZeile z) {  // prices are struck out as a whole
+    const auto darin = [&](const PdfRechteck& r) {
+      return r.enthaelt(z.rechteck.mitte()) && r.breite() > 0.8 * z.rechteck.breite();
+    };
+    if (std::ranges::any_of(gestrichenes.orte, darin))
+      z.text = zeichenUtf8(STREICHUNG) + getrimmt(z.text) + zeichenUtf8(STREICHUNG_ENDE);
+    return z;
+  };
   for (const PdfRechteck& ort : orte) {
-    std::vector<TextZeile> hier;
+    std::vector<TextZeile> hier, markierte;
     std::erase_if(aus, [&](const Zeile& z) {
       const bool darin = z.viertel == viertel && ort.enthaelt(z.kasten().mitte());
       if (darin) hier.push_back({z.kasten(), z.text});
       return darin;
     });
-    if (!hier.empty()) tabellen.push_back({ort, tabelleAusZeilen(hier, herausnehmen(getippt, ort))});
+    if (hier.empty()) continue;
+    const GetippteTexte darin = herausnehmen(getippt, ort);
+    ZellenTabelle tabelle = tabelleAusZeilen(hier, darin);
+    if (!gestrichenes.orte.empty()) {
+      std::ranges::transform(hier, std::back_inserter(markierte), mitStrich);
+      tabelle = wennGleich(tabelleAusZeilen(markierte, darin), tabelle);
+    }
+    tabellen.push_back({ort, std::move(tabelle)});
   }
   return aus;
 }
@@ -1034,6 +1115,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     if (!g.reihe.leer()) g.reihe = hin.rahmen(g.reihe);
     if (!g.kasten.leer()) g.kasten = hin.rahmen(g.kasten);
   }
+  GetippteTexte nochmals = getippt;
   std::vector<Seitentabelle> dateitabellen = tabellenDerDatei(alles, viertel, getippt);
   for (std::vector<Zeile>* art : {&zeilen, &erkannte})  // the page's own reading has these signs, too
     for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
@@ -1050,14 +1132,22 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
   };
   const Bilddeckung bilder = gedeckt(seite);
   std::vector<Seitentabelle> alleTabellen = dateitabellen;
+  const Gestrichenes gestrichenes(aufbauIn(aufbauten, viertel), texte);
+  if (!gestrichenes.orte.empty() && !dateitabellen.empty()) {
+    std::vector<Seitentabelle> markierte =
+        tabellenDerDatei(mitStreichungen(alles, gestrichenes, viertel), viertel, nochmals);
+    for (size_t i = 0; i < std::min(markierte.size(), alleTabellen.size()); ++i)
+      alleTabellen[i].zellen = wennGleich(std::move(markierte[i].zellen), dateitabellen[i].zellen);
+  }
   GetippteTexte daneben = getippt;
   const std::vector<Zeile> uebrige =
-      ohneTabellen(zeilen, tabellen.zahlentabellen(viertel), viertel, alleTabellen, daneben);
+      ohneTabellen(zeilen, tabellen.zahlentabellen(viertel), viertel, gestrichenes, alleTabellen, daneben);
   GeleseneAbsaetze gelesen = vomAufbau(aufbauten, uebrige, texte, viertel, alleTabellen, daneben, alles);
   tabellen.keineTextspalten(gelesen.spiegel, viertel);
   SichtbareZeilen aus{.getippt = std::move(getippt),
                       .absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
+                      .gestrichene = gestrichenes.buchstaben,
                       .neigung = neigungDesScans(erkannte, viertel),
                       .scan = bilder.scan,
                       .bilder = bilder.bilder};

@@ -11,6 +11,7 @@
 #include "data/export/absaetze_lesen.h"
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
+#include "data/export/seitenworte.h"
 #include "data/export/textkopie.h"
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
@@ -212,7 +213,7 @@ struct Spaltenmass {
       kleinste.resize(std::max(kleinste.size(), reihe.size()), rand + 1);
       gewuenschte.resize(kleinste.size(), rand + 1);
       for (size_t c = 0; c < reihe.size(); ++c) {
-        const bool ganz = utf16Laenge(reihe[c]) <= kurz || menge(reihe[c]);
+        const bool ganz = utf16Laenge(reihe[c]) <= kurz || menge(ohneStreichungen(reihe[c]));
         for (const std::string& wort : ganz ? std::vector{reihe[c]} : woerter(reihe[c]))
           kleinste[c] = std::max(kleinste[c], std::min(utf16Laenge(wort), laengste) + rand);
         gewuenschte[c] = std::max({gewuenschte[c], kleinste[c], std::min(utf16Laenge(reihe[c]), laengste) + rand});
@@ -245,7 +246,7 @@ std::string tabelleXml(const ZellenTabelle& tabelle, const Papier& papier) {
     for (size_t c = 0; c < spalten.kleinste.size(); ++c) {
       aus += "<w:tc><w:tcPr><w:tcW w:w=\"" + breite(c) + "\" w:type=\"dxa\"/></w:tcPr>";
       for (const std::string& text : geteilt(c < reihe.size() ? reihe[c] : "", "\n"))
-        aus += absatzXml({text}, {.schrift = schrift, .rechts = menge(text).has_value()});
+        aus += absatzXml({text}, {.schrift = schrift, .rechts = menge(ohneStreichungen(text)).has_value()});
       aus += "</w:tc>";
     }
     aus += "</w:tr>";
@@ -346,6 +347,21 @@ std::vector<Folgeteil> folgeteile(const std::vector<WordAbsatz>& absaetze) {
   return aus;
 }
 
+// Letters and digits that are struck out there.
+size_t gestrichene(const std::vector<WordAbsatz>& absaetze) {
+  size_t aus = 0;
+  const auto zaehlen = [&](const std::string& text) {
+    const std::u16string t = zuUtf16(text);
+    for (size_t von = t.find(STREICHUNG); von != t.npos; von = t.find(STREICHUNG, von + 1))
+      aus += wortkern(t.substr(von, t.find(STREICHUNG_ENDE, von) - von)).size();
+  };
+  for (const WordAbsatz& a : absaetze) {
+    if (a.tabelle.empty()) zaehlen(a.text);
+    for (const std::vector<std::string>& reihe : a.tabelle) std::ranges::for_each(reihe, zaehlen);
+  }
+  return aus;
+}
+
 // Each line a paragraph, in the order in which the file has them.
 std::vector<WordAbsatz> zeilenDerDatei(const PdfPageRawText& seite) {
   std::vector<WordAbsatz> aus;
@@ -393,7 +409,9 @@ Aufgabe<Wordseite> wordseite(const Textkopie& kopie, size_t seite) {
   const PdfPageRawText gesehenes = aus.scan ? PdfPageRawText() : co_await kopie.gesehenes(seite);
   co_await imHintergrund([&] {
     aus.absaetze = absaetzeVon(zeilen);
-    if (!aus.scan && !aus.absaetze.empty()) gegenpruefen(aus, gesehenes);
+    if (aus.scan || aus.absaetze.empty()) return;
+    gegenpruefen(aus, gesehenes);
+    aus.ohneStrich = gestrichene(aus.absaetze) < zeilen.gestrichene;
   });
   co_return aus;
 }
@@ -416,7 +434,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   std::vector<GesetzteSeite> seiten{size_t(anzahl)};
   OfficeDatei aus;
   BildAuftrag alsBild{.guete = 82, .meistePunkte = 20e6};
-  std::set<int> zweifelhafte;
+  std::set<int> zweifelhafte, ohneStrich;
   std::vector<std::string> adressen;  // to which the links beside divided ones lead
   for (int i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(i + 1, anzahl);
@@ -425,6 +443,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     ziel.papier = Papier::von(*seite);
     Wordseite gelesen = co_await wordseite(kopie, size_t(i));
     if (!gelesen.zweifel.empty() && !gelesen.schlicht) zweifelhafte.insert(i);
+    if (gelesen.ohneStrich) ohneStrich.insert(i);
     if (std::ranges::any_of(gelesen.absaetze, hatGeteilteAdresse))
       for (const PdfLink& l : co_await seite->loadLinks(false))
         if (l.url) adressen.push_back(*l.url);
@@ -442,7 +461,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     co_return;
   });
   co_await kopie.schliessen();
-  aus.zweifel = vergleichenHinweis(zweifelhafte);
+  aus.zweifel = verbundeneSaetze(gestrichenesHinweis(ohneStrich), vergleichenHinweis(zweifelhafte));
   aus.daten = co_await imHintergrund([&] {
     const std::string sprache = wortsprache(pdf, seiten);
     std::vector<std::string*> texte;

@@ -62,6 +62,7 @@ struct SichtbareZeilen {
   // Of `gerade` with the tables, and of `erkannt`; none where the page does not tell: `absaetzeBilden`.
   std::vector<WordAbsatz> absaetze{}, erkannteAbsaetze{};
   std::vector<Satzspiegel> spiegel{};  // of `gerade`
+  size_t gestrichene = 0;              // letters and digits that are struck out
   double neigung = 0;                  // of the scan: how far its lines rise for each point to the right
   bool scan = false;                   // pictures cover most of the page
   bool bilder = false;                 // or a part that nobody overlooks
@@ -87,6 +88,7 @@ struct Wordseite {
   std::vector<WordAbsatz> absaetze{};
   std::vector<Abweichung> zweifel{};  // of the paragraphs that were found first
   bool schlicht = false;              // line by line instead, and all is right
+  bool ohneStrich = false;            // what is struck out on the page reads as if it held
   bool scan = false, bilder = false;  // as in SichtbareZeilen
 };
 Aufgabe<Wordseite> wordseite(const Textkopie& kopie, size_t seite);

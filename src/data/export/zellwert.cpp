@@ -170,6 +170,40 @@ bool istKennung(const std::string& text) {
   return !kennung.teile(text).empty() && (t.empty() || t[1].size() > t[2].size());
 }
 
+// Rooms and batches are numbered "1.10", as amounts are written: the headings of their columns tell. An English
+// "charge" is a price, unless something else below it is none.
+void nummernUnterKoepfen(const ZellenTabelle& tabelle, size_t spalte, std::set<std::pair<size_t, size_t>>& aus) {
+  static const Muster nummern(
+      "^(?:(?:Raum|Zimmer|Chargen|Los|Versions?|Kapitel|Abschnitt|Room|Batch|Lot|Chapter|Section)"
+      "(?:[- ]?(?:Nr\\.?|No\\.?|Nummer|Number))?|Pos\\.?|Position|Nr\\.|No\\.|Nummer|Number)$",
+      {.ohneGrossKlein = true}),
+      zahl("^\\d+(?:\\.\\d+)?$"),
+      betraege("Preis|Betrag|Summe|Gesamt|Kosten|Menge|Price|Amount|Total|Cost|Rate|Quantity|Qty",
+               {.ohneGrossKlein = true});
+  std::set<std::pair<size_t, size_t>> zahlen;
+  bool darunter = false, sicher = false, mitPunkt = false;
+  const auto abschliessen = [&] {
+    if (sicher && mitPunkt) aus.merge(zahlen);
+    zahlen.clear();
+    darunter = sicher = mitPunkt = false;
+  };
+  for (size_t r = 0; r < tabelle.size(); ++r) {
+    const std::string text = spalte < tabelle[r].size() ? getrimmt(tabelle[r][spalte]) : "";
+    if (text.empty()) continue;
+    const bool kopf = !nummern.teile(text).empty(), charge = text == "Charge";
+    if (kopf || charge || !betraege.teile(text).empty()) {
+      abschliessen();
+      darunter = kopf || charge;
+      sicher = kopf;
+    } else if (darunter && !zahl.teile(text).empty()) {
+      zahlen.emplace(r, spalte);
+      mitPunkt |= text.find('.') != text.npos;
+    }
+    sicher |= darunter && istKennung(text);
+  }
+  abschliessen();
+}
+
 }  // namespace
 
 std::optional<Betrag> menge(const std::string& text, bool klammern) {
@@ -194,7 +228,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
   std::vector<Betrag> sichere, oderZeiten;  // "16.30"
   bool zeiten = false, zeitworte = false, nurVolle = true;
   size_t punktGruppen = 0, kommaGruppen = 0;
-  const std::set<std::pair<size_t, size_t>> verweise = verweisZellen(tabelle);
+  const std::set<std::pair<size_t, size_t>> verweise = verweisZellen(tabelle), kennungen = kennungsZellen(tabelle);
   for (size_t r = 0; r < tabelle.size(); ++r) {
     bool erste = true;
     for (size_t c = 0; c < tabelle[r].size(); ++c) {
@@ -203,7 +237,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
       const bool kopf = std::exchange(erste, false);
       zeitworte |= !zeitwort.teile(text).empty();
       const auto b = betragLesen(ohneMasseinheit(text).first);
-      if (!b || b->dezimal == 0) continue;
+      if (!b || b->dezimal == 0 || kennungen.contains({r, c})) continue;
       aus.luecken |= b->stellen > 0 && mitLuecke(text);
       aus.soll |= b->seite == "DR";
       aus.klammern |= text[0] == '(' && !verweise.contains({r, c});
@@ -293,6 +327,7 @@ std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle)
         mitKennung = false;
       }
     }
+    nummernUnterKoepfen(tabelle, c, aus);
   }
   return aus;
 }

@@ -37,8 +37,9 @@ std::optional<Zellwert> zellwert(const std::string& text, const Zahlschrift& sch
 // Whether "03.12.26" is a day here, and no number of a section.
 bool hatKurzeDaten(const ZellenTabelle& tabelle);
 
-// Whole numbers, by row and column, that name things as those below or above them do: "47110" between "0815" and
-// "5512-B". Nobody adds them up, and a column is looked up as text or as numbers, not as both.
+// Numbers, by row and column, that name things as those below or above them do, "47110" between "0815" and "5512-B", or
+// as the heading of their column says: "1.10" below "Room". Nobody adds them up, and a column is looked up as text or
+// as numbers, not as both.
 std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle);
 
 // Numbers in brackets that are less than nothing only among amounts, by row and column: elsewhere "(34,2)" names a

@@ -34,10 +34,6 @@
 namespace ostrel {
 namespace {
 
-std::string verbundeneSaetze(const std::string& a, const std::string& b) {
-  return a.empty() || b.empty() ? a + b : a + ". " + b;
-}
-
 // Who has closed the clean-up after a redaction takes the copy for one without these words.
 Aufgabe<std::string> geschwaerztesNochDa(std::shared_ptr<SpeicherBefehle> speicher) {
   if (!speicher || !speicher->geschwaerztesHinweis) co_return "";
