@@ -22,6 +22,7 @@
 #include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -370,6 +371,8 @@ class Seitenaufbau::Leser {
   void obenBuendige();
   void traeger();
   bool leereZelle(size_t strich, size_t danach) const;
+  bool andereZelle(const Zeile& a, const Zeile& b) const;
+  bool angekreuzt(size_t zeichen) const;
   void listenzeichen();
   void gemalteListenzeichen();
   void beischriften();
@@ -1616,6 +1619,26 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
+// Whether a drawn line or the file itself parts them.
+bool Seitenaufbau::Leser::andereZelle(const Zeile& a, const Zeile& b) const {
+  if (zellgrenze(a.stuecke.back(), b.stuecke[0])) return true;
+  const auto hier = _orte.find(a.stuecke[0].index), dort = _orte.find(b.stuecke[0].index);
+  return hier != _orte.end() && dort != _orte.end() && hier->second.tabelle >= 0 &&
+         hier->second.tabelle == dort->second.tabelle && hier->second.spalte != dort->second.spalte;
+}
+
+// Whether a tick or its empty box stands behind words that have no sign themselves: it is what a table says of them.
+bool Seitenaufbau::Leser::angekreuzt(size_t zeichen) const {
+  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[zeichen];
+  const std::u16string text = zuUtf16(getrimmt(z.text));
+  if (text.size() != 1 || HAKEN.find(ausSymbolschrift(text[0])) == HAKEN.npos) return false;
+  for (size_t k = zeichen; k-- > 0 && zeilen[k].grundlinie - z.grundlinie < REIHE * z.groesse;)
+    if (zeilen[k].box.rechts < z.box.links) return !_mitZeichen[k];
+  return false;
+}
+
 // They go where their entries go.
 void Seitenaufbau::Leser::listenzeichen() {
   constexpr double HOEHER = 0.3;  // font sizes: small signs stand in the middle of their line
@@ -1628,6 +1651,8 @@ void Seitenaufbau::Leser::listenzeichen() {
       if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
       if (leereZelle(i, k)) break;
       z[i].eintrag = int(k);
+      z[i].zelle = z[i].zelle || andereZelle(z[i], z[k]) || angekreuzt(i);
+      z[k].zelle = istListenzeichen(zuUtf32(getrimmt(z[k].text)));  // two boxes before a text: one of them is ticked
       _mitZeichen[k] = true;
       break;
     }
@@ -3673,6 +3698,14 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   // its first one beside those of its row.
   return daneben >= WENIGE && 3 * gemeinsame < 2 * daneben &&
          (gemeinsame < WENIGE || _versetzte.contains(std::minmax(a, b)));
+}
+
+const Seitenaufbau::Zeile* Seitenaufbau::listenzeichen(const Zeile& eintrag) const {
+  const int zeile = int(&eintrag - _zeilen.data());
+  const auto zeichen = std::ranges::find_if(_zeilen, [&](const Zeile& z) {
+    return z.eintrag == zeile && !z.zelle && istListenzeichen(zuUtf32(getrimmt(z.text)));
+  });
+  return zeichen == _zeilen.end() ? nullptr : &*zeichen;
 }
 
 int Seitenaufbau::listenpunkt(const Zeile& eintrag) const {

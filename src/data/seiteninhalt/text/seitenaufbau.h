@@ -35,7 +35,8 @@ class Seitenaufbau {
     bool strasse = false;          // "Gartenweg 3 b" …
     bool ort = false;              // … and below it "04277 Leipzig"
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
-    int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
+    int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with …
+    bool zelle = false;            // … but it says something of its own, as a tick in a table
     int spalte = -1, absatz = -1;
     int verbund = 0;                 // lines with the same are one text: so the file says, or our marks (negative)
     int unter = 0;                   // the `verbund` of the text below which it was typed as a line of its own
@@ -78,7 +79,7 @@ class Seitenaufbau {
   bool durchgestrichen(const Textstueck& text) const;
   bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
   const Zeile* zeileVon(int objekt) const;
-  const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
+  const Absatz* absatzVon(int objekt) const;       // the object's index; null: none of these texts
   double zeilenabstand(const Zeile& zeile) const;  // of the nearest text like it in its column; 0: none has two lines
 
   struct Umzug {
@@ -113,7 +114,8 @@ class Seitenaufbau {
     std::map<int, double> enden{};  // the same of those that were stretched
   };
   std::optional<double> naht(const Verlegung& verlegung) const;
-  int listenpunkt(const Zeile& eintrag) const;  // the object that is drawn as its sign; -1: none
+  const Zeile* listenzeichen(const Zeile& eintrag) const;  // the text that is its sign; null: none
+  int listenpunkt(const Zeile& eintrag) const;             // the object that is drawn as its sign; -1: none
   // What happens when this paragraph ends so much higher: what moved for it comes back, as far as there is room, and
   // nothing else does. The ways of `verlegungen` get shorter by that.
   Umzug platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,

@@ -1883,6 +1883,32 @@ TEST(Seitenaufbau, KreuzeGehenMitIhrenEintraegen) {
   EXPECT_NEAR(kreuze.back(), ort(danach, "Mietern").mitte().y, 3);
 }
 
+// A tick says something of its own where lines part it from the remark beside it, or where others stand in its row.
+TEST(Seitenaufbau, EineGeloeschteBemerkungLaesstDieZelleDaneben) {
+  const std::vector<Satz> protokoll{{50, 360, "Flur"},      {130, 360, "-"}, {160, 360, "*"}, {180, 360, "Parkett"},
+                                    {50, 344, "K\\374che"}, {130, 344, "*"}, {160, 344, "-"}, {180, 344, "Herd fehlt"}};
+  const std::string gitter =
+      "45 338 200 32 re S 45 354 m 245 354 l S 120 338 m 120 370 l S 150 338 m 150 370 l S 175 338 m 175 370 l S";
+  for (const std::string& linien : {gitter, std::string()})
+    EXPECT_EQ(alle(mit(seite(protokoll, linien), "Herd fehlt", "").pdf), "Flur|-|*|Parkett|K\u00fcche|*|-") << linien;
+  const std::vector<Satz> liste{{50, 360, "*"}, {62, 360, "Parkett"}, {50, 344, "*"}, {62, 344, "Herd fehlt"}};
+  EXPECT_EQ(alle(mit(seite(liste), "Herd fehlt", "").pdf), "*|Parkett");
+}
+
+TEST(Seitenaufbau, HakenHinterWortenBleibenOhneIhreBemerkung) {
+  const auto putzplan = [](const std::string& aufgaben) {
+    return testPdf(
+        {{"BT /F2 10 Tf 150 360 Td (4) Tj 0 -16 Td (4) Tj ET BT /F1 10 Tf 180 360 Td (Eimer defekt) Tj 0 -16 Td "
+          "(Besen fehlt) Tj ET " +
+              aufgaben,
+          "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+        {"<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"});
+  };
+  const Bytes tabelle = putzplan("BT /F1 10 Tf 50 360 Td (Flur gewischt) Tj 0 -16 Td (Hof gekehrt) Tj ET");
+  EXPECT_EQ(alle(mit(tabelle, "Besen fehlt", "").pdf), "Flur gewischt|✔|Eimer defekt|Hof gekehrt|✔");
+  EXPECT_EQ(alle(mit(putzplan(""), "Besen fehlt", "").pdf), "✔|Eimer defekt");
+}
+
 TEST(Seitenaufbau, WoEineZeileGebrochenIstStehtEinLeerzeichen) {
   EXPECT_EQ(alle(seite({{50, 380, "Lena "},
                         {50, 368, "Zimmer"},

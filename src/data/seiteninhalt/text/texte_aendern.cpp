@@ -617,14 +617,13 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
       for (const Textstueck& s : *stuecke) weg.insert(s.index);
   // The sign before an entry of a list goes with it.
   const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
-  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
-    if (z.eintrag < 0 || !istListenzeichen(zuUtf32(getrimmt(z.text)))) continue;
-    if (weg.contains(seite.zeilen()[size_t(z.eintrag)].stuecke[0].index))
-      for (const Textstueck& s : z.stuecke) weg.insert(s.index);
+  for (const Absatzzeile& z : zeilen) {
+    const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index);
+    if (!hier) continue;
+    if (const Seitenaufbau::Zeile* zeichen = seite.listenzeichen(*hier))
+      for (const Textstueck& s : zeichen->stuecke) weg.insert(s.index);
+    if (const int punkt = seite.listenpunkt(*hier); punkt >= 0) weg.insert(punkt);
   }
-  for (const Absatzzeile& z : zeilen)
-    if (const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index); hier && seite.listenpunkt(*hier) >= 0)
-      weg.insert(seite.listenpunkt(*hier));
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
   zurueckholen(auftrag, {}, HUGE_VAL, umzug);
   beruehrt(weg);
@@ -647,9 +646,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const bool laufend = letzte && (letzte->rand || randvoll(auftrag.zeilen));
   const Seitenaufbau::Zeile* erste = seite.zeileVon(auftrag.zeilen[0].stuecke[0].index);
   std::optional<double> zeichen;
-  for (const Seitenaufbau::Zeile& z : seite.zeilen())
-    if (erste && z.eintrag == erste - seite.zeilen().data() && istListenzeichen(zuUtf32(getrimmt(z.text))))
-      zeichen = z.box.links;
+  if (const Seitenaufbau::Zeile* davor = erste ? seite.listenzeichen(*erste) : nullptr) zeichen = davor->box.links;
   std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
   if (reihe) *reihe += std::max(0.0, -eigenerRaum(auftrag.zeilen));  // the others went down when it grew
   const double darueber = reihe ? raumDarueber(auftrag.zeilen) : 0;
