@@ -26,9 +26,8 @@ bool stehtIn(const FormFeld& feld, const PdfRechteck& text) {
 // A name is written higher than its line. Pictures of a whole letterhead lie under the form.
 bool liegtAuf(const FormFeld& feld, const Anmerkung& schrift) {
   const PdfRechteck r = schrift.rahmen(), &platz = feld.rechteck, deckt = gemeinsam(platz, r);
-  const auto flaeche = [](const PdfRechteck& x) { return x.breite() * x.hoehe(); };
   const auto laenge = [](const PdfRechteck& x) { return std::max(x.breite(), x.hoehe()); };
-  return flaeche(deckt) > std::min(flaeche(platz), flaeche(r)) / 2 &&
+  return !deckt.leer() && deckt.flaeche() > std::min(platz.flaeche(), r.flaeche()) / 2 &&
          (schrift.art == AnmerkungsArt::unterschrift || laenge(r) < 2 * laenge(platz));
 }
 
