@@ -117,6 +117,25 @@ TEST(Bearbeitung, AnEmptiedFormIsNotSigned) {
   EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 2u);
 }
 
+// Recognised forms have a text field on the line to sign on, and names are higher than it.
+TEST(Bearbeitung, SignaturesOnALineGoWithTheEntries) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0,
+                         {neuesFeld({.name = "Datum", .rechteck = {10, 100, 90, 114}}),
+                          neuesFeld({.name = "Betrag", .rechteck = {300, 200, 400, 214}}),
+                          neuesFeld({.name = "Unterschrift", .rechteck = {120, 100, 280, 114}})}}});
+  const auto schrift = [](AnmerkungsArt art, PdfRechteck r) {
+    return neueAnmerkung({.art = art, .punkte = {{r.links, r.unten}, {r.rechts, r.oben}}});
+  };
+  const AnmerkungPtr briefkopf = schrift(AnmerkungsArt::bild, {0, 0, 595, 842});
+  const AnmerkungPtr name = schrift(AnmerkungsArt::unterschrift, {80, 98, 240, 150});
+  b->anmerkungenHinzufuegen({{0, {briefkopf, name, schrift(AnmerkungsArt::bild, {130, 80, 270, 130})}}});
+  for (const FormFeldPtr& f : b->eintraege()[0]->felder)  // on the date it only begins
+    EXPECT_EQ(vonHand(*b->eintraege()[0], *f), f->name == "Unterschrift") << f->name;
+  b->formularZuruecksetzen();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{briefkopf});
+}
+
 // The next family's form would go out with the allergies of the last one.
 TEST(Bearbeitung, WhatWasTypedOverFieldsGoesWithTheirEntries) {
   const auto b = geoeffnet(textSeiten(1));

@@ -8,7 +8,8 @@
 namespace ostrel {
 namespace {
 
-bool zumUnterschreiben(const FormFeld& f) { return f.typ == FeldTyp::unterschrift; }
+// The lines to sign on are text fields in recognised forms.
+bool zumUnterschreiben(const FormFeld& f) { return f.typ == FeldTyp::unterschrift || f.typ == FeldTyp::text; }
 bool zumAusfuellen(const FormFeld& f) {
   using enum FeldTyp;
   return f.typ == text || f.typ == datum || f.typ == menue || f.typ == liste || f.istAuswahl();
@@ -22,17 +23,23 @@ bool stehtIn(const FormFeld& feld, const PdfRechteck& text) {
          (platz.enthaelt({text.links, text.mitte().y}) && platz.enthaelt({text.links + text.hoehe(), text.mitte().y}));
 }
 
+// A name is written higher than its line. Pictures of a whole letterhead lie under the form.
+bool liegtAuf(const FormFeld& feld, const Anmerkung& schrift) {
+  const PdfRechteck r = schrift.rahmen(), &platz = feld.rechteck, deckt = gemeinsam(platz, r);
+  const auto laenge = [](const PdfRechteck& x) { return std::max(x.breite(), x.hoehe()); };
+  return !deckt.leer() && deckt.flaeche() > std::min(platz.flaeche(), r.flaeche()) / 2 &&
+         (schrift.art == AnmerkungsArt::unterschrift || laenge(r) < 2 * laenge(platz));
+}
+
 }  // namespace
 
 std::vector<AnmerkungPtr> handschriftIn(const SeitenEintrag& seite, const FormFeld& feld) {
   std::vector<AnmerkungPtr> aus;
-  const PdfRechteck platz = feld.rechteck.erweitert(1);
   std::ranges::copy_if(seite.anmerkungen, std::back_inserter(aus), [&](const AnmerkungPtr& a) {
     if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten)
       return zumAusfuellen(feld) && stehtIn(feld, a->umriss());
-    const PdfRechteck r = a->rahmen();
     return zumUnterschreiben(feld) && (a->art == AnmerkungsArt::unterschrift || a->art == AnmerkungsArt::bild) &&
-           platz.enthaelt({r.links, r.unten}) && platz.enthaelt({r.rechts, r.oben});
+           liegtAuf(feld, *a);
   });
   return aus;
 }

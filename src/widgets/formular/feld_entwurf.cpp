@@ -601,6 +601,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       rechnungenSetzen(summen);
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
+      for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
@@ -695,6 +696,7 @@ void FeldEntwurf::rechnungenSetzen(const Summen& summen) {
           d.berechnung = neu->berechnung;
           d.umgebaut = !d.neu;
         }));
+  for (const auto& [alt, neu] : summen) summandenFormatieren(*neu);
 }
 
 // As far as there are these fields by now.
@@ -711,7 +713,9 @@ void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
         d.umgebaut = !d.neu;
       });
     }
-  ersetzen(ersatz);
+  ersetzen(ersatz, [&] {
+    for (const auto& [alt, neu] : ersatz) summandenFormatieren(*neu);
+  });
 }
 
 std::vector<PdfPunkt> FeldEntwurf::darunter(int seite, const FormFeld& feld, int anzahl) const {

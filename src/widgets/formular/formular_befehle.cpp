@@ -320,22 +320,23 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
         f->wert == f->leer() && !std::ranges::count(vorgegebene, f->name))
       vorgegebene.push_back(f->name);
   std::vector<std::string> saetze;
-  if (!getippte.empty()) saetze.push_back(tr("Auch entfernt, auf die Felder getippt: {0}", {aufgezaehlt(getippte)}));
+  if (!getippte.empty())
+    saetze.push_back(tr("Auch entfernt, auf die Felder geschrieben: {0}", {aufgezaehlt(getippte)}));
   if (!vorgegebene.empty())
     saetze.push_back(tr("Noch ausgefüllt, weil das Formular es so vorgibt: {0}", {aufgezaehlt(vorgegebene)}));
   if (!saetze.empty()) e->meldung(verbunden(saetze, "\n"));
 }
 
-// Texts that were typed over fields, each in quotation marks.
+// Texts that were typed over fields, each in quotation marks; signatures and pictures by the names of theirs.
 std::vector<std::string> FormularBefehle::aufDenFeldern() const {
   std::vector<std::string> aus;
-  const auto dazu = [&](const std::string& text) {
-    const std::string eines = "„" + verbunden(woerter(text), " ") + "“";
-    if (!text.empty() && !std::ranges::count(aus, eines)) aus.push_back(eines);
+  const auto dazu = [&](const std::string& text, const FormFeld& feld) {
+    const std::string eines = text.empty() ? feld.name : "„" + verbunden(woerter(text), " ") + "“";
+    if (!std::ranges::count(aus, eines)) aus.push_back(eines);
   };
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
-    for (const AnmerkungPtr& a : handschriftIn(*e->eintrag(seite), *f)) dazu(a->text);
-    for (const FremdeAnmerkungPtr& a : fremdeTexteIn(*e->eintrag(seite), *f)) dazu(a->text);
+    for (const AnmerkungPtr& a : handschriftIn(*e->eintrag(seite), *f)) dazu(a->text, *f);
+    for (const FremdeAnmerkungPtr& a : fremdeTexteIn(*e->eintrag(seite), *f)) dazu(a->text, *f);
   }
   return aus;
 }

@@ -703,6 +703,23 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   EXPECT_EQ(kopie()->wert, "36") << "nothing stands there";
 }
 
+// Other programs multiply no "12,90" unless its field is told that it is counted.
+TEST_F(Formulare, CopiedProductsCountTypedCommasInOtherPrograms) {
+  const auto zelle = [](const char* name, double x, double y) {
+    return neuesFeld({.name = name, .rechteck = {x, y, x + 50, y + 16}});
+  };
+  dazu({zelle("Preis", 40, 500), zelle("Preis1", 40, 480), zelle("Gesamt", 160, 500)->kopie([](FeldDaten& f) {
+          f.nachkomma = 2;
+          f.trenner = 3;
+          f.berechnung = Berechnung{"PRD", {"Preis"}};
+        })});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[2], "duplizieren");
+  ASSERT_EQ(felder().size(), 4u);
+  EXPECT_EQ(felder()[3]->berechnung->felder, std::vector<std::string>{"Preis1"});
+  EXPECT_TRUE(felder()[1]->kommazahl);
+}
+
 TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
   const auto rechnet = [](const char* name, double y, const char* art, std::vector<std::string> quellen) {
     return textfeld(name, y)->kopie([&](FeldDaten& f) { f.berechnung = Berechnung{art, std::move(quellen)}; });
