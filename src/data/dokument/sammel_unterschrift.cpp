@@ -1,6 +1,7 @@
 #include "data/dokument/sammel_unterschrift.h"
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/stumme_kommentare.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
@@ -47,6 +48,8 @@ Aufgabe<SammelDatei> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bo
   }
   if (!b->gebrocheneSignaturen().empty()) throw ZustandFehler(tr("Signatur wird ungültig"));
   datei.daten = co_await b->speichern([&](std::string h) { hinweise.push_back(std::move(h)); });
+  if (const int anzahl = stummeZahl(*b))
+    hinweise.push_back(tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}) + ".");
   if (b->keinArchivMehr()) hinweise.push_back(tr("Die Datei ist kein PDF/A mehr"));
   datei.hinweis = verbunden(hinweise, " ");
   co_return datei;

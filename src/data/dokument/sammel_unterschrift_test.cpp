@@ -42,6 +42,7 @@ TEST(Sammel, OnlyTheNewMarksBecomePartOfThePage) {
   const auto aus = abwarten(sammelUnterschreiben({{pdf, "A.pdf"}}, vorlage(), true, SammelSeite::ersteSeite, "",
                                                  [](int, const std::string&) {}));
   ASSERT_FALSE(aus.at(0).fehler) << *aus[0].fehler;
+  EXPECT_NE(aus[0].hinweis.find('1'), std::string::npos) << "the note goes out with it: " << aus[0].hinweis;
   const auto b = geoeffnet(aus[0].daten);
   const SeitenEintrag& seite = *b->eintraege()[0];
   EXPECT_EQ(seite.felder.size(), 1u);

@@ -85,8 +85,6 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
     case StapelAktion::bereinigen:
       co_await b->bereinigen({});
       dazu(vorgabenHinweis(b->eintraege()));
-      if (const int anzahl = stummeZahl(*b))
-        dazu(tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}));
       break;
     case StapelAktion::pdfa: {
       PdfAErgebnis archiv = co_await b->speichernAlsPdfA();
@@ -130,8 +128,11 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   if (pdf) {
     anfuegen(hinweis, co_await verdecktesHinweis(b));
     anfuegen(hinweis, co_await abgeschnittenesHinweis(b));
-    if (aktion != StapelAktion::abflachen && aktion != StapelAktion::pdfa)
+    if (aktion != StapelAktion::abflachen && aktion != StapelAktion::pdfa) {
       anfuegen(hinweis, ebenenHinweis(b->ebenen()));
+      if (const int anzahl = stummeZahl(*b))
+        anfuegen(hinweis, tr("Texte in {0} Kommentar(en) sind dabei", {std::to_string(anzahl)}));
+    }
   }
   if (offen) anfuegen(hinweis, tr("Schwärzungen vorgemerkt"));
   // Nobody takes other formats for the signed file, and of an archived copy it has been said.

@@ -69,13 +69,17 @@ TEST(Stapel, EachFileGoesOutAtOnceAndFailuresAreNamed) {
   EXPECT_EQ(eins.text(), vorher);
 }
 
-TEST(Stapel, CleanedCopiesTellOfNotesThatTheyKeep) {
+TEST(Stapel, CopiesTellOfNotesThatTheyKeep) {
   const Bytes pdf = testPdf(
       {{"", "/MediaBox [0 0 300 200] /Annots [<< /Subtype /Text /Rect [9 9 30 30] /Contents (Nur für uns) >>]"}});
-  const auto ergebnis = abwarten(stapelAusfuehren(
-      {{"Akte.pdf", [pdf]() -> Aufgabe<Bytes> { co_return pdf; }}},
-      {.aktion = StapelAktion::bereinigen, .abgeben = [](Bytes, std::string) -> Aufgabe<> { co_return; }}));
-  EXPECT_EQ(ergebnis[0].hinweis, "Texte in 1 Kommentar(en) sind dabei");
+  for (const StapelAktion aktion :
+       {StapelAktion::verkleinern, StapelAktion::graustufen, StapelAktion::bereinigen, StapelAktion::normalisierenA4,
+        StapelAktion::wasserzeichen, StapelAktion::seitenzahlen}) {
+    const auto ergebnis = abwarten(stapelAusfuehren(
+        {{"Akte.pdf", [pdf]() -> Aufgabe<Bytes> { co_return pdf; }}},
+        {.aktion = aktion, .text = "ABSCHRIFT", .abgeben = [](Bytes, std::string) -> Aufgabe<> { co_return; }}));
+    EXPECT_EQ(ergebnis[0].hinweis, "Texte in 1 Kommentar(en) sind dabei") << stapelSchluessel(aktion);
+  }
 }
 
 TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
