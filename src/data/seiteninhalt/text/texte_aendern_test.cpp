@@ -8,6 +8,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -885,6 +886,15 @@ TEST(TexteAendern, TabelleDanebenBleibtGanz) {
   EXPECT_NEAR(orte["Huhn mit Reis"] - orte["und Gurken"], 12, 3);
   EXPECT_NEAR(orte["Salat"], orte["5,40"], 2);  // a comma reaches lower
   EXPECT_LT(orte["Salat"], 210);
+}
+
+// Its link and its colour go with it. They lay on the words before it, as only its full stop was the same.
+TEST(TexteAendern, AdresseAmNeuenSatzende) {
+  const std::u32string alt = U"Fragen? Schreiben Sie uns: amt@ort.example. Mehr auf www.ort.example/essen.";
+  const std::u32string neu = U"Fragen? Rufen Sie an oder schreiben Sie an amt@ort.example.";
+  const std::vector<Textherkunft> her = herkunft(alt, neu);
+  for (size_t i = 0; i < std::u32string_view(U"amt@ort.example").size(); ++i)
+    EXPECT_EQ(her[neu.find(U"amt@") + i].alt, int(alt.find(U"amt@") + i));
 }
 
 // The link in a note below a price list ends where the prices do, but it goes on with its sentence.
