@@ -895,6 +895,12 @@ TEST(TexteAendern, AdresseAmNeuenSatzende) {
   const std::vector<Textherkunft> her = herkunft(alt, neu);
   for (size_t i = 0; i < std::u32string_view(U"amt@ort.example").size(); ++i)
     EXPECT_EQ(her[neu.find(U"amt@") + i].alt, int(alt.find(U"amt@") + i));
+  using Adressen = std::vector<std::pair<std::string, std::string>>;
+  EXPECT_EQ(geaenderteAdressen(U"Mail: anna@ort.example.", U"Schreiben Sie bitte an emil@ort.example."),
+            (Adressen{{"anna@ort.example", "emil@ort.example"}}));
+  EXPECT_EQ(geaenderteAdressen(U"Fragen? Schreiben Sie uns: leitung@kita.example. Das Essen steht im Flur aus.",
+                               U"Anmeldung bei anna.weber@post.example. Karten gibt es abends an der Kasse."),
+            (Adressen{{"leitung@kita.example", "anna.weber@post.example"}}));
 }
 
 // The link in a note below a price list ends where the prices do, but it goes on with its sentence.

@@ -149,7 +149,12 @@ std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u
     if (!istAdresse(vorher)) continue;
     const size_t von = dort(w.von, false), bis = std::min(neu.size(), dort(w.bis, true));
     if (von >= bis) continue;
-    const std::u32string nachher = wortBei(neu, von, bis);
+    std::u32string nachher = wortBei(neu, von, bis);
+    for (const size_t rand : {bis - 1, von}) {  // its link lies on them when the words around it are others, too
+      const std::u32string wort = wortBei(neu, rand, rand + 1);
+      const bool gleicheArt = (wort.find(U'@') == wort.npos) == (vorher.find(U'@') == vorher.npos);
+      if (!istAdresse(nachher) && gleicheArt) nachher = wort;
+    }
     if (nachher != vorher && istAdresse(nachher)) aus.emplace_back(zuUtf8(vorher), zuUtf8(nachher));
   }
   return aus;
