@@ -171,6 +171,9 @@ TEST(Wortgrenzen, OfTheWordAtThePlace) {
                                          {"Ende.Neu", 2, {{0, 4}}},
                                          {"☐Wir kommen", 4, {{3, 6}}},
                                          {"Name____ein_fach", 2, {{0, 4}}},
-                                         {"ein_fach", 2, {{0, 8}}}})
+                                         {"ein_fach", 2, {{0, 8}}},
+                                         {"»Sie sind spät«, sagte", 3, {{2, 5}}},
+                                         {"»Sie sind spät«, sagte", 12, {{11, 16}}},
+                                         {"Warte…", 2, {{0, 5}}}})
     EXPECT_EQ(wortGrenzen(f.text, f.byte), f.soll) << f.text << " " << f.byte;
 }

@@ -20,7 +20,7 @@ bool trennt(std::u32string_view s, size_t i) {
   const char32_t c = s[i];
   if ((c == '.' || c == ',' || c == ':' || c == '/') && i > 0 && ziffer(s, i - 1) && ziffer(s, i + 1)) return false;
   return c <= ' ' || c == 0xA0 || zeichnung(s, i) ||
-         std::u32string_view(U".,;:!?()[]{}\"„“”‚‘’/\\،؛؟").find(c) != std::u32string_view::npos;
+         std::u32string_view(U".,;:!?()[]{}\"„“”‚‘’«»‹›…/\\،؛؟").find(c) != std::u32string_view::npos;
 }
 
 }  // namespace

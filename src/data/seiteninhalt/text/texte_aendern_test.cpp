@@ -8,6 +8,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -885,6 +886,21 @@ TEST(TexteAendern, TabelleDanebenBleibtGanz) {
   EXPECT_NEAR(orte["Huhn mit Reis"] - orte["und Gurken"], 12, 3);
   EXPECT_NEAR(orte["Salat"], orte["5,40"], 2);  // a comma reaches lower
   EXPECT_LT(orte["Salat"], 210);
+}
+
+// Its link and its colour go with it. They lay on the words before it, as only its full stop was the same.
+TEST(TexteAendern, AdresseAmNeuenSatzende) {
+  const std::u32string alt = U"Fragen? Schreiben Sie uns: amt@ort.example. Mehr auf www.ort.example/essen.";
+  const std::u32string neu = U"Fragen? Rufen Sie an oder schreiben Sie an amt@ort.example.";
+  const std::vector<Textherkunft> her = herkunft(alt, neu);
+  for (size_t i = 0; i < std::u32string_view(U"amt@ort.example").size(); ++i)
+    EXPECT_EQ(her[neu.find(U"amt@") + i].alt, int(alt.find(U"amt@") + i));
+  using Adressen = std::vector<std::pair<std::string, std::string>>;
+  EXPECT_EQ(geaenderteAdressen(U"Mail: anna@ort.example.", U"Schreiben Sie bitte an emil@ort.example."),
+            (Adressen{{"anna@ort.example", "emil@ort.example"}}));
+  EXPECT_EQ(geaenderteAdressen(U"Fragen? Schreiben Sie uns: leitung@kita.example. Das Essen steht im Flur aus.",
+                               U"Anmeldung bei anna.weber@post.example. Karten gibt es abends an der Kasse."),
+            (Adressen{{"leitung@kita.example", "anna.weber@post.example"}}));
 }
 
 // The link in a note below a price list ends where the prices do, but it goes on with its sentence.

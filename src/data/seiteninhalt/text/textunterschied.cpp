@@ -100,8 +100,13 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
     }
   };
   const Textunterschied u(alt, neu);
-  const size_t ende = u.von + u.neu.size();
-  const std::vector<Wort> a = woerter(alt, u.von, u.bis), b = woerter(neu, u.von, ende);
+  size_t bis = u.bis, ende = u.von + u.neu.size();
+  // The last word is compared whole: an address that ends its sentence now is the same as before.
+  const auto imWort = [](const std::u32string& text, size_t i) {
+    return i > 0 && i < text.size() && !trenntWoerter(text[i - 1]) && !trenntWoerter(text[i]);
+  };
+  while (u.von < u.bis && !u.neu.empty() && (imWort(alt, bis) || imWort(neu, ende))) ++bis, ++ende;
+  const std::vector<Wort> a = woerter(alt, u.von, bis), b = woerter(neu, u.von, ende);
   size_t i = u.von, j = u.von;
   for (const auto& [k, l] : gemeinsame(alt, a, neu, b)) {
     stelle(i, a[k].von, j, b[l].von);
@@ -109,7 +114,7 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
     i = a[k].bis;
     j = b[l].bis;
   }
-  stelle(i, u.bis, j, ende);
+  stelle(i, bis, j, ende);
   for (size_t k = 0; k < u.von; ++k) aus[k].alt = int(k);
   for (size_t k = ende; k < neu.size(); ++k) aus[k].alt = int(k + alt.size() - neu.size());
   return aus;
@@ -144,7 +149,12 @@ std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u
     if (!istAdresse(vorher)) continue;
     const size_t von = dort(w.von, false), bis = std::min(neu.size(), dort(w.bis, true));
     if (von >= bis) continue;
-    const std::u32string nachher = wortBei(neu, von, bis);
+    std::u32string nachher = wortBei(neu, von, bis);
+    for (const size_t rand : {bis - 1, von}) {  // its link lies on them when the words around it are others, too
+      const std::u32string wort = wortBei(neu, rand, rand + 1);
+      const bool gleicheArt = (wort.find(U'@') == wort.npos) == (vorher.find(U'@') == vorher.npos);
+      if (!istAdresse(nachher) && gleicheArt) nachher = wort;
+    }
     if (nachher != vorher && istAdresse(nachher)) aus.emplace_back(zuUtf8(vorher), zuUtf8(nachher));
   }
   return aus;
