@@ -619,6 +619,7 @@ PdfRechteck sichtbar(const Buchstabe& b) {
 
 std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection richtung) {
   constexpr double ENG = 0.2, LEER = 0.45;  // font sizes: between letters, and between words
+  const bool mitLeeren = std::ranges::any_of(b, &Buchstabe::leer);
   std::vector<Wort> aus;
   for (size_t i = 0; i < b.size(); ++i) {
     if (b[i].leer()) continue;
@@ -636,7 +637,8 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
                    .bis = i + 1,
                    .kasten = r,
                    .groesse = b[i].groesse,
-                   .folgt = davor && luecke < LEER * b[i].groesse,
+                   // Where a file writes blanks, words without one are not those of one text.
+                   .folgt = davor && luecke < LEER * b[i].groesse && (davor->bis < i || !mitLeeren),
                    .gerade = b[i].lauf() == richtung});
   }
   return aus;

@@ -53,6 +53,14 @@ TEST(Linientabellen, ZellenHabenMehrereZeilen) {
             "Tag\tDienst\tKosten\nMontag\tSalome Mbeki\t12,50\nDienstag\t\t7,00");
 }
 
+// Printed to a file once more, a row is one text, and its cells stand as close as words: but no blank parts them.
+TEST(Linientabellen, ZellenInEinemText) {
+  EXPECT_EQ(kopiert(gitter() + "BT /F1 10 Tf 117.4 676 Td [(316.54) -400 (ja) -8800 (Ott)] TJ ET " +
+                    "BT /F1 10 Tf 117.4 636 Td [(384.86) -400 (offen) -7500 (Celik)] TJ ET " +
+                    text(50, 590, "Stand vom 2. Januar")),
+            "Tag\tDienst\tKosten\n316.54\tja\tOtt\n384.86\toffen\tCelik\nStand vom 2. Januar");
+}
+
 // Changed texts are set in the room that they had, which may be narrower than their cell: nobody ended their lines.
 TEST(Linientabellen, GeaenderteZellenSindEinAbsatz) {
   const auto zelle = [](const std::string& marke) {

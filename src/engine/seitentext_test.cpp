@@ -733,6 +733,7 @@ TEST(Seitentext, KopierteBetraegeMitWaehrung) {
   };
   EXPECT_EQ(kopiert({"1.250,00 EUR", "12,50- EUR", "7,00 EUR"}), "Miete\t1.250,00 €\nMiete\t-12,50 €\nMiete\t7,00 €");
   EXPECT_EQ(kopiert({"1.250,- EUR", "12,--", "-7,-"}), "Miete\t1.250,00 €\nMiete\t12,00\nMiete\t-7,00");
+  EXPECT_EQ(kopiert({"\226412", "250", "\22610"}), "Miete\t-412\nMiete\t250\nMiete\t-10");
   EXPECT_EQ(kopiert({"1.250,00 S", "12,50 H", "7,00S"}), "Miete\t-1.250,00\nMiete\t12,50\nMiete\t-7,00");
   EXPECT_EQ(kopiert({"\243 250,00", "12,50", "\243 262,50"}), "Miete\t250,00\t£\nMiete\t12,50\t\nMiete\t262,50\t£");
   EXPECT_EQ(kopiert({"\243250.00", "\24312.50", "\243262.50"}), "Miete\t£250.00\nMiete\t£12.50\nMiete\t£262.50");
@@ -1259,9 +1260,9 @@ TEST(Seitentext, HinterEinemBalkenGehtDieZelleWeiter) {
 
 // The label on the bar of a redaction is written last, and belongs where the name was.
 TEST(Seitentext, InitialenAufBalkenStehenInIhrerZeile) {
-  const auto dokument = abwarten(PdfDocument::openData(
-      testPdf({{"BT /F1 12 Tf 50 700 Td (Frau) Tj 80 0 Td (-Huber wohnt hier) Tj -80 -15 Td (neben) Tj 80 0 Td (und ) Tj "
-                "0 -15 Td (allein) Tj ET BT /F1 7 Tf 1 0 0 1 100 701 Tm (K.) Tj 1 0 0 1 100 686 Tm (L.) Tj ET"}})));
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 12 Tf 50 700 Td (Frau) Tj 80 0 Td (-Huber wohnt hier) Tj -80 -15 Td (neben) Tj 80 0 Td (und ) Tj "
+        "0 -15 Td (allein) Tj ET BT /F1 7 Tf 1 0 0 1 100 701 Tm (K.) Tj 1 0 0 1 100 686 Tm (L.) Tj ET"}})));
   EXPECT_EQ(zuUtf8(abwarten(dokument->pages()[0]->loadStructuredText())->fullText),
             "Frau K. -Huber wohnt hier\nneben L. und\nallein");
 }

@@ -1249,6 +1249,9 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
   zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
+  if (betrag && betrag->wert < 0 && MINUS.find(zelle[0]) != MINUS.npos &&
+      std::all_of(zelle.begin() + 1, zelle.end(), istZiffer))
+    return u"-" + zelle.substr(1);
   if (!betrag || (betrag->dezimal == 0 && zelle.find_first_of(u"'’") == zelle.npos)) return zelle;
   const size_t marke = zelle.find_last_of(u"0123456789") + 1;
   if (marke < zelle.size() && (zelle[marke] == u',' || zelle[marke] == u'.')) {  // "850,-"

@@ -141,8 +141,12 @@ class Einfuegen {
     double naechster = 1e9;
     constexpr double RECHTS = 1e4;  // what follows it counts where nothing comes before
     const bool kaestchen = g.text == "☒" || g.text == "☐";
+    const auto inZelle = [&](const Textstelle& z) {  // "€", also where another cell's text is nearer
+      return z.viertel == g.viertel && inEinerReihe(z.ort, g.ort()) && g.zelle.enthaelt(z.ort.mitte());
+    };
+    const bool eigene = std::ranges::any_of(_zeilen, inZelle);
     for (const Textstelle& z : _zeilen) {
-      if (z.viertel != g.viertel || !inEinerReihe(z.ort, g.ort())) continue;
+      if (z.viertel != g.viertel || !inEinerReihe(z.ort, g.ort()) || (eigene && !inZelle(z))) continue;
       const bool vonRechts = linkslaeufig(zuUtf32(zuUtf8(_t.fullText.substr(z.von, z.bis - z.von))));
       std::optional<size_t> letzter;
       double weit = vonRechts ? g.ort().links - z.ort.rechts : z.ort.links - g.ort().rechts;
@@ -652,7 +656,7 @@ void zellenMerken(GetippteTexte& getippt, const std::vector<Linienfeld>& felder)
     for (const Linienfeld& f : felder) {
       const PdfRechteck zelle = aufrecht(g.viertel).rahmen(f.zelle);
       if (!zelle.enthaelt(g.ort().mitte())) continue;
-      if (g.kasten.leer() || zelle.flaeche() < g.kasten.flaeche()) g.kasten = zelle;
+      if (g.kasten.leer() || zelle.flaeche() < g.kasten.flaeche()) g.kasten = g.zelle = zelle;
       if (!g.feld.leer() || f.reihe.leer()) continue;
       if (f.inLeerer && g.ort().links < zelle.links - BERUEHRT) continue;  // a number over a box for each digit
       g.feld = zelle, g.reihe = aufrecht(g.viertel).rahmen(f.reihe);

@@ -23,6 +23,7 @@ struct Getippt {  // one field, or one text
   PdfRechteck feld{};    // in which it stands, or the drawn cell; empty: on the page
   PdfRechteck reihe{};   // of the table to which that cell belongs
   PdfRechteck kasten{};  // in which it stands below its label, as in many forms
+  PdfRechteck zelle{};   // the smallest drawn one around it
   const PdfRechteck& ort() const { return zeilen.front().rechteck; }
   std::string einzeilig() const;
 };

@@ -2303,6 +2303,20 @@ TEST(TextExport, CrossesBesideAGridStayWithTheirAnswers) {
   for (const Abweichung& a : sheets[0].zweifel) ADD_FAILURE() << a.reihe << " " << a.worte;
 }
 
+// The price came behind the "€" of the product on the left.
+TEST(TextExport, TypedBeforeTheSignOfItsCell) {
+  std::string page;
+  for (const int x : {40, 140, 200, 300})
+    page += std::to_string(x) + " 600 " + (x % 200 == 40 || x == 200 ? "100" : "60") + " 20 re S ";
+  for (const auto& [x, words] : {std::pair{44, "Brot"}, {184, "EUR"}, {204, "Hack"}, {344, "EUR"}})
+    page += "BT /F1 8 Tf " + std::to_string(x) + " 606 Td (" + words + ") Tj ET ";
+  const auto document = geoeffnet(testPdf({{page}}));
+  for (const auto& [x, text] : {std::pair{145.0, "3,95"}, {305.0, "7,50"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{x, 616}}, .text = text, .schriftgroesse = 10}));
+  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0), "Brot 3,95 EUR Hack 7,50 EUR");
+}
+
 // A joined cell in the middle of two rows reaches into both.
 TEST(TextExport, TypedBesideJoinedCells) {
   std::string page = "50 620 60 56 re S ";
