@@ -120,10 +120,12 @@ TEST(Bearbeitung, AnEmptiedFormIsNotSigned) {
 // Recognised forms have a text field on the line to sign on, and names are higher than it.
 TEST(Bearbeitung, SignaturesOnALineGoWithTheEntries) {
   const auto b = geoeffnet(textSeiten(1));
-  b->felderHinzufuegen({{0,
-                         {neuesFeld({.name = "Datum", .rechteck = {10, 100, 90, 114}}),
-                          neuesFeld({.name = "Betrag", .rechteck = {300, 200, 400, 214}}),
-                          neuesFeld({.name = "Unterschrift", .rechteck = {120, 100, 280, 114}})}}});
+  b->felderHinzufuegen(
+      {{0,
+        {neuesFeld({.name = "Datum", .rechteck = {10, 100, 90, 114}}),
+         neuesFeld({.name = "Betrag", .rechteck = {300, 200, 400, 214}}),
+         neuesFeld({.name = "Bemerkung", .rechteck = {40, 400, 555, 416}}),  // as wide as the letterhead
+         neuesFeld({.name = "Unterschrift", .rechteck = {120, 100, 280, 114}})}}});
   const auto schrift = [](AnmerkungsArt art, PdfRechteck r) {
     return neueAnmerkung({.art = art, .punkte = {{r.links, r.unten}, {r.rechts, r.oben}}});
   };

@@ -28,7 +28,9 @@ bool liegtAuf(const FormFeld& feld, const Anmerkung& schrift) {
   const PdfRechteck r = schrift.rahmen(), &platz = feld.rechteck, deckt = gemeinsam(platz, r);
   const auto laenge = [](const PdfRechteck& x) { return std::max(x.breite(), x.hoehe()); };
   return !deckt.leer() && deckt.flaeche() > std::min(platz.flaeche(), r.flaeche()) / 2 &&
-         (schrift.art == AnmerkungsArt::unterschrift || laenge(r) < 2 * laenge(platz));
+         (schrift.art == AnmerkungsArt::unterschrift ||
+          (laenge(r) < 2 * laenge(platz) &&
+           std::min(r.breite(), r.hoehe()) < std::min(platz.breite(), platz.hoehe()) + laenge(platz) / 2));
 }
 
 }  // namespace

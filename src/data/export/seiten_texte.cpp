@@ -213,7 +213,10 @@ std::string gestrichenesHinweis(const std::set<int>& seiten) {
 std::string verbundeneSaetze(const std::string& a, const std::string& b) {
   constexpr const char* DANACH = ". ";
   if (a.empty() || b.empty()) return a + b;
-  return (DANACH + a + DANACH).find(DANACH + b + DANACH) != std::string::npos ? a : a + DANACH + b;
+  std::string aus = a;
+  for (const std::string& satz : geteilt(b, DANACH))
+    if ((DANACH + aus + DANACH).find(DANACH + satz + DANACH) == std::string::npos) aus += DANACH + satz;
+  return aus;
 }
 
 Aufgabe<std::string> gescanntesHinweis(Bytes pdf) {

@@ -56,8 +56,8 @@ void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
 
 void anfuegen(std::string* hinweis, const std::string& satz) {
   if (satz.empty()) return;
-  if (!hinweis->empty()) *hinweis += hinweis->ends_with('.') ? " " : ". ";
-  *hinweis += satz;
+  if (hinweis->ends_with('.')) hinweis->pop_back();
+  *hinweis = verbundeneSaetze(*hinweis, satz);
 }
 
 Bytes mitHinweis(const OfficeDatei& datei, std::string* hinweis) {

@@ -1652,7 +1652,8 @@ void Seitenaufbau::Leser::listenzeichen() {
       if (leereZelle(i, k)) break;
       z[i].eintrag = int(k);
       z[i].zelle = z[i].zelle || andereZelle(z[i], z[k]) || angekreuzt(i);
-      z[k].zelle = istListenzeichen(zuUtf32(getrimmt(z[k].text)));  // two boxes before a text: one of them is ticked
+      const std::u32string zweites = zuUtf32(getrimmt(z[k].text));
+      z[k].zelle = zweites.size() == 1 && istListenzeichen(zweites);  // two boxes before a text: one of them is ticked
       _mitZeichen[k] = true;
       break;
     }
