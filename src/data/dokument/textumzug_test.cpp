@@ -107,6 +107,56 @@ TEST(Textumzug, NichtsBleibtZurueck) {
     nichtsBleibtZurueck(box);
 }
 
+// Nobody writes to an address that the page does not name any more by a click on the words that stand there now.
+TEST(Textumzug, LinksGehenMitIhrerAdresse) {
+  const auto seite = [](const std::string& annots, const std::vector<std::string>& links) {
+    return testPdf({{"BT /F1 12 Tf 40 500 Td (Infos auf www.kita.example oder von leitung@kita.example, mehr steht "
+                     "hier.) Tj ET",
+                     "/MediaBox [0 0 600 610] " + annots}},
+                   links);
+  };
+  const auto ohneLinks = geoeffnet(seite("", {}));
+  const PdfPagePtr leer = ohneLinks->seiten()[0];
+  const PdfRechteck mail = wortAuf(leer, u"leitung@kita.example"), web = wortAuf(leer, u"www.kita.example"),
+                    hier = wortAuf(leer, u"hier");
+  const std::pair<PdfRechteck, std::string> links[] = {{mail, "mailto:leitung@kita.example?subject=Essen"},
+                                                       {web, "https://www.kita.example/"},
+                                                       {hier, "https://www.kita.example/"}};
+  std::vector<std::string> fremde;
+  std::vector<AnmerkungPtr> eigene;
+  for (const auto& [r, ziel] : links) {
+    std::string ort;
+    for (const double zahl : {r.links, r.unten - 2, r.rechts, r.oben + 2}) ort += std::to_string(zahl) + " ";
+    fremde.push_back("<< /Type /Annot /Subtype /Link /Rect [" + ort + "] /A << /S /URI /URI (" + ziel + ") >> >>");
+    eigene.push_back(
+        neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{r.links, r.oben}, {r.rechts, r.unten}}, .text = ziel}));
+  }
+  for (const bool ausDatei : {true, false}) {
+    SCOPED_TRACE(ausDatei);
+    const auto b = geoeffnet(ausDatei ? seite("/Annots [6 0 R 7 0 R 8 0 R]", fremde) : seite("", {}));
+    if (!ausDatei) b->anmerkungenHinzufuegen({{0, eigene}});
+    b->anmerkungenHinzufuegen({{0, {auf(AnmerkungsArt::schwaerzung, mail)}}});
+    const auto info = abwarten(textObjektBei(b->seiten()[0], hier.mitte()));
+    ASSERT_TRUE(info);
+    abwarten(b->textAendern(0, {.zeilen = info->absatz,
+                                .rechteck = info->rahmen,
+                                .alt = info->bearbeitungsText(),
+                                .neu = "Am Montag und am Dienstag bleibt die Kita leider zu, mehr steht hier."}));
+    const auto& anmerkungen = b->eintraege()[0]->anmerkungen;
+    EXPECT_TRUE(
+        std::ranges::any_of(anmerkungen, [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::schwaerzung; }));
+    const auto gespeichert = geoeffnet(abwarten(b->speichern()));
+    const PdfPagePtr neu = gespeichert->seiten()[0];
+    std::vector<std::pair<std::string, PdfRechteck>> jetzt;
+    for (const PdfLink& l : abwarten(neu->loadLinks(false))) jetzt.emplace_back(l.url.value_or(""), l.rects.at(0));
+    for (const AnmerkungPtr& a : gespeichert->eintraege()[0]->anmerkungen)
+      if (a->art == AnmerkungsArt::link) jetzt.emplace_back(a->text, a->rahmen());
+    ASSERT_EQ(jetzt.size(), 1U);
+    EXPECT_EQ(jetzt[0].first, "https://www.kita.example/");
+    EXPECT_TRUE(jetzt[0].second.erweitert(1).enthaelt(wortAuf(neu, u"hier").mitte()));
+  }
+}
+
 // A table that moves has things in its area that stay, since they have room: what is marked there stays, too.
 TEST(Textumzug, MarkenBleibenAufDemWasStehenBleibt) {
   const std::string tabelle =

@@ -61,15 +61,18 @@ void schreiben(const PdfRoh& roh, PdfWert& a, const Annotationslage& alt, const 
   a.entfernen("/AP");  // viewers draw it anew
 }
 
-void adresseAendern(PdfRoh& roh, int nummer, PdfWert& a, const PdfRechteck& ort, const Textumzug& u) {
+// False: the address is gone.
+bool adresseAendern(PdfRoh& roh, int nummer, PdfWert& a, const PdfRechteck& ort, const Textumzug& u) {
   PdfWert aktion = roh.dict(a["/A"]);
   const PdfWert alt = roh.aufloesen(aktion["/URI"]);
-  if (!alt.istZeichenkette()) return;
+  if (!alt.istZeichenkette()) return true;
   const std::string neu = zielNach(alt.bytes(), {ort}, u);
-  if (neu == alt.bytes()) return;
+  if (neu == alt.bytes()) return true;
+  if (neu.empty()) return false;
   aktion.setzen("/URI", PdfWert::bytes(neu));
   a.setzen("/A", std::move(aktion));
   roh.setzen(nummer, a);
+  return true;
 }
 
 }  // namespace
@@ -90,8 +93,8 @@ std::set<int> umgezogeneAnnotationen(PdfRoh& roh, int seite, const std::vector<T
     const Annotationslage alt{rechteckLesen(roh, a, ursprung), markierteZeilen(roh, a, ursprung)};
     std::optional<Annotationslage> neu = alt;
     for (auto u = umzuege.begin(); neu && u != umzuege.end(); ++u) {
-      if (typ == FPDF_ANNOT_LINK) adresseAendern(roh, nummer, a, neu->rahmen, *u);
-      neu = umgezogen(*neu, typ, *u);
+      const bool fuehrtWohin = typ != FPDF_ANNOT_LINK || adresseAendern(roh, nummer, a, neu->rahmen, *u);
+      neu = fuehrtWohin ? umgezogen(*neu, typ, *u) : std::nullopt;
     }
     if (!neu && typ == FPDF_ANNOT_LINK) weg.insert(int(i));  // comments are removed by whoever knows their answers
     if (!neu || *neu == alt) continue;

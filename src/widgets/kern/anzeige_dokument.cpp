@@ -120,8 +120,10 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
  private:
   static void umziehen(std::vector<PdfLink>& links, const Textumzug& umzug) {
     for (PdfLink& l : links) {
-      if (l.url) l.url = zielNach(*l.url, l.rects, umzug);
-      l.rects = linkNach(l.rects, umzug);
+      const std::string alt = l.url.value_or("");
+      if (l.url) l.url = zielNach(alt, l.rects, umzug);
+      const bool weg = !alt.empty() && l.url->empty();
+      l.rects = weg ? std::vector<PdfRechteck>() : linkNach(l.rects, umzug);
     }
     std::erase_if(links, [](const PdfLink& l) { return l.rects.empty(); });
   }

@@ -291,9 +291,15 @@ std::string zielNach(const std::string& ziel, const std::vector<PdfRechteck>& fl
     while (adresse.ends_with('/')) adresse.remove_suffix(1);
     return adresse;
   };
+  const auto bleibt = [&](const Textumzug::Wort& w) {  // "here" leads to the same place as the address did
+    return w.neu && std::fabs(w.neu->breite() - w.alt.breite()) < 0.05 &&
+           std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.enthaelt(w.alt.mitte()); });
+  };
+  std::string_view hier = kern(ziel);
+  if (ziel.starts_with("mailto:")) hier = hier.substr(0, hier.find('?'));  // a subject may follow
   for (const auto& [alt, neu] : u.adressen) {
-    const std::string_view hier = kern(ziel);
     if (hier.empty() || hier != kern(alt)) continue;
+    if (neu.empty()) return std::ranges::any_of(u.woerter, bleibt) ? ziel : "";
     const size_t von = size_t(hier.data() - ziel.data());
     return ziel.substr(0, von) + std::string(kern(neu)) + ziel.substr(von + hier.size());
   }
@@ -420,6 +426,7 @@ std::vector<AnmerkungPtr> umgezogen(const AnmerkungPtr& a, const Textumzug& u) {
   if (a->art == AnmerkungsArt::schwaerzung) return mitPunktenJe(a, schwaerzungNach(a->rahmen(), u));
   if (a->art == AnmerkungsArt::link) {
     const std::string ziel = zielNach(a->text, {a->rahmen()}, u);
+    if (ziel.empty() && !a->text.empty()) return {};
     const AnmerkungPtr neu = ziel == a->text ? a : a->kopie([&](AnmerkungsDaten& k) { k.text = ziel; });
     return mitPunktenJe(neu, linkNach({a->rahmen()}, u));
   }

@@ -19,6 +19,7 @@ PdfPunkt mitgehendUm(const PdfRechteck& rahmen, const Textumzug& umzug, bool sei
 std::vector<AnmerkungPtr> umgezogen(const std::vector<AnmerkungPtr>& anmerkungen, const Textumzug& umzug);
 
 // A link whose words were its own address leads where they say now; all others keep their target.
+// Empty: the address is gone, and the link with it.
 std::string zielNach(const std::string& ziel, const std::vector<PdfRechteck>& flaechen, const Textumzug& umzug);
 
 // Heights that bookmarks name, there and back.

@@ -202,11 +202,12 @@ TEST(TexteAendern, UnterstrichenerTrennstrichGehtMitSeinemWort) {
     return " " + std::to_string(40 + breit(davor)) + " " + std::to_string(y) + " " + std::to_string(breit(wort)) +
            " 1 re f";
   };
-  const Bytes pdf = testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Der Mieter liest die ganze Haus-) Tj T* "
-                              "(ordnung, bevor er in die Wohnung zieht.) Tj ET 1 0 0 rg" +
-                                  strich("Der Mieter liest die ganze ", "Haus", 197) +
-                                  strich("Der Mieter liest die ganze Haus", "-", 197) + strich("", "ordnung", 183),
-                              "/MediaBox [0 0 320 300]"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (Der Mieter liest die ganze Haus-) Tj T* "
+                "(ordnung, bevor er in die Wohnung zieht.) Tj ET 1 0 0 rg" +
+                    strich("Der Mieter liest die ganze ", "Haus", 197) +
+                    strich("Der Mieter liest die ganze Haus", "-", 197) + strich("", "ordnung", 183),
+                "/MediaBox [0 0 320 300]"}});
   const auto dokument = abwarten(PdfDocument::openData(pdf));
   const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf).at(0).rechteck.mitte()));
   ASSERT_TRUE(info && info->absatz);
@@ -901,6 +902,12 @@ TEST(TexteAendern, AdresseAmNeuenSatzende) {
   EXPECT_EQ(geaenderteAdressen(U"Fragen? Schreiben Sie uns: leitung@kita.example. Das Essen steht im Flur aus.",
                                U"Anmeldung bei anna.weber@post.example. Karten gibt es abends an der Kasse."),
             (Adressen{{"leitung@kita.example", "anna.weber@post.example"}}));
+  const Adressen weg{{"amt@ort.example", ""}};
+  EXPECT_EQ(geaenderteAdressen(U"Schreiben Sie uns: amt@ort.example.", U"Das Amt bleibt am Montag leider zu."), weg);
+  EXPECT_EQ(geaenderteAdressen(U"Schreiben Sie uns: amt@ort.example.", U"Kommen Sie."), weg);
+  EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: www.ort.example"), weg);
+  EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: Anna Weber"), Adressen()) << "in its place";
+  EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"An amt@ort.example schreiben"), Adressen());
 }
 
 // The link in a note below a price list ends where the prices do, but it goes on with its sentence.

@@ -147,15 +147,22 @@ std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u
   for (const Wort& w : woerter(alt, 0, alt.size())) {
     const std::u32string vorher = wortBei(alt, w.von, w.bis);
     if (!istAdresse(vorher)) continue;
+    const auto gleicheArt = [&](const std::u32string& wort) {
+      return istAdresse(wort) && (wort.find(U'@') == wort.npos) == (vorher.find(U'@') == vorher.npos);
+    };
     const size_t von = dort(w.von, false), bis = std::min(neu.size(), dort(w.bis, true));
-    if (von >= bis) continue;
-    std::u32string nachher = wortBei(neu, von, bis);
-    for (const size_t rand : {bis - 1, von}) {  // its link lies on them when the words around it are others, too
-      const std::u32string wort = wortBei(neu, rand, rand + 1);
-      const bool gleicheArt = (wort.find(U'@') == wort.npos) == (vorher.find(U'@') == vorher.npos);
-      if (!istAdresse(nachher) && gleicheArt) nachher = wort;
+    std::u32string nachher = von < bis ? wortBei(neu, von, bis) : std::u32string();
+    if (von < bis)
+      for (const size_t rand : {bis - 1, von})  // its link lies on them when the words around it are others, too
+        if (!gleicheArt(nachher)) nachher = wortBei(neu, rand, rand + 1);
+    const bool mitNachbarn = std::ranges::any_of(alle, [&](const Textunterschied& u) {
+      return u.von < w.bis && u.bis > w.von && woerter(alt, u.von, u.bis).size() > 1;
+    });
+    if (gleicheArt(nachher)) {
+      if (nachher != vorher) aus.emplace_back(zuUtf8(vorher), zuUtf8(nachher));
+    } else if ((nachher.empty() || mitNachbarn || istAdresse(nachher)) && neu.find(vorher) == neu.npos) {
+      aus.emplace_back(zuUtf8(vorher), "");
     }
-    if (nachher != vorher && istAdresse(nachher)) aus.emplace_back(zuUtf8(vorher), zuUtf8(nachher));
   }
   return aus;
 }
