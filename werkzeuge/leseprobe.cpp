@@ -15,7 +15,6 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/export/excel_export.h"
-
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/dokument.h"

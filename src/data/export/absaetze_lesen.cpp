@@ -968,7 +968,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       continue;
     }
     if (i >= tabelle.gelesen) tabelle = tabelleAb(bloecke, i, stuecke);
-    if (tabelle.ende <= i) tabelle.ende = endeAusgefuellter(bloecke, i, stuecke, beigaben);
+    if (tabelle.ende <= i && !getippt.empty()) tabelle.ende = endeAusgefuellter(bloecke, i, stuecke, beigaben);
     if (tabelle.ende > i) {
       std::vector<TextZeile> alle;
       const GetippteTexte darin = beigaben.inTabelle(i, tabelle.ende);
@@ -1023,6 +1023,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     const Beigaben::Von& bei = beigaben.bei(i);
     GetippteTexte daneben = bei.daneben;
     bool neu = true, ausgefuellt = false;
+    const size_t vorher = aus.size();
     const auto wortlaut = [&](int nummer) {
       return verbunden(woerter(verbundeneStuecke(stuecke[size_t(nummer)])), " ");
     };
@@ -1056,8 +1057,8 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
     }
     davorige = &block;
     const bool label = (!block.laufend && !aus.back().ueberschrift) || std::ranges::all_of(daneben, istKaestchen);
-    if (block.zeilen.size() == 1 && label && !daneben.empty())
-      aus.back().text = zeileMit(zellenVon(block, stuecke), daneben);
+    if (block.zeilen.size() == 1 && label && !daneben.empty() && aus.size() > vorher)
+      aus.back().text = zeileMit(zellenVon(block, stuecke), bei.daneben);
     else
       dahinter(daneben);
     dahinter(bei.darunter);

@@ -335,7 +335,7 @@ void nachLinienTeilen(GetippteTexte& getippt, const PdfPageRawText& seite, const
     for (const TextZeile& t : alle) {
       const bool neu = std::ranges::any_of(
           zeilen, [&](const Textstelle& z) { return z.viertel == g.viertel && ausgefuellt(seite, z, t); });
-      if (neu || &t == &alle.front()) aus.push_back({.viertel = g.viertel, .kasten = g.kasten});
+      if (neu || &t == &alle.front()) aus.push_back({.viertel = g.viertel, .kasten = g.kasten, .zelle = g.zelle});
       Getippt& ziel = aus.back();
       ziel.text += (ziel.zeilen.empty() ? "" : "\n") + t.text;
       ziel.zeilen.push_back(t);

@@ -102,7 +102,7 @@ class Folge {
       if (_links[size_t(i)] >= 0 || wort(i).quer) continue;
       Zeile z{{}, wort(i).ort};
       size_t alle = 0;
-      for (int w = i; w >= 0 && ++alle < _worte.size(); w = _rechts[size_t(w)]) {
+      for (int w = i; w >= 0 && alle++ < _worte.size(); w = _rechts[size_t(w)]) {
         if (!wort(w).kern.empty()) z.worte.push_back(w);
         z.buchstaben += wort(w).kern.size();
         z.ort = z.ort.vereint(wort(w).ort);

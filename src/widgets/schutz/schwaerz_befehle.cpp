@@ -416,6 +416,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
       if (!orte.empty()) _schwaerzungen.push_back({stand, stand, gesucht});
       eigener = ". \"" + eigene.begriff + "\": " + nurNeben(orte);
     }
+    if (!e->gezeigt()) co_return;
+    if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(funde.flaechen);
     std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",

@@ -279,6 +279,7 @@ class Neusatz {
     };
     const auto ohneLeere = [&](double ende) {  // that the next glyph covers
       while (_alle.size() > fest && istLeer(_alle.back()) && _alle.back().bis > ende + 0.01) _alle.pop_back();
+      for (size_t& ort : _neuerOrt) ort = std::min(ort, _alle.size() - 1);  // of those that went
     };
     const auto bis = [&](size_t ende) {
       for (; i < ende; ++i) {

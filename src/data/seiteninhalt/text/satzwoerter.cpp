@@ -655,8 +655,9 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
       zeichen.y *= _r.faktor;
       zeichen.breite *= _r.faktor;
       const auto stelle = w.glyphen.end() - long(std::min(dahinter, w.glyphen.size()));
-      zeichen.x = stelle == w.glyphen.end() ? w.breite : stelle->x;
-      for (auto g = stelle; g != w.glyphen.end(); ++g) g->x += zeichen.breite;
+      const double luecke = balken ? _r.leer : 0;
+      zeichen.x = stelle == w.glyphen.end() ? w.breite : stelle->x + luecke;
+      for (auto g = stelle; g != w.glyphen.end(); ++g) g->x += luecke + zeichen.breite;
       w.breite += zeichen.breite;
       w.glyphen.insert(stelle, std::move(zeichen));
     }

@@ -15,7 +15,8 @@ struct Satzzeile {
   int ort = 0;          // in the order of the file
 };
 
-// The column of each line, counted through over the page as they are read; -1: it stands in none. The lines come from top to bottom.
+// The column of each line, counted through over the page as they are read; -1: it stands in none. The lines come from
+// top to bottom.
 // Rules that reach from one column into another, as those of a table do, part what is above from what is below.
 std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::vector<PdfRechteck>& linien);
 
