@@ -538,6 +538,7 @@ TEST(Rahmen, CopiesStandInTheRowsBesideThem) {
   const PdfRechteck daneben{100, 201, 150, 219};
   EXPECT_EQ(zeilenDarunter(daneben, seite, 5), (std::vector<double>{23, 54, 77, 100, 123}));
   EXPECT_EQ(zeilenDarunter({0, 100, 50, 120}, seite, 2), (std::vector<double>{24, 48})) << "nothing beside it";
+  EXPECT_EQ(zeilenDarunter({0, 200, 50, 220}, seite, 2), (std::vector<double>{96, 120})) << "copied for a second time";
   for (FormFeldPtr& f : seite)
     f = f->kopie([](FeldDaten& d) { d.rechteck = {-d.rechteck.oben, 0, -d.rechteck.unten, 50}; });
   EXPECT_EQ(zeilenDarunter({-219, 100, -201, 150}, seite, 2, 1), (std::vector<double>{23, 54})) << "on a turned page";
