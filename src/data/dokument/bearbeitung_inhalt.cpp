@@ -561,7 +561,7 @@ std::vector<std::string> linksNachziehen(std::vector<PdfLink>& links, const Text
     const std::string alt = *l.url;
     const auto anders = [&](const Textumzug::Wort& w) {
       const auto drin = [&](const PdfRechteck& r) { return r.enthaelt(w.alt.mitte()); };
-      return w.neu && std::fabs(w.neu->breite() - w.alt.breite()) >= 0.05 && std::ranges::any_of(l.rects, drin);
+      return w.neu && w.anders && std::ranges::any_of(l.rects, drin);
     };
     std::string_view adresse = alt;
     for (const std::string_view anfang : {"mailto:", "https://", "http://", "www."})
