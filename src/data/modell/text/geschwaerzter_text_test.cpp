@@ -47,6 +47,10 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Frau Huber", "katrinhuber@example.org", "Frau Wolf"},
            {"Klägerin Huber", "katrinhuber@example.org", "Vortrag der Klägerin"},
            {"Krebs", "Verdacht auf Brustkrebs", "Verdacht auf Asthma"},
+           {"Diagnose Krebs", "Brustkrebs in der Familie", "Diagnose offen"},
+           {"Frank Huber", "frankhuber@example.org", "Landgericht Frankfurt"},
+           {"Huber, Karl", "Karls Akte", "https://www.karlsruhe.example"},
+           {"Frank Huber", "Huberakte", "https://frankfurt.example"},
            {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
            {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
     const GeschwaerzterText text({f.geschwaerzt});
