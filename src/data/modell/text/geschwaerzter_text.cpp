@@ -261,10 +261,36 @@ bool GeschwaerzterText::Begriff::beginntAnderesWort(std::u16string_view worin, s
          });
 }
 
+// "karl.steinhuber@…" is not Karl Oberhuber's.
+bool GeschwaerzterText::Begriff::inFremderAdresse(std::u16string_view worin, size_t ort) const {
+  constexpr size_t WORT = 3;  // letters: fewer are initials
+  const auto gehoertDazu = [](char16_t c) { return u_isalnum(c) || c == u'.' || c == u'_' || c == u'-'; };
+  if (!vorname || namensteile.empty()) return false;
+  size_t von = ort, bis = ort;
+  while (von > 0 && gehoertDazu(worin[von - 1])) --von;
+  while (bis < worin.size() && gehoertDazu(worin[bis])) ++bis;
+  if (bis == worin.size() || worin[bis] != u'@') return false;
+  bool andere = false;
+  for (size_t i = von; i < bis; ++i) {
+    const size_t anfang = i;
+    while (i < bis && u_isalpha(worin[i])) ++i;
+    const std::u16string wort = nurBuchstaben(worin.substr(anfang, i - anfang));
+    const bool anderswo = ort < anfang || ort >= i;
+    const auto seiner = [&](std::u16string_view teil) {
+      const size_t da = wort.find(nurBuchstaben(teil));
+      return anderswo ? da == 0 : da != wort.npos;
+    };
+    if (std::ranges::any_of(namensteile, seiner)) return false;
+    andere = andere || (anderswo && wort.size() >= WORT);
+  }
+  return andere;
+}
+
 Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin) const {
   Stellenliste aus = gesucht.in(hier);
   std::erase_if(aus, [&](const auto& s) {
-    return endetFremdenNamen(worin, size_t(s.first)) || beginntAnderesWort(worin, size_t(s.second));
+    return endetFremdenNamen(worin, size_t(s.first)) || beginntAnderesWort(worin, size_t(s.second)) ||
+           inFremderAdresse(worin, size_t(s.first));
   });
   return aus;
 }
