@@ -724,7 +724,7 @@ void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
 Aufgabe<FeldEntwurf::Felder> FeldEntwurf::gedruckte(int seite) const {
   const std::vector<PdfPagePtr> seiten = co_await e->anzeige->fertigeSeiten();
   if (seite >= int(seiten.size()) || !co_await seiten[size_t(seite)]->harmlos()) co_return Felder();
-  co_return co_await formularErkennen(seiten[size_t(seite)]);
+  co_return co_await formularErkennen(seiten[size_t(seite)], true);
 }
 
 std::vector<PdfPunkt> FeldEntwurf::darunter(int seite, const FormFeld& feld, int anzahl, const Felder& gedruckte,
