@@ -955,7 +955,9 @@ TEST(Skripte, Schreiben) {
   EXPECT_EQ(euro[0].second, "AFNumber_Format(2, 3, 0, 0, \" €\", false);");
   EXPECT_TRUE(euro[1].second.ends_with("; AFNumber_Keystroke(2, 3, 0, 0, \" €\", false); " + PUNKT));
   EXPECT_TRUE(euro[1].second.starts_with(R"re(if (/^\s*[-+]?\d{1,3}(\.\d{3})+(,\d*)?\s*$/.test(event.change)))re"));
-  EXPECT_EQ(skripte({.nachkomma = 2, .trenner = 0})[1].second, "AFNumber_Keystroke(2, 0, 0, 0, \"\", false);");
+  const std::string englisch = skripte({.nachkomma = 2, .trenner = 0})[1].second;
+  EXPECT_TRUE(englisch.ends_with("; AFNumber_Keystroke(2, 0, 0, 0, \"\", false);"));
+  EXPECT_TRUE(englisch.starts_with(R"re(if (/^\s*[-+]?\d{1,3}([,']\d{3})+(\.\d*)?\s*$/.test(event.change)))re"));
   EXPECT_EQ(skripte({.formatArt = "uhrzeit", .nachkomma = 2})[0].second, "AFTime_FormatEx(\"HH:MM\");");
   EXPECT_EQ(skripte({.maximum = 99.5}), (FeldSkripte{{"/V", "AFRange_Validate(false, 0, true, 99.5);"}}));
   EXPECT_TRUE(skripte({}).empty());
