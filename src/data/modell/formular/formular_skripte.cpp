@@ -153,19 +153,24 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
   return skripte;
 }
 
-std::string berechnungJs(const Berechnung& berechnung, bool kaestchen) {
+std::string berechnungJs(const Berechnung& berechnung, bool auswahl) {
   std::vector<std::string> namen, werte;
   for (const std::string& name : berechnung.felder) {
     namen.push_back(inAnfuehrung(name));
     werte.push_back("getField(" + namen.back() + ").value");
   }
   const std::string js = "AFSimple_Calculate(\"" + berechnung.art + "\", new Array(" + verbunden(namen, ", ") + "));";
-  if (!kaestchen) return js;
-  const char* ergebnis = berechnung.art == "SUM" ? "s" : berechnung.art == "AVG" ? "s / n" : "\"\"";
+  if (!auswahl) return js;
+  // Some programs count "Off", and keep the "12,50" that a menu shows in place of what it stands for.
+  const char* ergebnis = berechnung.art == "SUM"   ? "s"
+                         : berechnung.art == "AVG" ? "s / n"
+                         : berechnung.art == "PRD" ? "n == w.length ? p : \"\""
+                                                   : "\"\"";
   return js + " if (isNaN(event.value)) { var w = [" + verbunden(werte, ", ") +
-         "], s = 0, n = 0; for (var i = 0; i < w.length; ++i) if (w[i] !== \"\" && w[i] != \"Off\") "
-         "{ s += Number(w[i]); ++n; } event.value = n ? " +
-         ergebnis + " : \"\"; }";
+         R"re(], s = 0, p = 1, n = 0; for (var i = 0; i < w.length; ++i) if (w[i] !== "" && w[i] != "Off") )re"
+         R"re({ var z = String(w[i]); if (/^[-+]?[\d.]*,\d*$/.test(z)) z = z.replace(/\./g, "").replace(",", "."); )re"
+         "s += Number(z); p *= Number(z); ++n; } event.value = n ? (" +
+         ergebnis + ") : \"\"; }";
 }
 
 bool zeigtKomma(std::string_view skript) { return getrimmt(skript) == MIT_KOMMA; }
