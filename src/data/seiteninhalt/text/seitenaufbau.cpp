@@ -455,7 +455,6 @@ class Seitenaufbau::Leser {
   std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
   std::map<int, double> _ausgerueckte{};   // the first ones of all entries among them, and where the next ones begin
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
-  std::vector<Kante> _striche{};                                  // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
   std::vector<bool> _mitZeichen{};                                // lines that the sign of a list belongs to
   std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
@@ -951,21 +950,9 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
          mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
 }
 
-// Whether a line of a grid stands between them, however close they are. Bars in formulas are no such lines.
+// Whether a line of a grid stands between them, however close they are.
 bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& s) const {
-  constexpr double HOCH = 2.5, NAH = 2;  // font sizes; points
-  const double y = s.lage.f + MITTE * s.groesse, spiel = SPIEL * s.groesse;
-  const auto endet = [&](double x, double hoehe) {
-    return std::ranges::any_of(_a._waagrechte, [&](const Kante& w) {
-      return std::fabs(w.ort - hoehe) < NAH && w.von < x + NAH && w.bis > x - NAH;
-    });
-  };
-  for (auto k = std::ranges::lower_bound(_striche, davor.kasten.rechts - spiel, {}, &Kante::ort);
-       k != _striche.end() && k->ort < s.kasten.links + spiel; ++k)
-    if (k->von < y && k->bis > y &&
-        (k->bis - k->von > HOCH * s.groesse || (endet(k->ort, k->von) && endet(k->ort, k->bis))))
-      return true;
-  return false;
+  return _a.linieZwischen(davor.kasten.rechts, s.kasten.links, s);
 }
 
 bool Seitenaufbau::Leser::hatBuchstaben(const Textstueck& s) const {
@@ -1763,7 +1750,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
                FPDFPageObj_GetFillColor(o, &farbe[0], &farbe[1], &farbe[2], &farbe[3]) && farbe[3] == 255 &&
                farbe[0] + farbe[1] + farbe[2] < DUNKEL;
   }
-  std::ranges::sort(_striche, {}, &Kante::ort);
+  std::ranges::sort(_a._striche, {}, &Kante::ort);
   std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
 }
 
@@ -1778,7 +1765,7 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, Grafik& g, const Zeilensystem&
     const bool senkrecht = std::fabs(a.x - b.x) < 1, waagrecht = std::fabs(a.y - b.y) < 1;
     if (senkrecht && std::fabs(a.y - b.y) > KURZ) {
       _a._senkrechte.push_back({(a.x + b.x) / 2, std::min(a.y, b.y), std::max(a.y, b.y)});
-      if (strich || box.breite() < DUENN) _striche.push_back(_a._senkrechte.back());
+      if (strich || box.breite() < DUENN) _a._striche.push_back(_a._senkrechte.back());
     }
     if (waagrecht && std::fabs(a.x - b.x) > KURZ)
       _a._waagrechte.push_back({(a.y + b.y) / 2, std::min(a.x, b.x), std::max(a.x, b.x)});
@@ -3737,6 +3724,23 @@ bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {
   return std::any_of(ab, bis, [&](const Kante& k) {
     return k.von < s.kasten.links + KANTE * em && k.bis > s.kasten.rechts - KANTE * em;
   });
+}
+
+// Bars in formulas are no such lines.
+bool Seitenaufbau::linieZwischen(double links, double rechts, const Textstueck& s) const {
+  constexpr double HOCH = 2.5, NAH = 2;  // font sizes; points
+  const double y = s.lage.f + MITTE * s.groesse, spiel = SPIEL * s.groesse;
+  const auto endet = [&](double x, double hoehe) {
+    return std::ranges::any_of(_waagrechte, [&](const Kante& w) {
+      return std::fabs(w.ort - hoehe) < NAH && w.von < x + NAH && w.bis > x - NAH;
+    });
+  };
+  for (auto k = std::ranges::lower_bound(_striche, links - spiel, {}, &Kante::ort);
+       k != _striche.end() && k->ort < rechts + spiel; ++k)
+    if (k->von < y && k->bis > y &&
+        (k->bis - k->von > HOCH * s.groesse || (endet(k->ort, k->von) && endet(k->ort, k->bis))))
+      return true;
+  return false;
 }
 
 bool Seitenaufbau::frei(const PdfRechteck& flaeche) const {

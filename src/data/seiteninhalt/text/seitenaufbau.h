@@ -78,6 +78,8 @@ class Seitenaufbau {
   double fuss(const Zeile* text = nullptr, Fuss was = Fuss::bleibt) const;
   bool durchgestrichen(const Textstueck& text) const;
   bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
+  // Whether a drawn line parts two cells there, in the line of this text.
+  bool linieZwischen(double links, double rechts, const Textstueck& text) const;
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;       // the object's index; null: none of these texts
   double zeilenabstand(const Zeile& zeile) const;  // of the nearest text like it in its column; 0: none has two lines
@@ -174,6 +176,7 @@ class Seitenaufbau {
   std::vector<Grafik> _grafiken{};
   bool _nebenbei = false;  // most texts of the page run in another direction
   std::vector<Kante> _senkrechte{}, _waagrechte{};
+  std::vector<Kante> _striche{};              // drawn upright lines, from left to right
   std::map<int, std::vector<int>> _reihen{};  // the lines of the rows that the file tells
   std::set<std::pair<int, int>> _tabellen{};
   std::set<std::pair<int, int>> _nebenText{};        // columns of which one is text that runs on beside the other

@@ -122,6 +122,7 @@ class Seitentext {
   bool schreibtLeerzeichen();
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
+  bool spalteBeginnt(const Textstueck& s, double x) const;
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
@@ -315,7 +316,8 @@ bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung
   if (zerlegte.size() == vorher) return false;
   ebenenWieBei(*wartende.front());
   // Not only where one changes: the others show where columns begin and what belongs together.
-  if (std::ranges::none_of(_alle, [&](const Textstueck& s) { return _texte.haeltZellen(s) && !zellen(s).empty(); }))
+  if (std::ranges::none_of(_alle, [&](const Textstueck& s) { return _texte.haeltZellen(s); }) ||
+      std::ranges::none_of(_alle, [&](const Textstueck& s) { return !zellen(s).empty(); }))
     return false;
   allesZerlegen();
   return true;
@@ -378,6 +380,33 @@ bool Seitentext::ueberSpalten(const Textstueck& s, const Malobjekt& o, const std
   });
 }
 
+// Whether words of the rows above and below begin exactly there, behind wide white: so do the cells of a column.
+bool Seitentext::spalteBeginnt(const Textstueck& s, double x) const {
+  constexpr double GENAU = 0.05, UMKREIS = 10, WEISS = 2;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  const double em = s.groesse;
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  std::set<long> hoehen;
+  bool nah = false;
+  for (const Textstueck& t : _alle) {
+    const double weg = std::fabs(t.lage.f - s.lage.f);
+    if (t.richtung != s.richtung || t.leer() || weg < mass::NAECHSTE * em || weg > UMKREIS * em ||
+        t.kasten.links > x + em || t.kasten.rechts < x)
+      continue;
+    double davor = -1e9;
+    for (const Objekttexte::Zeichen& c : _texte.zeichen({t})) {
+      if (istLeerraum(c.zeichen)) continue;
+      const double hier = hin.punkt(c.ursprung).x;
+      if (std::fabs(hier - x) < GENAU * em && hier - davor > WEISS * em) {
+        hoehen.insert(std::lround(t.lage.f));
+        nah = nah || weg < mass::FERNSTE * em;
+      }
+      davor = hier;
+    }
+  }
+  return nah && hoehen.size() >= ZEUGEN;
+}
+
 // Whether the page has a blank between all of its words: then no gap without one is that between two words.
 bool Seitentext::schreibtLeerzeichen() {
   constexpr int SELTEN = 10;  // one in so many
@@ -407,7 +436,12 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
   const double lang = std::hypot(o.zeile.a, o.zeile.b);
   const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const auto linie = [&](double von, double bis) {
+    return aufbau(s.richtung).linieZwischen(hin.punkt(o.zeile.punkt(von, 0)).x, hin.punkt(o.zeile.punkt(bis, 0)).x, s);
+  };
   std::vector<size_t> grenzen;  // the first glyph of each further cell
+  std::vector<size_t> linien;   // … behind a drawn line
   std::vector<double> luecken;  // between words, in font sizes
   std::optional<double> ende;   // of the last letter
   double sprung = 0;            // what no blank fills since then
@@ -428,9 +462,14 @@ std::string Seitentext::zellen(const Textstueck& s) {
     if (!ende || luecke > mass::KANTE) ++(istZiffer(c) ? zahlen : worte);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE && schreibtLeerzeichen();
-    if ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
-        !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
+    const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE &&
+                     (schreibtLeerzeichen() || (luecke <= engste && sprung > mass::LEERE &&
+                                                spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
+    // However close cells stand, a line parts them. Text that runs over one has only its blanks there.
+    if (std::min(luecke, sprung) > mass::KANTE && linie(*ende, g.x)) linien.push_back(i);
+    if ((!linien.empty() && linien.back() == i) ||
+        ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
+         !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))
       grenzen.push_back(i);
     davor = c;
     ende = g.x + g.breite;
@@ -439,8 +478,9 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const bool gedehnt =
       worte > zahlen && luecken.size() > 1 && std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
   if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
-  if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";
-  if (grenzen.size() == 1) {  // one gap alone does not tell it
+  if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = linien;
+  if (grenzen.empty()) return "";
+  if (grenzen.size() == 1 && linien.empty()) {  // one gap alone does not tell it
     const Seitenaufbau::Zeile* zeile = aufbau(s.richtung).zeileVon(s.index);
     if (zeile && zeile->gestreckt) return "";
   }
@@ -597,8 +637,9 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     aus = setzen(auftrag, karte, umzug);
   }
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
-    umzug->woerter = auftrag.wege->fertig(_s.ursprung);
-    umzug->adressen = geaenderteAdressen(auftrag.alt, zuUtf32(a.neuText()));
+    const std::u32string neu = zuUtf32(a.neuText());
+    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu));
+    umzug->adressen = geaenderteAdressen(auftrag.alt, neu);
   }
   return aus;
 }

@@ -520,16 +520,32 @@ TEST(TexteAendern, VerbundeneBuchstabenBleibenLesbar) {
 }
 
 // Cairo writes the cells of a row as one text. Each is read, replaced and deleted by itself; a justified line is none.
+// Where a drawn line parts them, they can stand as close as words.
 TEST(TexteAendern, ZellenEinerReihe) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 40 200 Td [(Doppelzimmer) -4000 (489,00) -3000 (549,00) -3000 (609,00)] TJ "
-                "0 -30 Td [(Ein) -1700 (Endspiel) -1700 (in) -1700 (Hagen)] TJ ET",
+                "0 -30 Td [(Ein) -1700 (Endspiel) -1700 (in) -1700 (Hagen)] TJ "
+                "0 -30 Td [(850,00) -400 (Lampe)] TJ ET 0.5 w 72.6 125 m 72.6 155 l S",
                 "/MediaBox [0 0 400 300]"}});
   std::vector<std::string> gelesen;
   for (const TextZeile& z : zeilen(pdf)) gelesen.push_back(getrimmt(z.text));
-  EXPECT_EQ(gelesen, (std::vector<std::string>{"Doppelzimmer", "489,00", "549,00", "609,00", "Ein Endspiel in Hagen"}));
+  EXPECT_EQ(gelesen, (std::vector<std::string>{"Doppelzimmer", "489,00", "549,00", "609,00", "Ein Endspiel in Hagen",
+                                               "850,00", "Lampe"}));
   const std::string neu = text(geaendert(pdf, {zeile(pdf, "549,00", "565,00"), zeile(pdf, "609,00", "")}).pdf);
-  EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen"));
+  EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen 850,00 Lampe"));
+}
+
+// A long word reaches close to the next cell, which begins where those of the other rows do.
+TEST(TexteAendern, EngeZellenEinerSpalte) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Wandleuchte) -564 (Lampe)] TJ 0 -14 Td [(Rohr) -4233 (Haken)] TJ "
+                "0 -14 Td [(Seil) -4733 (Zange)] TJ 0 -14 Td [(Rohr) -4233 (Kette)] TJ ET",
+                "/MediaBox [0 0 400 300]"}});
+  std::vector<std::string> gelesen;
+  for (const TextZeile& z : zeilen(pdf)) gelesen.push_back(getrimmt(z.text));
+  EXPECT_EQ(gelesen, woerter("Wandleuchte Lampe Rohr Haken Seil Zange Rohr Kette"));
+  EXPECT_EQ(woerter(text(geaendert(pdf, {zeile(pdf, "Lampe", "")}).pdf)),
+            woerter("Wandleuchte Rohr Haken Seil Zange Rohr Kette"));
 }
 
 // A contract that was filled in: the name came to stand on the words before its line.
@@ -906,7 +922,7 @@ TEST(TexteAendern, AdresseAmNeuenSatzende) {
   EXPECT_EQ(geaenderteAdressen(U"Schreiben Sie uns: amt@ort.example.", U"Das Amt bleibt am Montag leider zu."), weg);
   EXPECT_EQ(geaenderteAdressen(U"Schreiben Sie uns: amt@ort.example.", U"Kommen Sie."), weg);
   EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: www.ort.example"), weg);
-  EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: Anna Weber"), Adressen()) << "in its place";
+  EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: Anna Weber"), weg);
   EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"An amt@ort.example schreiben"), Adressen());
 }
 
