@@ -90,17 +90,16 @@ std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_
   return rahmen;
 }
 
-std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<FormFeldPtr>& seite, size_t anzahl,
-                                   int seitendrehung) {
-  constexpr double LUECKE = 4, GENAU = 0.5;
-  const PdfRechteck hier = gesehen(feld, seitendrehung);
-  std::vector<PdfRechteck> alle;
-  for (const FormFeldPtr& f : seite) alle.push_back(gesehen(f->rechteck, seitendrehung));
+namespace {
+
+// The ways down to the rows that go on below this field.
+std::vector<double> zeilenAn(const PdfRechteck& hier, const std::vector<PdfRechteck>& felder, bool auchEigeneSpalte) {
+  constexpr double GENAU = 0.5;
   std::vector<double> aus;
-  for (const PdfRechteck& nachbar : alle) {
-    if (!gleicheZeile(hier, nachbar) || gleicheSpalte(hier, nachbar)) continue;
+  for (const PdfRechteck& nachbar : felder) {
+    if (!gleicheZeile(hier, nachbar) || (gleicheSpalte(hier, nachbar) && !auchEigeneSpalte)) continue;
     std::vector<double> zeilen;
-    for (const PdfRechteck& r : alle)
+    for (const PdfRechteck& r : felder)
       if (gleicheSpalte(nachbar, r) && r.oben < nachbar.unten + GENAU)
         zeilen.push_back(nachbar.mitte().y - r.mitte().y);
     std::ranges::sort(zeilen);
@@ -111,6 +110,23 @@ std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<Fo
     zeilen.resize(n);
     aus = std::move(zeilen);
   }
+  return aus;
+}
+
+}  // namespace
+
+std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<FormFeldPtr>& seite, size_t anzahl,
+                                   int seitendrehung, const std::vector<FormFeldPtr>& gedruckte) {
+  constexpr double LUECKE = 4;
+  const PdfRechteck hier = gesehen(feld, seitendrehung);
+  const auto rahmen = [&](const std::vector<FormFeldPtr>& felder) {
+    std::vector<PdfRechteck> aus;
+    for (const FormFeldPtr& f : felder) aus.push_back(gesehen(f->rechteck, seitendrehung));
+    return aus;
+  };
+  const std::vector<PdfRechteck> alle = rahmen(seite);
+  std::vector<double> aus = zeilenAn(hier, alle, false);
+  if (aus.empty()) aus = zeilenAn(hier, rahmen(gedruckte), true);
   const double schritt =
       std::max(1.0, aus.empty() ? hier.hoehe() + LUECKE : aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0));
   const double rand = std::min(hier.breite(), hier.hoehe()) / 4;
