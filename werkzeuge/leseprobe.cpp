@@ -7,6 +7,7 @@
 // leseprobe.py judges all of them.
 // leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, TARGET.xlsx and TARGET.docx; for tabellenprobe.py.
 // leseprobe FILE --texte: the texts that open to be edited, a line each; for listenprobe.py.
+// leseprobe FILE --felder: what would be recognised as a form field: page, kind, frame, name.
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -16,6 +17,7 @@
 #include "data/dokument/schwaerz_muster.h"
 #include "data/export/excel_export.h"
 #include "data/export/word_export.h"
+#include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
@@ -24,6 +26,7 @@
 #include "grund/datei.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 using namespace ostrel;
 
@@ -128,6 +131,16 @@ Aufgabe<> texte(std::string pfad) {
       std::puts(ersetzt(t.bearbeitungsText(), "\n", " ").c_str());
 }
 
+Aufgabe<> felder(std::string pfad) {
+  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad));
+  for (const PdfPagePtr& seite : dokument->pages())
+    for (const FormFeldPtr& f : co_await formularErkennen(seite)) {
+      const PdfRechteck& r = f->rechteck;
+      std::printf("%d\t%s\t%.0f %.0f %.0f %.0f\t%s\n", seite->pageNumber(), tr(bezeichnungVon(f->typ)).c_str(), r.links,
+                  r.unten, r.rechts, r.oben, f->name.c_str());
+    }
+}
+
 }  // namespace
 
 int main(int anzahl, char** argumente) {
@@ -138,6 +151,7 @@ int main(int anzahl, char** argumente) {
              : was == "--tabellen" && anzahl > 3 ? tabellen(argumente[1], argumente[3])
              : was == "--muster"                 ? muster(argumente[1])
              : was == "--texte"                  ? texte(argumente[1])
+             : was == "--felder"                 ? felder(argumente[1])
              : was == "--ziehen"                 ? ziehen(argumente[1])
                                                  : schreiben(argumente[1], was == "--pdfium"));
   } catch (const std::exception& e) {

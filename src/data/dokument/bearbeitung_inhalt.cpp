@@ -1,6 +1,7 @@
 // Edits of what lies on the pages: annotations, form fields, text changes. None touches the file; each installs one new
 // list of pages.
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -538,6 +539,46 @@ PdfRechteck mitgegangen(const PdfRechteck& r, const Textumzug& umzug) {
   return r.verschoben(weg.x, weg.y);
 }
 
+// Web and mail links as they are now, also those that are not in the file yet.
+Aufgabe<std::vector<PdfLink>> webLinks(const SeitenEintrag& e) {
+  std::vector<PdfLink> links = co_await e.seite->loadLinks(false);
+  for (const Textumzug& u : e.umzuege)
+    for (PdfLink& l : links) {
+      if (l.url) l.url = zielNach(*l.url, l.rects, u);
+      l.rects = linkNach(l.rects, u);
+    }
+  for (const AnmerkungPtr& a : e.anmerkungen)
+    if (a->art == AnmerkungsArt::link && !a->text.starts_with("seite:"))
+      links.push_back({.url = a->text, .dest = {}, .rects = {a->rahmen()}, .annotation = {}});
+  std::erase_if(links, [](const PdfLink& l) { return l.url.value_or("").empty() || l.rects.empty(); });
+  co_return links;
+}
+
+// Nobody sees where a link leads: people are told when its words are others now and it did not follow them.
+std::vector<std::string> linksNachziehen(std::vector<PdfLink>& links, const Textumzug& u, const std::string& text) {
+  std::vector<std::string> aus;
+  for (PdfLink& l : links) {
+    const std::string alt = *l.url;
+    const auto anders = [&](const Textumzug::Wort& w) {
+      const auto drin = [&](const PdfRechteck& r) { return r.enthaelt(w.alt.mitte()); };
+      return w.neu && w.anders && std::ranges::any_of(l.rects, drin);
+    };
+    std::string_view adresse = alt;
+    for (const std::string_view anfang : {"mailto:", "https://", "http://", "www."})
+      if (adresse.starts_with(anfang)) adresse.remove_prefix(anfang.size());
+    adresse = adresse.substr(0, adresse.find('?'));
+    while (adresse.ends_with('/')) adresse.remove_suffix(1);
+    l.url = zielNach(alt, l.rects, u);
+    if (l.url->empty())
+      aus.push_back(tr("Der Link zu {0} ist entfallen: Die Adresse steht nicht mehr im Text", {std::string(adresse)}));
+    else if (*l.url == alt && text.find(adresse) == std::string::npos && std::ranges::any_of(u.woerter, anders))
+      aus.push_back(tr("Der Link auf dem geänderten Text führt weiter zu {0}", {std::string(adresse)}));
+    l.rects = linkNach(l.rects, u);
+  }
+  std::erase_if(links, [](const PdfLink& l) { return l.url->empty() || l.rects.empty(); });
+  return aus;
+}
+
 }  // namespace
 
 void umziehen(SeitenDaten& d, const Textumzug& umzug) {
@@ -577,6 +618,7 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   t.umzuege.clear();
   t.hinweise.clear();
   const auto hinweis = [&](std::string h) { t.hinweise.push_back(std::move(h)); };
+  std::vector<PdfLink> links = co_await webLinks(e);
   // One change after the other, when there are fields that each may move.
   const size_t menge = felder.empty() ? t.texte.size() : 1;
   for (size_t i = 0; i < t.texte.size(); i += menge) {
@@ -590,6 +632,8 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
          co_await textumzuege(e.seite, bisher, std::vector<TextAenderung>(von, von + long(menge)), hinweis)) {
       for (PdfRechteck& f : felder) f = mitgegangen(f, u);
       t.umzuege.push_back(u);
+      if (!u.verworfen)
+        std::ranges::move(linksNachziehen(links, u, geaendert->neuText()), std::back_inserter(t.hinweise));
       (geaendert++)->platz = u.platz;  // each save makes room in the same way
     }
     bisher.texte[0].insert(bisher.texte[0].end(), von, von + long(menge));
@@ -687,7 +731,8 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
     aus.hinweise.push_back(
         tr("Die E-Rechnung im Anhang bleibt, wie sie war. Buchhaltungsprogramme lesen sie und nicht die Seiten."));
   for (Textauftrag& t : auftraege) {
-    std::ranges::move(t.hinweise, std::back_inserter(aus.hinweise));
+    for (std::string& h : t.hinweise)  // the same link may stand at the foot of each page
+      if (std::ranges::find(aus.hinweise, h) == aus.hinweise.end()) aus.hinweise.push_back(std::move(h));
     aus.ohnePlatz = aus.ohnePlatz || std::ranges::any_of(t.umzuege, &Textumzug::ohnePlatz);
     for (size_t i = 0; i < t.umzuege.size() && i < t.texte.size(); ++i)
       if (t.umzuege[i].verworfen) aus.abgelehnt.push_back(t.texte[i].alt);

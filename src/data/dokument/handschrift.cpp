@@ -55,6 +55,22 @@ std::vector<FremdeAnmerkungPtr> fremdeTexteIn(const SeitenEintrag& seite, const 
   return aus;
 }
 
+std::set<int> danebenUnterschrieben(const SeitenListe& seiten) {
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const SeitenEintrag& seite = *seiten[i];
+    const auto inFeld = [&](const AnmerkungPtr& a) {
+      return std::ranges::any_of(seite.felder,
+                                 [&](const FormFeldPtr& f) { return zumUnterschreiben(*f) && liegtAuf(*f, *a); });
+    };
+    if (!seite.felder.empty() && std::ranges::any_of(seite.anmerkungen, [&](const AnmerkungPtr& a) {
+          return a->art == AnmerkungsArt::unterschrift && !inFeld(a);
+        }))
+      aus.insert(int(i));
+  }
+  return aus;
+}
+
 bool vonHand(const SeitenEintrag& seite, const FormFeld& feld) {
   return !handschriftIn(seite, feld).empty() || !fremdeTexteIn(seite, feld).empty();
 }

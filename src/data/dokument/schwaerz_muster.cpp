@@ -308,11 +308,12 @@ bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffer
 }
 
 // In the next line another number begins, a postcode or an amount: "88374|04580 Leipzig", "4711-0|69,50". Behind a
-// whole number it may be the next one of a list, too: "0341 4711-0|007 Ott".
+// whole number it may be the next one of a list, too, or that of the tax office: "0341 4711-0|007 Ott",
+// "0341 47110|21/815/08150".
 bool andereZeile(std::u16string_view danach, bool ganz) {
-  constexpr size_t NAH = 12;
+  constexpr size_t NAH = 16;
   static const Muster ANFANG("^(?:0\\d{3}|\\d{5} \\p{Lu}|\\d{1,3}(?:\\.\\d{3})*,\\d\\d(?!\\d))"),
-      LAUFEND("^0\\d\\d?[ \\t]\\p{Lu}");
+      LAUFEND("^(?:0\\d\\d?[ \\t]\\p{Lu}|\\d{2,3}/\\d{3,4}/\\d{4,5}(?!\\d)|\\d\\d(?: \\d{3}){3}(?!\\d))");
   return ANFANG.suchen(danach.substr(0, NAH)) || (ganz && LAUFEND.suchen(danach.substr(0, NAH)));
 }
 

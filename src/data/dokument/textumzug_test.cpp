@@ -157,6 +157,42 @@ TEST(Textumzug, LinksGehenMitIhrerAdresse) {
   }
 }
 
+// Words that name no address keep their link, since nobody knows what is meant: then people read where it leads.
+TEST(Textumzug, GeaenderteLinksWerdenGenannt) {
+  struct Fall {
+    const char *alt, *worte, *ziel, *neu;
+    bool bleibt;
+    const char* hinweis;  // a part of it
+  };
+  constexpr Fall faelle[] = {
+      {"Bitte an leitung@kita.example schreiben", "leitung@kita.example", "mailto:leitung@kita.example",
+       "Bitte an die Leitung schreiben", false, "leitung@kita.example"},
+      {"Alles steht im Programm 2026 im Netz", "2026", "https://kita.example/2026",
+       "Alles steht im Programm 2027 im Netz", true, "kita.example/2026"},
+      {"Das Programm steht hier.", "hier", "https://kita.example/juni", "Neue Fotos stehen hier!", true, ""},
+      {"Bitte an leitung@kita.example schreiben", "leitung@kita.example", "mailto:leitung@kita.example",
+       "Bitte an buero@kita.example schreiben", true, ""}};
+  for (const Fall& f : faelle) {
+    SCOPED_TRACE(f.neu);
+    const Bytes ohne =
+        testPdf({{"BT /F1 12 Tf 40 500 Td (" + std::string(f.alt) + ") Tj ET", "/MediaBox [0 0 600 610]"}});
+    const auto b = geoeffnet(ohne);
+    const PdfRechteck r = wortAuf(b->seiten()[0], zuUtf16(f.worte));
+    b->anmerkungenHinzufuegen(
+        {{0,
+          {neueAnmerkung(
+              {.art = AnmerkungsArt::link, .punkte = {{r.links, r.oben}, {r.rechts, r.unten}}, .text = f.ziel})}}});
+    const auto info = abwarten(textObjektBei(b->seiten()[0], r.mitte()));
+    ASSERT_TRUE(info);
+    const auto folgen = abwarten(b->textAendern(
+        0, {.zeilen = info->absatz, .rechteck = info->rahmen, .alt = info->bearbeitungsText(), .neu = f.neu}));
+    EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), f.bleibt ? 1U : 0U);
+    const std::string gesagt = folgen.hinweise.empty() ? "" : folgen.hinweise[0];
+    EXPECT_EQ(gesagt.empty(), *f.hinweis == 0) << gesagt;
+    EXPECT_NE(gesagt.find(f.hinweis), std::string::npos) << gesagt;
+  }
+}
+
 // A table that moves has things in its area that stay, since they have room: what is marked there stays, too.
 TEST(Textumzug, MarkenBleibenAufDemWasStehenBleibt) {
   const std::string tabelle =

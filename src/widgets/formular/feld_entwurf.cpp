@@ -718,8 +718,8 @@ void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
   });
 }
 
-std::vector<PdfPunkt> FeldEntwurf::darunter(int seite, const FormFeld& feld, int anzahl) const {
-  const int drehung = int(e->eintrag(seite)->seite->rotation());
+std::vector<PdfPunkt> FeldEntwurf::darunter(int seite, const FormFeld& feld, int anzahl, bool darueber) const {
+  const int drehung = (int(e->eintrag(seite)->seite->rotation()) + (darueber ? 2 : 0)) % 4;
   std::vector<PdfPunkt> aus;
   for (const double weg : zeilenDarunter(feld.rechteck, e->eintrag(seite)->felder, size_t(anzahl), drehung))
     aus.push_back(sichtAchsen(drehung).y * weg);
@@ -734,8 +734,10 @@ bool FeldEntwurf::aufDerSeite(int seite, const PdfRechteck& r) const {
 // Below the field, or above it at the lower edge of the page.
 void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
   if (!darf()) return;
+  const auto passt = [&](PdfPunkt weg) { return aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y)); };
   PdfPunkt weg = darunter(seite, *feld, 1)[0];
-  if (!aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y))) weg = -weg;
+  if (!passt(weg)) weg = darunter(seite, *feld, 1, true)[0];
+  if (!passt(weg)) return e->meldung(tr("Unter dem Feld ist kein Platz mehr auf der Seite"));
   Felder neu{feldKopie(*feld, freierFeldname(feld->name, namen()), weg)};
   kopienHinzufuegen(seite, {feld}, neu);
 }

@@ -60,7 +60,8 @@ class FeldEntwurf : public EditorTeil {
   FeldWerte quellenStreichen(const Feldnamen& weg);  // answers what to empty then
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
-  std::vector<PdfPunkt> darunter(int seite, const FormFeld& feld, int anzahl) const;  // the ways of its copies
+  // The ways of its copies.
+  std::vector<PdfPunkt> darunter(int seite, const FormFeld& feld, int anzahl, bool darueber = false) const;
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   Felder felderAnderswo(int seite) const;

@@ -273,6 +273,8 @@ std::vector<std::string> FormularAustausch::bleibendes(const std::vector<FeldWer
     std::string eines = f->name + (worte ? " „" + gezeigterWert(*f) + "“" : "");
     if (!std::ranges::count(aus, eines)) aus.push_back(std::move(eines));
   }
+  if (const std::set<int> seiten = danebenUnterschrieben(e->bearbeitung->eintraege()); !seiten.empty())
+    aus.push_back(tr("Unterschrift auf Seite {0}", {seitenNummern(seiten)}));
   return aus;
 }
 

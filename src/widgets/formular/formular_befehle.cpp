@@ -324,6 +324,9 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
     saetze.push_back(tr("Auch entfernt, auf die Felder geschrieben: {0}", {aufgezaehlt(getippte)}));
   if (!vorgegebene.empty())
     saetze.push_back(tr("Noch ausgefüllt, weil das Formular es so vorgibt: {0}", {aufgezaehlt(vorgegebene)}));
+  // Yesterday's customer has not signed today's sheet, and on paper forms the line to sign on is no field.
+  if (const std::set<int> seiten = danebenUnterschrieben(e->bearbeitung->eintraege()); !seiten.empty())
+    saetze.push_back(tr("Noch unterschrieben: Seite {0}", {seitenNummern(seiten)}));
   if (!saetze.empty()) e->meldung(verbunden(saetze, "\n"));
 }
 

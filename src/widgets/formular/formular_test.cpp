@@ -1044,8 +1044,9 @@ TEST_F(Formulare, WhatAFilledInFormWouldLeaveInTheNextOnesIsTold) {
         neuesFeld({.name = "Unterschrift", .typ = FeldTyp::unterschrift, .rechteck = {40, 100, 200, 140}})});
   e->aendern([&] {
     e->bearbeitung->feldWerteSetzen({{"Mangel", "Fuge"}});
-    e->bearbeitung->anmerkungHinzufuegen(
-        0, neueAnmerkung({.art = AnmerkungsArt::unterschrift, .punkte = {{50, 105}, {150, 135}}}));
+    for (const double x : {50, 300})  // in its field, and on a printed line
+      e->bearbeitung->anmerkungHinzufuegen(
+          0, neueAnmerkung({.art = AnmerkungsArt::unterschrift, .punkte = {{x, 105}, {x + 100, 135}}}));
   });
   dateiSicherErsetzen(ordner + "/w.csv", Bytes("Kunde\nMeier\n"));
   std::filesystem::create_directories(ordner + "/aus");
@@ -1060,7 +1061,12 @@ TEST_F(Formulare, WhatAFilledInFormWouldLeaveInTheNextOnesIsTold) {
   EXPECT_FALSE(t->da("dialog")) << "a template, signed for all";
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Kunde", "Schulz"}}); });
   befuellen();
-  EXPECT_TRUE(t->da("~Steht danach in allen Formularen: Mangel „Fuge“, Unterschrift"));
+  EXPECT_TRUE(t->da("~Steht danach in allen Formularen: Mangel „Fuge“, Unterschrift, Unterschrift auf Seite 1"));
+  t->tippe("abbrechen");
+  e->befehlen("formular_zuruecksetzen");
+  t->ruhe();
+  t->tippe("=Zurücksetzen");
+  EXPECT_TRUE(t->da("~Noch unterschrieben: Seite 1"));
 }
 
 TEST_F(Formulare, FillingFromATableCanBeCancelled) {

@@ -21,6 +21,7 @@
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/fruehere_texte.h"
+#include "widgets/kern/officetext.h"
 
 namespace ostrel {
 namespace {
@@ -175,12 +176,23 @@ std::vector<std::pair<std::string, Bytes>> angehaengteDateien(const PdfBearbeitu
   return aus;
 }
 
+Aufgabe<Anhangstext> ausOffice(Bytes daten) {
+  return imHintergrund([daten] {
+    try {
+      return officetext(daten);
+    } catch (const std::exception&) {  // another archive, locked or damaged: nobody has read it
+      return Anhangstext();
+    }
+  });
+}
+
 }  // namespace
 
 Aufgabe<Anhangfunde> inAnhaengen(EditorPtr e, Textfrage trifft) {
   Anhangfunde aus;
   for (const auto& [name, daten] : angehaengteDateien(*e->bearbeitung)) {
-    const Anhangstext inhalt = co_await anhangstext(name, daten);
+    Anhangstext inhalt = co_await anhangstext(name, daten);
+    if (!inhalt.ganz && daten.text().starts_with("PK")) inhalt = co_await ausOffice(daten);
     if (co_await imHintergrund([&] { return trifft(inhalt.text); }))
       aus.mit.push_back(name);
     else if (!inhalt.ganz)

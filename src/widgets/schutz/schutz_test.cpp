@@ -9,12 +9,15 @@
 #include "data/bilder/barcode_bild.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/export/mail_senden.h"
+#include "data/export/office_paket.h"
+#include "data/export/seiten_texte.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/kern/geschwaerztes.h"
+#include "widgets/kern/officetext.h"
 #include "widgets/schutz/pruef_befehle.h"
 #include "widgets/schutz/schwaerz_befehle.h"
 #include "widgets/schutz/stapel_dialog.h"
@@ -95,6 +98,40 @@ struct Schutz : AufSeiten {
     return size_t(std::ranges::count(e->eintrag(0)->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
   }
 };
+
+TEST(Officetext, ReadsWhatAttachedFilesSay) {
+  const auto word = [](const std::string& absatz, const std::string& weiteres = "") {
+    OfficePaket p;
+    p.beziehungen("_rels/.rels", {{"r1", "officeDocument", "word/document.xml"}});
+    p.xml("word/document.xml", "<w:document xmlns:w=\"w\"><w:p w:rsidR=\"03414711\">" + absatz + "</w:p></w:document>");
+    if (!weiteres.empty()) {
+      p.beziehungen("word/_rels/document.xml.rels", {{"r1", "image", weiteres}});
+      p.dazu(weiteres, std::string("<w:t>Huber</w:t>"));
+    }
+    return p.packen();
+  };
+  const Anhangstext geteilt = officetext(word("<w:r><w:t>Karl Ober</w:t></w:r><w:r><w:b/><w:t>huber</w:t></w:r>"));
+  EXPECT_TRUE(geteilt.ganz);
+  EXPECT_NE(geteilt.text.find("Karl Oberhuber\n"), std::string::npos) << geteilt.text;
+  EXPECT_EQ(geteilt.text.find("0341"), std::string::npos) << "a mark of the version is no telephone";
+  EXPECT_FALSE(officetext(word("<w:r><w:t>Foto</w:t></w:r>", "bild.png")).ganz);
+  EXPECT_ANY_THROW(officetext(std::string("PK")));
+}
+
+TEST(Decke, SignsGoWithTheirAmounts) {
+  const auto b =
+      abwarten(PdfBearbeitung::oeffnen(testPdf({{"BT /F1 12 Tf 50 700 Td (Rabatt 15  % bar) Tj ET",
+                                                 "/MediaBox [0 0 600 800] /Resources << /Font << /F1 3 0 R >> >>"}}),
+                                       "a.pdf"));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::rechteck,
+                                            .punkte = {{90, 715}, {122, 695}},
+                                            .farbe = 0xFFFFFFFF,
+                                            .breite = 1,
+                                            .gefuellt = true}));
+  const std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(b)))).at(0);
+  EXPECT_EQ(text.find('%'), std::string::npos) << text;
+  EXPECT_NE(text.find("bar"), std::string::npos) << text;
+}
 
 }  // namespace
 

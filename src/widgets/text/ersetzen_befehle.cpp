@@ -302,7 +302,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
        : uebrig > 0 ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
        : geteilte > 0
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
-           : tr("Alle {0} Stellen ersetzt", {zahl})) +
+       : gesamt == 1 ? tr("1 Stelle ersetzt")
+                     : tr("Alle {0} Stellen ersetzt", {zahl})) +
       laengereWoerter(std::move(inWoertern), imText) + daneben + nebenher());
 }
 

@@ -152,7 +152,7 @@ TEST_F(TextBefehle, DescriptionsOfPicturesAreTold) {
   suchen("Meister", "Schmidt");
   befehl("ersetzen_alle");
   EXPECT_EQ(t->text("meldung_text"),
-            "Alle 1 Stellen ersetzt. Derselbe Text steht noch in: Bildbeschreibungen und Namen");
+            "1 Stelle ersetzt. Derselbe Text steht noch in: Bildbeschreibungen und Namen");
 }
 
 TEST_F(TextBefehle, LinksFollowTheirWordsAtOnce) {

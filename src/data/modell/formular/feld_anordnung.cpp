@@ -111,10 +111,17 @@ std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<Fo
     zeilen.resize(n);
     aus = std::move(zeilen);
   }
-  const double schritt = aus.empty() ? hier.hoehe() + LUECKE : aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0);
-  while (aus.size() < anzahl) aus.push_back((aus.empty() ? 0 : aus.back()) + schritt);
-  aus.resize(anzahl);
-  return aus;
+  const double schritt =
+      std::max(1.0, aus.empty() ? hier.hoehe() + LUECKE : aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0));
+  const double rand = std::min(hier.breite(), hier.hoehe()) / 4;
+  std::vector<double> freie;  // where earlier copies stand, new ones would hide them
+  double weg = 0;
+  for (size_t n = 0; freie.size() < anzahl; ++n) {
+    weg = n < aus.size() ? aus[n] : weg + schritt;
+    const PdfRechteck dort = hier.verschoben(0, -weg).erweitert(-rand);
+    if (std::ranges::none_of(alle, [&](const PdfRechteck& r) { return r.schneidet(dort); })) freie.push_back(weg);
+  }
+  return freie;
 }
 
 std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten, int seitendrehung) {

@@ -11,7 +11,8 @@ namespace ostrel {
 // `bezug`; "verteilen_h" and "verteilen_v" make the gaps equal. Left is where one sees it on the turned page.
 std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus,
                                           int seitendrehung = 0);
-// How far below a field its copies stand, as the page is seen: in the rows of the fields beside it while these go on.
+// How far below a field its copies stand, as the page is seen: in the rows of the fields beside it while these go on,
+// and never on other fields.
 std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<FormFeldPtr>& seite, size_t anzahl,
                                    int seitendrehung = 0);
 // In the direction in which most of the fields are read. New ones are upright on their page, which is turned as told.

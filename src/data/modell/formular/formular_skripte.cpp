@@ -22,6 +22,13 @@ constexpr std::string_view MIT_KOMMA =
 constexpr std::string_view MIT_PUNKT = R"re(if (event.willCommit && /^\s*[-+]?[\d.]*,\d*\s*$/.test(event.value)) )re"
                                        R"re(event.value = event.value.replace(/\./g, "").replace(",", ".");)re";
 
+// Some programs refuse "1.129,90" whole, and take "1.129" for a little more than one.
+std::string ohneTausenderpunkte(int stellen) {
+  const std::string komma = stellen == 3 ? R"re(,\d*)re" : R"re((,\d*)?)re";
+  return R"re(if (/^\s*[-+]?\d{1,3}(\.\d{3})+)re" + komma +
+         R"re(\s*$/.test(event.change)) event.change = event.change.replace(/\./g, ""); )re";
+}
+
 // A text in quotes of either kind, and a group of them up to the closing bracket: brackets inside the names do not
 // count.
 const std::string IN_ANFUEHRUNG = R"re((?:"(?:[^"\\]|\\.)*+"|'(?:[^'\\]|\\.)*+'))re";
@@ -117,7 +124,8 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
     skripte = {{"/F", art + "_FormatEx" + wert}, {"/K", art + "_KeystrokeEx" + wert}};
   };
   const auto getippt = [&](const std::string& skript) {  // many keep the comma of a number as it was typed
-    return feld.trenner == 2 || feld.trenner == 3 ? skript + " " + std::string(MIT_PUNKT) : skript;
+    const bool komma = feld.trenner == 2 || feld.trenner == 3;
+    return komma ? ohneTausenderpunkte(feld.nachkomma.value_or(2)) + skript + " " + std::string(MIT_PUNKT) : skript;
   };
   if (feld.typ == FeldTyp::datum) {
     if (!feld.formatArt.empty()) beide("AFDate", feld.formatArt);

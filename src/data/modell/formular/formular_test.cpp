@@ -538,6 +538,7 @@ TEST(Rahmen, CopiesStandInTheRowsBesideThem) {
   const PdfRechteck daneben{100, 201, 150, 219};
   EXPECT_EQ(zeilenDarunter(daneben, seite, 5), (std::vector<double>{23, 54, 77, 100, 123}));
   EXPECT_EQ(zeilenDarunter({0, 100, 50, 120}, seite, 2), (std::vector<double>{24, 48})) << "nothing beside it";
+  EXPECT_EQ(zeilenDarunter({0, 200, 50, 220}, seite, 2), (std::vector<double>{96, 120})) << "copied for a second time";
   for (FormFeldPtr& f : seite)
     f = f->kopie([](FeldDaten& d) { d.rechteck = {-d.rechteck.oben, 0, -d.rechteck.unten, 50}; });
   EXPECT_EQ(zeilenDarunter({-219, 100, -201, 150}, seite, 2, 1), (std::vector<double>{23, 54})) << "on a turned page";
@@ -941,9 +942,10 @@ TEST(Xfdf, FremdeDateien) {
 TEST(Skripte, Schreiben) {
   const auto skripte = [](FeldDaten f) { return formatSkripte(*neuesFeld(std::move(f))); };
   const std::string PUNKT = skripte({.kommazahl = true})[1].second;  // others would count no "12,5"
-  EXPECT_EQ(skripte({.formatArt = "euro"}),
-            (FeldSkripte{{"/F", "AFNumber_Format(2, 3, 0, 0, \" €\", false);"},
-                         {"/K", "AFNumber_Keystroke(2, 3, 0, 0, \" €\", false); " + PUNKT}}));
+  const FeldSkripte euro = skripte({.formatArt = "euro"});
+  EXPECT_EQ(euro[0].second, "AFNumber_Format(2, 3, 0, 0, \" €\", false);");
+  EXPECT_TRUE(euro[1].second.ends_with("; AFNumber_Keystroke(2, 3, 0, 0, \" €\", false); " + PUNKT));
+  EXPECT_TRUE(euro[1].second.starts_with(R"re(if (/^\s*[-+]?\d{1,3}(\.\d{3})+(,\d*)?\s*$/.test(event.change)))re"));
   EXPECT_EQ(skripte({.nachkomma = 2, .trenner = 0})[1].second, "AFNumber_Keystroke(2, 0, 0, 0, \"\", false);");
   EXPECT_EQ(skripte({.formatArt = "uhrzeit", .nachkomma = 2})[0].second, "AFTime_FormatEx(\"HH:MM\");");
   EXPECT_EQ(skripte({.maximum = 99.5}), (FeldSkripte{{"/V", "AFRange_Validate(false, 0, true, 99.5);"}}));

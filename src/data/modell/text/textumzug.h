@@ -21,6 +21,7 @@ struct Textumzug {
   struct Wort {  // of the changed paragraph, in reading order; one that was rewritten is where its successor stands
     PdfRechteck alt{};
     std::optional<PdfRechteck> neu{};  // none: it is gone
+    bool anders = false;               // it says something else now
 
     bool operator==(const Wort&) const = default;
   };

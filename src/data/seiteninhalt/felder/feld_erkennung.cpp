@@ -320,6 +320,24 @@ Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& ze
   return aus;
 }
 
+// Small words in the upper left corner of a cell with room below them say what belongs there.
+std::optional<std::pair<PdfRechteck, std::string>> unterSchild(const PdfRechteck& zelle, const Zeichenreihe& zeichen) {
+  constexpr double KLEIN = 6.3, OBEN = 5, LINKS = 12, PLATZ = 11, HOECHSTE = 150;
+  const std::vector<Zeichenreihe> zeilen = textzeilen(zeichen);
+  const PdfRechteck schild = rahmen(zeichen);
+  const double platz = schild.unten - zelle.unten, darueber = zelle.oben - schild.oben;
+  if (zeilen.size() > 2 || buchstabenhoehe(zeichen) > KLEIN || zelle.hoehe() > HOECHSTE || darueber > OBEN ||
+      schild.links - zelle.links > LINKS || platz < std::max(PLATZ, 3 * darueber))
+    return {};
+  std::string text;
+  for (const Zeichenreihe& zeile : zeilen) {
+    if (abschnitte(zeile).size() > 1) return {};
+    text += (text.empty() ? "" : " ") + zuUtf8(ohneFuellzeichen(zeile));
+  }
+  return std::pair(PdfRechteck{zelle.links + RAND, zelle.unten + RAND, zelle.rechts - RAND, schild.unten - RAND},
+                   ohneEnde(text, ":*"));
+}
+
 bool ueberlappt(const PdfRechteck& a, const PdfRechteck& b, double anteil = 0.2) {
   const double x = std::min(a.rechts, b.rechts) - std::max(a.links, b.links);
   const double y = std::min(a.oben, b.oben) - std::max(a.unten, b.unten);
@@ -452,11 +470,48 @@ class Suche {
     return oben;
   }
 
+  // "[ ] yes ( ) no": of the brackets around a blank or a cross, the last one.
+  size_t klammernAb(size_t i) const {
+    constexpr double ENGSTE = 0.15, WEITESTE = 1.2;  // of their height
+    const std::vector<Zeichen>& alle = _s.zeichen;
+    const char32_t ende = alle[i].code == U'[' ? U']' : alle[i].code == U'(' ? U')' : 0;
+    const auto leer = [&](size_t k) { return alle[k].code == U'_' || getrimmt(zeichenUtf8(alle[k].code)).empty(); };
+    if (!ende || (i > 0 && !leer(i - 1) && inReihe(alle[i].rechteck, alle[i - 1].rechteck) &&
+                  alle[i].rechteck.links - alle[i - 1].rechteck.rechts < IM_WORT * alle[i].rechteck.hoehe()))
+      return i;
+    size_t k = i + 1;
+    while (k < alle.size() && (leer(k) || (ende == U']' && std::u32string_view(U"xX✓✔✗✘").find(alle[k].code) !=
+                                                               std::u32string_view::npos)))
+      ++k;
+    if (k == i + 1 || k == alle.size() || alle[k].code != ende || !inReihe(alle[i].rechteck, alle[k].rechteck))
+      return i;
+    const double weite = (alle[k].rechteck.links - alle[i].rechteck.rechts) / alle[i].rechteck.hoehe();
+    return weite > ENGSTE && weite < WEITESTE ? k : i;
+  }
+
+  // Circles are options to choose from, or the marks of a list below one with dots.
+  bool istOption(const Zeichen& kreis) const {
+    if (kreis.code != U'○' && kreis.code != U'◯') return false;
+    const auto in = [](const char32_t* zeichen) {
+      return [s = std::u32string_view(zeichen)](const Zeichen& z) { return s.find(z.code) != s.npos; };
+    };
+    return std::ranges::none_of(_s.zeichen, in(U"●•▪■")) || std::ranges::any_of(_s.zeichen, [&](const Zeichen& z) {
+             return z.code == kreis.code && z.rechteck != kreis.rechteck && inReihe(z.rechteck, kreis.rechteck);
+           });
+  }
+
   void kaestchen() {
     bool leer = false;
-    for (const Zeichen& z : _s.zeichen) {
+    for (size_t i = 0; i < _s.zeichen.size(); ++i) {
+      const Zeichen& z = _s.zeichen[i];
       const bool davor = std::exchange(leer, getrimmt(zeichenUtf8(z.code)).empty());
-      if (istKaestchen(z.code)) {
+      if (const size_t ende = klammernAb(i); ende > i) {
+        bool gekreuzt = false;
+        for (size_t k = i + 1; k < ende; ++k)
+          gekreuzt = gekreuzt || (_s.zeichen[k].code != U'_' && !getrimmt(zeichenUtf8(_s.zeichen[k].code)).empty());
+        (gekreuzt ? _gekreuzte : _kaestchen).push_back(z.rechteck.vereint(_s.zeichen[ende].rechteck));
+        i = ende;
+      } else if (istKaestchen(z.code) || istOption(z)) {
         _kaestchen.push_back(z.rechteck);
       } else if (z.code == U'☑' || z.code == U'☒') {
         _gekreuzte.push_back(z.rechteck);
@@ -587,6 +642,8 @@ class Suche {
     std::erase_if(zellen, [](const PdfRechteck& z) { return z.breite() < 30 || z.hoehe() < 8; });
     Rechtecke leere;
     std::vector<std::pair<PdfRechteck, Beschriftete>> beschriftete;
+    std::vector<std::pair<PdfRechteck, Beschriftete::value_type>> schilder;
+    Rechtecke volle;
     for (const PdfRechteck& zelle : zellen) {
       Zeichenreihe text;
       Rechtecke kaestchen;
@@ -596,6 +653,11 @@ class Suche {
                            [&](const PdfRechteck& k) { return zelle.enthaelt(k.mitte()); });
       if (!text.empty() || !kaestchen.empty()) {
         beschriftete.emplace_back(zelle, beschriftetInZelle(zelle, text, kaestchen));
+        if (text.empty() || !kaestchen.empty() || !beschriftete.back().second.empty()) continue;
+        if (auto schild = unterSchild(zelle, text); schild && hatWorte(schild->second) && !gefuellt(zelle))
+          schilder.emplace_back(zelle, std::move(*schild));
+        else
+          volle.push_back(zelle);
       } else if (zelle.hoehe() <= 150 && !istBand(zelle) && !gefuellt(zelle) && !istTabellenecke(zelle, zellen)) {
         annehmen(FeldTyp::text, bisZuDenLinien(zelle).erweitert(-RAND));
         leere.push_back(zelle);
@@ -611,6 +673,19 @@ class Suche {
       for (auto& [feld, name] : felder)
         if (!daneben || feld.rechts < zelle.rechts - RAND || feld.links <= zelle.links + RAND)
           annehmen(FeldTyp::text, feld, std::move(name));
+    }
+    // In a table such words are its heads, or what it says beside a longer text.
+    for (auto& [zelle, schild] : schilder) {
+      const auto inZeile = [&](const PdfRechteck& z) {
+        return std::fabs(z.unten - zelle.unten) < ANSTOSS && std::fabs(z.oben - zelle.oben) < ANSTOSS;
+      };
+      const auto darunter = [&](const PdfRechteck& z) {
+        return std::fabs(z.oben - zelle.unten) < ANSTOSS && z.links < zelle.rechts - ANSTOSS &&
+               z.rechts > zelle.links + ANSTOSS;
+      };
+      if (std::ranges::none_of(volle, inZeile) && std::ranges::none_of(leere, inZeile) &&
+          std::ranges::none_of(leere, darunter))
+        annehmen(FeldTyp::text, schild.first, std::move(schild.second));
     }
   }
 

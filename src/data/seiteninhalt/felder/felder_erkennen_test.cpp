@@ -55,6 +55,31 @@ TEST(FelderErkennen, TickedBoxesStayAsTheyAre) {
   EXPECT_EQ(felderVorschlagen(spuren).size(), 0U);
 }
 
+TEST(FelderErkennen, BracketsAndCirclesAreBoxes) {
+  const auto namen = [](const std::string& text) {
+    std::string aus;
+    for (const std::string& f : erkannt("BT /F1 10 Tf 30 200 Td (" + text + ") Tj ET"))
+      aus += f.substr(0, f.find_first_of("0123456789"));
+    return aus;
+  };
+  EXPECT_EQ(namen("Post: [ ] ja  [ ] nein"), "K Post ja K Post nein ");
+  EXPECT_EQ(namen("[x] ja  \\( \\) nein"), "K nein ");
+  EXPECT_EQ(namen("int a[ ] = f\\(\\) [] [1] \\(a\\)"), "");
+  Feldspuren spuren{.breite = 400, .hoehe = 400, .zeichen = {{U'○', {30, 100, 40, 110}}}};
+  EXPECT_EQ(felderVorschlagen(spuren).size(), 1U);
+  spuren.zeichen.push_back({U'●', {20, 120, 30, 130}});
+  EXPECT_EQ(felderVorschlagen(spuren).size(), 0U) << "a list within a list";
+  spuren.zeichen.push_back({U'○', {80, 100, 90, 110}});
+  EXPECT_EQ(felderVorschlagen(spuren).size(), 2U) << "side by side";
+}
+
+TEST(FelderErkennen, SmallWordsAboveTheRoomOfTheirCell) {
+  const std::string zelle = "50 300 100 28 re S 150 300 100 28 re S BT /F1 7 Tf 53 320 Td (Vorname) Tj ";
+  EXPECT_EQ(erkannt(zelle + "100 0 Td (Ort) Tj ET"), (Felder{"T Vorname 52 302 148 319", "T Ort 152 302 248 319"}));
+  EXPECT_EQ(erkannt(zelle + "100 0 Td (Ort) Tj 0 -12 Td (Ulm) Tj ET"), Felder()) << "a row of a table";
+  EXPECT_EQ(erkannt(zelle + "100 0 Td (Ort) Tj ET 50 272 100 28 re S 150 272 100 28 re S").size(), 2U) << "heads";
+}
+
 TEST(FelderErkennen, Zellen) {
   const std::string tabelle = "50 300 100 20 re S 150 300 100 20 re S 50 200 200 80 re S ";
   EXPECT_EQ(erkannt(tabelle + "BT /F1 10 Tf 55 306 Td (Datum) Tj 0 -40 Td (Anschrift:) Tj ET"),

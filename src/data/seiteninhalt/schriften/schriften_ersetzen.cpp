@@ -53,7 +53,7 @@ class Seitenschriften {
         continue;
       }
       if (!_texte) _texte = std::make_unique<Objekttexte>(_s.griff.get());
-      const std::string text = _texte->von(o);
+      const std::string text = sichtbar(i, _texte->zeichenVon(o));
       if (text.empty()) continue;
       if (Objekte neu = neuGesetzt(i, ohneLeerraumAmEnde(text), *ziel); !neu.empty()) {
         einreihen(i, std::move(neu));
@@ -73,6 +73,20 @@ class Seitenschriften {
       if (ziel != _wahl.end()) ort->second = &ziel->second;
     }
     return ort->second;
+  }
+
+  // Where the spacing has taken a blank all its width, nobody sees one: the new font would divide a word there.
+  std::string sichtbar(int index, std::u32string_view text) const {
+    constexpr double KEINE = 0.08;  // font sizes
+    const Malobjekt& o = _s.strom->objekte[size_t(index)];
+    // PDFium tells a blank before the next text.
+    while (text.size() > o.glyphen.size() && text.back() == U' ') text.remove_suffix(1);
+    std::u32string aus(text);
+    for (size_t i = text.size(); i-- > 0 && o.glyphen.size() == text.size();)
+      if (text[i] == U' ' && i > 0 && i + 1 < text.size() &&
+          std::fabs(o.glyphen[i + 1].x - o.glyphen[i].x) < KEINE * o.grad)
+        aus.erase(i, 1);
+    return zuUtf8(aus);
   }
 
   Objekte neuGesetzt(int index, const std::string& text, const std::string& ziel) {

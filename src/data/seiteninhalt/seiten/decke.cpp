@@ -263,6 +263,16 @@ static std::vector<PdfRechteck> worteWo(FPDF_PAGE seite, F verborgen) {
   std::vector<PdfRechteck> aus;
   for (const Wort& w : worte)
     if (w.buchstaben > (w.angeschnitten ? wenige : 0)) aus.push_back(w.ort);
+  // "5,99  €": the sign goes with its amount.
+  const auto daneben = [](const PdfRechteck& a, const PdfRechteck& b) {
+    const double luecke = std::max(a.links - b.rechts, b.links - a.rechts);
+    return luecke < std::max(a.hoehe(), b.hoehe()) && a.unten < b.oben && a.oben > b.unten;
+  };
+  const std::vector<PdfRechteck> mitBuchstaben = aus;
+  for (const Wort& w : worte)
+    if (w.buchstaben == 0 &&
+        std::ranges::any_of(mitBuchstaben, [&](const PdfRechteck& r) { return daneben(w.ort, r); }))
+      aus.push_back(w.ort);
   return aus;
 }
 

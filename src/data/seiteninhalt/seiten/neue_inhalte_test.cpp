@@ -183,6 +183,12 @@ TEST(NeueInhalte, SchriftenErsetzen) {
   EXPECT_EQ(ort(e.pdf, "Hallo").first, 20);
   EXPECT_EQ(ausgabe("pdftotext {} -", e.pdf).substr(0, 10), "Hallo Welt");
   EXPECT_EQ(farbeBei(e.pdf, 5, 5), farbeBei(pdf, 5, 5));
+  const Bytes ohneBreite =  // as Ghostscript writes a word that came in two pieces
+      testPdf({{"BT /F1 10 Tf -2.7 Tw 20 100 Td (hier mit) Tj 0 Tw 33 0 Td (Ihnen und mir) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  EXPECT_EQ(ausgabe("pdftotext -raw {} -",
+                    abwarten(seitenInhaltSchreiben(ohneBreite, {.schriften = {{"Helvetica", "times"}}})).pdf),
+            "hiermit Ihnen und mir\n\f");
   EXPECT_EQ(
       abwarten(seitenInhaltSchreiben(textflut(), {.schriften = {{"Helvetica", "times"}}})).schriften.uebersprungen, 1);
   EXPECT_EQ(abwarten(seitenInhaltSchreiben(pdf, {.schriften = {{"Helvetica", "gibtesnicht"}}})).schriften.uebersprungen,

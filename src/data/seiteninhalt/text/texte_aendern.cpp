@@ -637,8 +637,9 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     aus = setzen(auftrag, karte, umzug);
   }
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
-    umzug->woerter = auftrag.wege->fertig(_s.ursprung);
-    umzug->adressen = geaenderteAdressen(auftrag.alt, zuUtf32(a.neuText()));
+    const std::u32string neu = zuUtf32(a.neuText());
+    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu));
+    umzug->adressen = geaenderteAdressen(auftrag.alt, neu);
   }
   return aus;
 }

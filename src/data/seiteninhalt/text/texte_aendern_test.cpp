@@ -931,7 +931,7 @@ TEST(TexteAendern, AdresseAmNeuenSatzende) {
   EXPECT_EQ(geaenderteAdressen(U"Schreiben Sie uns: amt@ort.example.", U"Das Amt bleibt am Montag leider zu."), weg);
   EXPECT_EQ(geaenderteAdressen(U"Schreiben Sie uns: amt@ort.example.", U"Kommen Sie."), weg);
   EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: www.ort.example"), weg);
-  EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: Anna Weber"), Adressen()) << "in its place";
+  EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"Kontakt: Anna Weber"), weg);
   EXPECT_EQ(geaenderteAdressen(U"Kontakt: amt@ort.example", U"An amt@ort.example schreiben"), Adressen());
 }
 

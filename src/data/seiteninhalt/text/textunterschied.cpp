@@ -155,12 +155,9 @@ std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u
     if (von < bis)
       for (const size_t rand : {bis - 1, von})  // its link lies on them when the words around it are others, too
         if (!gleicheArt(nachher)) nachher = wortBei(neu, rand, rand + 1);
-    const bool mitNachbarn = std::ranges::any_of(alle, [&](const Textunterschied& u) {
-      return u.von < w.bis && u.bis > w.von && woerter(alt, u.von, u.bis).size() > 1;
-    });
     if (gleicheArt(nachher)) {
       if (nachher != vorher) aus.emplace_back(zuUtf8(vorher), zuUtf8(nachher));
-    } else if ((nachher.empty() || mitNachbarn || istAdresse(nachher)) && neu.find(vorher) == neu.npos) {
+    } else if (neu.find(vorher) == neu.npos) {
       aus.emplace_back(zuUtf8(vorher), "");
     }
   }

@@ -24,8 +24,7 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
 // The single changes, from left to right, that leave the words between them alone.
 std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu);
 
-// Web and e-mail addresses of the old text that read otherwise in the new one; empty: it has other words there. A name
-// that took the place of nothing but the address still stands for it.
+// Web and e-mail addresses of the old text that read otherwise in the new one; empty: it has other words there.
 std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u32string& alt,
                                                                     const std::u32string& neu);
 

@@ -49,7 +49,32 @@ std::vector<Wortwege::Zeichen> Wortwege::zeichen() const {
   return aus;
 }
 
-std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung) const {
+namespace {
+
+// Whether the word [von, bis) reads otherwise after this change; a full stop behind it makes no other word.
+bool aendert(const Textunterschied& u, const std::u32string& alt, size_t von, size_t bis) {
+  const auto zeichen = [](char32_t c) {
+    return (c >= '0' && c <= '9') || (c | 32) - 'a' < 26 || (c > 0xBF && (c < 0x2000 || c > 0x206F));
+  };
+  if (u.von < u.bis) {
+    if (u.von >= bis || u.bis <= von) return false;
+    size_t anfang = von, ende = bis;
+    while (anfang < ende && !zeichen(alt[anfang])) ++anfang;
+    while (anfang < ende && !zeichen(alt[ende - 1])) --ende;
+    const std::u32string wort = alt.substr(anfang, ende - anfang);
+    for (size_t i = u.neu.find(wort); !wort.empty() && i != u.neu.npos; i = u.neu.find(wort, i + 1))
+      if ((i == 0 || !zeichen(u.neu[i - 1])) && (i + wort.size() == u.neu.size() || !zeichen(u.neu[i + wort.size()])))
+        return false;  // in another sentence
+    const std::u32string weg = alt.substr(std::max(von, u.von), std::min(bis, u.bis) - std::max(von, u.von));
+    return std::ranges::any_of(weg, zeichen) || std::ranges::any_of(u.neu, zeichen);
+  }
+  if (u.neu.empty() || u.von < von || u.von > bis) return false;
+  return u.von == bis ? zeichen(u.neu.front()) : u.von == von ? zeichen(u.neu.back()) : true;
+}
+
+}  // namespace
+
+std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung, const std::vector<Textunterschied>& geaendert) const {
   std::vector<Textumzug::Wort> aus;
   const auto seite = [&](const PdfRechteck& r) {
     return _system.zurueck.rahmen(r).verschoben(-ursprung.x, -ursprung.y);
@@ -60,6 +85,7 @@ std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung) const {
       ++i;
       continue;
     }
+    const size_t von = i;
     const Hoehe& h = _hoehen[size_t(erste->zeile)];
     PdfRechteck alt{erste->x, h.grundlinie + h.unten, erste->x + erste->breite, h.grundlinie + h.oben};
     std::vector<PdfRechteck> neue;  // in more than one line when the word is divided now
@@ -76,8 +102,10 @@ std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung) const {
           *hier = hier->vereint(von->second);
       }
     }
-    if (neue.empty()) aus.push_back({seite(alt), {}});
-    for (const PdfRechteck& r : neue) aus.push_back({seite(alt), seite(r)});
+    const bool anders =
+        std::ranges::any_of(geaendert, [&](const Textunterschied& u) { return aendert(u, _alt, von, i); });
+    if (neue.empty()) aus.push_back({seite(alt), {}, anders});
+    for (const PdfRechteck& r : neue) aus.push_back({seite(alt), seite(r), anders});
   }
   return aus;
 }

@@ -6,6 +6,7 @@
 
 #include "data/modell/text/textumzug.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 
 namespace ostrel {
 
@@ -18,7 +19,7 @@ class Wortwege {
   // The character, or what took its place, reaches from `links` to `rechts` now; all in the line system.
   void zeichen(size_t alt, double links, double rechts, double grundlinie, double faktor = 1);
   void zeile(size_t nummer, double hoch);  // the whole old line went up this far
-  std::vector<Textumzug::Wort> fertig(PdfPunkt ursprung) const;
+  std::vector<Textumzug::Wort> fertig(PdfPunkt ursprung, const std::vector<Textunterschied>& geaendert) const;
 
   struct Zeichen {  // that shows something, in the line system
     PdfRechteck alt{};
