@@ -92,9 +92,10 @@ std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_
 
 namespace {
 
+constexpr double GENAU = 0.5;
+
 // The ways down to the rows that go on below this field.
 std::vector<double> zeilenAn(const PdfRechteck& hier, const std::vector<PdfRechteck>& felder, bool auchEigeneSpalte) {
-  constexpr double GENAU = 0.5;
   std::vector<double> aus;
   for (const PdfRechteck& nachbar : felder) {
     if (!gleicheZeile(hier, nachbar) || (gleicheSpalte(hier, nachbar) && !auchEigeneSpalte)) continue;
@@ -127,8 +128,16 @@ std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<Fo
   const std::vector<PdfRechteck> alle = rahmen(seite);
   std::vector<double> aus = zeilenAn(hier, alle, false);
   if (aus.empty()) aus = zeilenAn(hier, rahmen(gedruckte), true);
-  const double schritt =
-      std::max(1.0, aus.empty() ? hier.hoehe() + LUECKE : aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0));
+  double schritt = hier.hoehe() + LUECKE;
+  if (!aus.empty()) {
+    schritt = std::max(1.0, aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0));
+  } else {  // the lines above it were drawn where a scan has them
+    double davor = 2 * hier.hoehe();
+    for (const PdfRechteck& r : alle)
+      if (const double weg = r.mitte().y - hier.mitte().y; gleicheSpalte(hier, r) && r.unten > hier.oben - GENAU)
+        davor = std::min(davor, weg);
+    if (davor < 2 * hier.hoehe()) schritt = davor;
+  }
   const double rand = std::min(hier.breite(), hier.hoehe()) / 4;
   std::vector<double> freie;  // where earlier copies stand, new ones would hide them
   double weg = 0;

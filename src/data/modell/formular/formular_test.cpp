@@ -537,7 +537,8 @@ TEST(Rahmen, CopiesStandInTheRowsBesideThem) {
   for (const double y : {200.0, 177.0, 146.0, 123.0}) seite.push_back(neuesFeld({.rechteck = {0, y, 50, y + 20}}));
   const PdfRechteck daneben{100, 201, 150, 219};
   EXPECT_EQ(zeilenDarunter(daneben, seite, 5), (std::vector<double>{23, 54, 77, 100, 123}));
-  EXPECT_EQ(zeilenDarunter({0, 100, 50, 120}, seite, 2), (std::vector<double>{24, 48})) << "nothing beside it";
+  EXPECT_EQ(zeilenDarunter({0, 100, 50, 120}, seite, 2), (std::vector<double>{23, 46})) << "as the lines above";
+  EXPECT_EQ(zeilenDarunter({0, 50, 50, 70}, seite, 2), (std::vector<double>{24, 48})) << "no line above or beside it";
   EXPECT_EQ(zeilenDarunter({0, 200, 50, 220}, seite, 2), (std::vector<double>{96, 120})) << "copied for a second time";
   EXPECT_EQ(zeilenDarunter({1, 201, 49, 219}, {}, 4, 0, seite), (std::vector<double>{23, 54, 77, 100}))
       << "in the printed rows of its own column";
