@@ -624,7 +624,8 @@ TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
     e->bearbeitung->felderHinzufuegen(
         {{0,
           {feld("Vorname", 100, 200, "Ada"), feld("Name", 200, 200, "Lovelace"), feld("Vorwahl", 100, 150, "0341"),
-           feld("Nummer", 200, 150, "5550123"), feld("PLZ", 100, 100, "04103"), feld("Rate", 100, 50, "1250000")}}});
+           feld("Nummer", 200, 150, "5550123"), feld("PLZ", 100, 100, "04103"), feld("Rate", 100, 50, "1250000"),
+           feld("Spendernummer", 300, 250, "048207"), feld("Blutgruppe", 400, 250, "0-")}}});
   });
   befehl("muster_schwaerzen");
   t->tippe("muster_begriff");
