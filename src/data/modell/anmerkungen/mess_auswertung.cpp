@@ -59,6 +59,7 @@ AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> pu
       .statusZeit = a.statusZeit,
       .fruehereUrteile = a.fruehereUrteile,
       .ebene = a.ebene,
+      .druckbar = a.druckbar,
       .name = a.name,
       .messKommentar = wert ? gesagt : "",
   });

@@ -38,10 +38,12 @@ TEST(MessUmwandlung, Formen) {
 }
 
 TEST(MessUmwandlung, WhatWasSaidAboutAShapeStays) {
-  const AnmerkungPtr weg = neueAnmerkung({.art = streckenzug, .punkte = {{0, 0}, {9, 0}, {9, 9}}, .text = "Weg Ost"});
+  const AnmerkungPtr weg =
+      neueAnmerkung({.art = streckenzug, .punkte = {{0, 0}, {9, 0}, {9, 9}}, .text = "Weg Ost", .druckbar = false});
   const AnmerkungPtr gemessen = messungUmwandeln(*weg, MessZiel::linienzug, 100);
   EXPECT_EQ(gemessen->messKommentar, "Weg Ost");
   EXPECT_FALSE(gemessen->messwertFrei()) << "its value is measured";
+  EXPECT_FALSE(gemessen->druckbar) << "as before";
   EXPECT_EQ(messungUmwandeln(*gemessen, MessZiel::umfang, 100)->messKommentar, "Weg Ost");
   EXPECT_EQ(messungUmwandeln(*gemessen, MessZiel::ohne, 100)->text, "Weg Ost");
   EXPECT_EQ(alsVieleck(*gemessen)->text, "Weg Ost");
