@@ -440,11 +440,11 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const auto linie = [&](double von, double bis) {
     return aufbau(s.richtung).linieZwischen(hin.punkt(o.zeile.punkt(von, 0)).x, hin.punkt(o.zeile.punkt(bis, 0)).x, s);
   };
-  std::vector<size_t> grenzen;  // the first glyph of each further cell
-  std::vector<size_t> linien;   // … behind a drawn line
-  std::vector<double> luecken;  // between words, in font sizes
-  std::optional<double> ende;   // of the last letter
-  double sprung = 0;            // what no blank fills since then
+  std::vector<size_t> grenzen;                       // the first glyph of each further cell
+  std::vector<size_t> linien;                        // … behind a drawn line
+  std::vector<std::pair<double, char32_t>> luecken;  // between words, in font sizes, and what stands before them
+  std::optional<double> ende;                        // of the last letter
+  double sprung = 0;                                 // what no blank fills since then
   char32_t davor = 0;
   int worte = 0, zahlen = 0;
   bool leer = false;
@@ -458,7 +458,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
       continue;
     }
     const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
-    if (luecke > mass::KANTE) luecken.push_back(luecke);
+    if (luecke > mass::KANTE) luecken.emplace_back(luecke, davor);
     if (!ende || luecke > mass::KANTE) ++(istZiffer(c) ? zahlen : worte);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
@@ -475,8 +475,9 @@ std::string Seitentext::zellen(const Textstueck& s) {
     ende = g.x + g.breite;
     sprung = 0;
   }
-  const bool gedehnt =
-      worte > zahlen && luecken.size() > 1 && std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
+  const bool gedehnt = worte > zahlen && luecken.size() > 1 && std::ranges::all_of(luecken, [&](const auto& l) {
+                         return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
+                       });
   if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
   if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = linien;
   if (grenzen.empty()) return "";

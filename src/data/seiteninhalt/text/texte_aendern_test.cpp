@@ -535,6 +535,16 @@ TEST(TexteAendern, ZellenEinerReihe) {
   EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen 850,00 Lampe"));
 }
 
+// TeX stretches the gap behind a full stop three times as far as the others. Amounts stand in cells of their own.
+TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Die) -983 (Fahrt) -983 (geht) -983 (nach) -983 (Bremen.) -2395 (Sie)] TJ "
+                "0 -40 Td [(Fahrt) -300 (nach) -300 (Bremen.) -2395 (24,50)] TJ ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(woerter(absatz(pdf, {42, 203}).alt), woerter("Die Fahrt geht nach Bremen. Sie"));
+  EXPECT_EQ(absatz(pdf, {42, 163}).alt, "Fahrt nach Bremen.");
+}
+
 // A long word reaches close to the next cell, which begins where those of the other rows do.
 TEST(TexteAendern, EngeZellenEinerSpalte) {
   const Bytes pdf =
