@@ -1145,16 +1145,25 @@ double Seitentext::listenabstand(const Textstueck& eintrag) {
   for (const Seitenaufbau::Zeile& z : zeilen)  // another cell of the new row
     if (const double weg = hier->grundlinie - z.grundlinie; z.unter != 0 && moeglich(weg) && daneben(z.unter))
       return weg;
-  std::vector<int> spalte = seite.spalten()[size_t(hier->spalte)].zeilen;
-  const auto beginntEintrag = [&](const Seitenaufbau::Zeile& z) {
+  const auto links = [&](const Seitenaufbau::Zeile& z) -> std::optional<double> {  // of an entry: where its sign begins
+    if (const Seitenaufbau::Zeile* zeichen = seite.listenzeichen(z)) return zeichen->box.links;
     const std::u32string text = zuUtf32(getrimmt(z.text));
-    return istListenzeichen(text.substr(0, text.find(U' '))) && std::fabs(z.box.links - hier->box.links) < em;
+    if (istListenzeichen(text.substr(0, text.find(U' ')))) return z.box.links;
+    return seite.listenpunkt(z) >= 0 ? std::optional(z.box.links - em) : std::nullopt;
   };
-  if (beginntEintrag(*hier)) {  // the signs of the others can be texts of their own
-    spalte.clear();
-    for (const Seitenaufbau::Zeile& z : zeilen)
-      if (beginntEintrag(z)) spalte.push_back(int(&z - zeilen.data()));
+  if (const std::optional<double> eigenes = links(*hier)) {
+    const Seitenaufbau::Zeile* davor = nullptr;
+    double aus = 0;
+    for (const Seitenaufbau::Zeile& z : zeilen) {  // the one above tells it, else the one below
+      const std::optional<double> anderes = z.traeger < 0 && z.eintrag < 0 ? links(z) : std::nullopt;
+      if (!anderes || std::fabs(*anderes - *eigenes) > em) continue;
+      const double weg = davor ? davor->grundlinie - z.grundlinie : 0;
+      if ((&z == hier || (aus == 0 && davor && davor->absatz == hier->absatz)) && moeglich(weg)) aus = weg;
+      davor = z.absatz < 0 ? &z : &zeilen[size_t(seite.absaetze()[size_t(z.absatz)].zeilen.back())];
+    }
+    if (aus > 0) return aus;
   }
+  const std::vector<int>& spalte = seite.spalten()[size_t(hier->spalte)].zeilen;
   const auto i = size_t(std::ranges::find(spalte, int(hier - zeilen.data())) - spalte.begin());
   if (i == 0 || i == spalte.size()) return 0;
   const auto weg = [&](size_t k) {
