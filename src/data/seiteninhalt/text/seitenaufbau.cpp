@@ -438,6 +438,7 @@ class Seitenaufbau::Leser {
 
   struct Angabe : Seitenstruktur::Ort {
     std::optional<Lesemarke> gemerkt{};  // as it was read before the page changed
+    bool geschlossen = false;            // the order of the file alone tells it
   };
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
@@ -583,7 +584,7 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
     o.tabelle = zellen[i].tabelle;
     o.reihe = zellen[i].reihe;
     o.spalte = zellen[i].spalte;
-    o.benannt = true;
+    o.benannt = o.geschlossen = true;
   }
 }
 
@@ -1606,21 +1607,31 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-// Whether a drawn line or the file itself parts them.
+static bool istHaken(const std::string& zeile) {
+  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
+  const std::u16string text = zuUtf16(getrimmt(zeile));
+  return text.size() == 1 && HAKEN.find(ausSymbolschrift(text[0])) != HAKEN.npos;
+}
+
+// Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
+// there only ticks say something of their own.
 bool Seitenaufbau::Leser::andereZelle(const Zeile& a, const Zeile& b) const {
   if (zellgrenze(a.stuecke.back(), b.stuecke[0])) return true;
-  const auto hier = _orte.find(a.stuecke[0].index), dort = _orte.find(b.stuecke[0].index);
-  return hier != _orte.end() && dort != _orte.end() && hier->second.tabelle >= 0 &&
-         hier->second.tabelle == dort->second.tabelle && hier->second.spalte != dort->second.spalte;
+  const auto ort = _orte.find(a.stuecke[0].index), nachbar = _orte.find(b.stuecke[0].index);
+  if (ort == _orte.end() || nachbar == _orte.end()) return false;
+  const Angabe &hier = ort->second, &dort = nachbar->second;
+  if (hier.tabelle < 0 || hier.tabelle != dort.tabelle || hier.spalte == dort.spalte) return false;
+  return !hier.geschlossen || istHaken(a.text) || std::ranges::any_of(_orte, [&](const auto& o) {
+    const Angabe& k = o.second;
+    return k.tabelle == hier.tabelle && k.reihe == hier.reihe && k.spalte != hier.spalte && k.spalte != dort.spalte;
+  });
 }
 
 // Whether a tick or its empty box stands behind words that have no sign themselves: it is what a table says of them.
 bool Seitenaufbau::Leser::angekreuzt(size_t zeichen) const {
-  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[zeichen];
-  const std::u16string text = zuUtf16(getrimmt(z.text));
-  if (text.size() != 1 || HAKEN.find(ausSymbolschrift(text[0])) == HAKEN.npos) return false;
+  if (!istHaken(z.text)) return false;
   for (size_t k = zeichen; k-- > 0 && zeilen[k].grundlinie - z.grundlinie < REIHE * z.groesse;)
     if (zeilen[k].box.rechts < z.box.links) return !_mitZeichen[k];
   return false;
@@ -3214,10 +3225,17 @@ const PdfRechteck& Seitenaufbau::Leser::rahmenUm(const Zeile& z) const {
   return *rahmen;
 }
 
+// The white that a frame keeps around a line that fills it. A long sentence ends as far from its edge as it begins by
+// chance, when its next word had no room.
+static double polster(const PdfRechteck& rahmen, double groesse) {
+  constexpr double VOLL = 0.04;  // of the frame
+  return std::max(std::min(groesse, POLSTER), VOLL * rahmen.breite());
+}
+
 bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
   const PdfRechteck& rahmen = rahmenUm(z);
-  const double polster = &rahmen == &_a._seite ? z.groesse : std::min(z.groesse, POLSTER);
-  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > polster;
+  const double weiss = &rahmen == &_a._seite ? z.groesse : polster(rahmen, z.groesse);
+  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > weiss;
 }
 
 // Whether lines above and below, some longer than others, have their middle where this one has. The letters of a large
@@ -3261,6 +3279,13 @@ bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
 TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
+
+  const auto andererEintrag = [&](int i) {  // of the same list
+    const Zeile& k = _a._zeilen[size_t(i)];
+    return i != nummer && _wortlaute[size_t(i)].listenzeichen && std::fabs(k.box.links - z.box.links) < BUENDIG &&
+           std::fabs(k.box.rechts - z.box.rechts) > 2 * BUENDIG;
+  };
+  if (wortlaut(z).listenzeichen && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
   // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.
@@ -3297,8 +3322,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // What fills its frame begins on the left, whatever stands below it.
   if (z.kasten >= 0) {
     const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
-    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < std::min(z.groesse, POLSTER))
-      return TextAusrichtung::links;
+    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < polster(k, z.groesse)) return TextAusrichtung::links;
   }
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
   const bool preis =
@@ -3378,10 +3402,18 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
   return true;
 }
 
-// A price or a mark beside its last line alone has to stay readable, though the lines above reach over it.
+// A price or a mark beside its last line alone has to stay readable, though the lines above reach over it. A rule that
+// these cross is no edge of theirs.
 void Seitenaufbau::Leser::absatzDazu(Absatz a, std::vector<int> nummern, const PdfRechteck& box) {
   const Zeile& letzte = _a._zeilen[size_t(nummern.back())];
-  if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts &&
+  const bool gekreuzt = vorLinie(letzte) && std::ranges::any_of(nummern, [&](int i) {
+                          const Zeile& z = _a._zeilen[size_t(i)];
+                          return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
+                            return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort > letzte.rechts &&
+                                   k.ort < letzte.rechts + letzte.groesse && k.ort < z.box.rechts - letzte.groesse;
+                          });
+                        });
+  if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts && !gekreuzt &&
       letzte.rechts < box.rechts - SPIEL * letzte.groesse)
     a.rechts = letzte.rechts;
   a.zeilen = std::move(nummern);

@@ -2352,8 +2352,32 @@ TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   const Bild b = gemalt(neu).at(0);
   for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
     EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
-  const Bild ohne = gemalt(mit(pdf, "eine Kaffeepause", "").pdf).at(0);
-  EXPECT_GT(ohne.pixel(56, ohne.hoehe - 1 - 292)[0], 200) << "a dot without an entry";
+  const Bytes kurz = mit(pdf, "eine Kaffeepause", "").pdf;
+  EXPECT_NEAR(ort(kurz, "Mittagessen").mitte().y, ort(pdf, "eine Kaffeepause").mitte().y, 1) << "a gap in the list";
+  const Bild ohne = gemalt(kurz).at(0);
+  EXPECT_LT(ohne.pixel(56, ohne.hoehe - 1 - 292)[0], 100);
+  EXPECT_GT(ohne.pixel(56, ohne.hoehe - 1 - 280)[0], 200) << "a dot without an entry";
+  const Bytes lang = mit(pdf, "Mittagessen", "Mittagessen\nAbreise").pdf;
+  const Bild neuer = gemalt(lang).at(0);
+  EXPECT_LT(neuer.pixel(56, neuer.hoehe - 1 - 268)[0], 100) << "an entry without a dot";
+}
+
+// Whoever types a line below an entry adds one: its sign is that of the others, its number the next.
+TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
+  const std::vector<Satz> liste{{50, 300, "*"},
+                                {62, 300, "Zelt"},
+                                {50, 286, "*"},
+                                {62, 286, "Regenjacke"},
+                                {50, 260, "1. Anreise"},
+                                {50, 246, "2. Aufbau"},
+                                {50, 232, "3. Abendessen"}};
+  const auto texte = [&](const char* wort, const char* neu) { return alle(mit(seite(liste), wort, neu).pdf); };
+  EXPECT_EQ(texte("Regenjacke", "Regenjacke\nHut"), "*|Zelt|*|Regenjacke|*|Hut|1. Anreise|2. Aufbau|3. Abendessen");
+  EXPECT_EQ(texte("Abendessen", "Abendessen\nNachtruhe"),
+            "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|4. Nachtruhe");
+  EXPECT_EQ(texte("Abendessen", "Abendessen\n- am Feuer"),
+            "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|- am Feuer");
+  EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
 }
 
 // A wedding's menu, and a programme that names the place below each event.

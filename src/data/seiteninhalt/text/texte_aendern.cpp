@@ -7,6 +7,8 @@
 #include <set>
 #include <unordered_set>
 
+#include <unicode/uchar.h>
+
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -18,6 +20,7 @@
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "l10n/sprache.h"
@@ -131,6 +134,7 @@ class Seitentext {
   // Takes along the texts for which `weg` answers a way.
   void texteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
   void loeschen(const Auftrag& auftrag, Textumzug* umzug);
+  std::vector<int> neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
@@ -151,7 +155,7 @@ class Seitentext {
   double neben(const std::vector<Absatzzeile>& zeilen);
   double listenabstand(const Textstueck& eintrag);
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
-  void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
+  bool zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
   void umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Wegmarken& marken, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
@@ -252,6 +256,7 @@ Textstuecke Seitentext::sichtbare() const {
 
 // Shadows and bold letters that are painted twice lie on their like, watermarks are larger than what they lie on, and
 // lines are there to write on. An italic "f" reaches over the letters beside it, and those of a ligature are one.
+// Accents and vowel points stand on their letters, often as a text of their own.
 int Seitentext::ueberdruckte() const {
   constexpr double RAND = 0.1;    // of a letter's width, where the next one may reach in
   constexpr double HOCH = 0.7;    // font sizes: of a capital
@@ -274,7 +279,8 @@ int Seitentext::ueberdruckte() const {
     FS_MATRIX m{};
     double x = 0, y = 0;
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || zeichen == '_' || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+    if (!o || istLeerraum(zeichen) || zeichen == '_' || u_charType(UChar32(zeichen)) == U_NON_SPACING_MARK ||
+        _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
         FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r) ||
         !FPDFText_GetMatrix(text, i, &m) || !FPDFText_GetCharOrigin(text, i, &x, &y) ||
         std::fabs(m.b) > SCHRAEG * std::fabs(m.a))  // their upright boxes reach into each other
@@ -631,7 +637,10 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
   Ergebnis aus = Ergebnis::fertig;
   if (getrimmt(a.neu).empty()) {
-    if (_geaendert && !verlegungen(auftrag.zeilen[0].stuecke[0].richtung).empty()) return Ergebnis::nichtGefunden;
+    const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+    if (_geaendert &&
+        (!verlegungen(richtung).empty() || !aufbau(richtung).listeSchliessen(zeilenVon(auftrag), {}).gruppen.empty()))
+      return Ergebnis::nichtGefunden;  // what moves has to be read first
     loeschen(auftrag, umzug);
     grafikenFolgen(auftrag);
   } else {
@@ -667,8 +676,64 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
     if (const int punkt = seite.listenpunkt(*hier); punkt >= 0) weg.insert(punkt);
   }
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
-  zurueckholen(auftrag, {}, HUGE_VAL, umzug);
+  const bool zurueck = zurueckholen(auftrag, {}, HUGE_VAL, umzug);
+  if (const Textstueck& s = zeilen[0].stuecke[0]; !zurueck)  // the next entry comes up
+    umziehen(
+        seite.listeSchliessen(zeilenVon(auftrag), gedreht(auftrag.a.felder, Zeilensystem::von(s))), s.richtung,
+        [](int, bool) { return std::vector<Platzmarke>(); }, umzug);
   beruehrt(weg);
+}
+
+// Whoever types a line below an entry of a list adds one. Answers the objects that are the sign of each; a number is
+// written into the new text, unless the next one stands below already.
+std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag) {
+  if (auftrag.alt.find(U'\n') != auftrag.alt.npos || auftrag.a.neu.find('\n') == std::string::npos) return {};
+  const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
+  if (const int punkt = seite.listenpunkt(eintrag); punkt >= 0) return {punkt};
+  const Seitenaufbau::Zeile* davor = seite.listenzeichen(eintrag);
+  const auto anfang = [](const std::string& text) {
+    const std::u32string zeichen = zuUtf32(getrimmt(text));
+    return zeichen.substr(0, zeichen.find(U' '));
+  };
+  const std::u32string zeichen = anfang(davor ? davor->text : eintrag.text);
+  if (!istListenzeichen(zeichen)) return {};
+  std::vector<int> objekte;
+  for (const Textstueck& s : davor ? davor->stuecke : Textstuecke()) objekte.push_back(s.index);
+  constexpr std::u16string_view HAKEN = u"☑☒✓✔✕✖✗✘";  // nobody has ticked the new entry
+  if (davor && zeichen.size() == 1)
+    return HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) == HAKEN.npos ? objekte : std::vector<int>();
+
+  const double links = (davor ? davor : &eintrag)->box.links;
+  std::u32string oben, unten;  // the signs of the entries around it
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(anfang(z.text))) continue;
+    if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse) oben = anfang(z.text);
+    if (unten.empty() && z.grundlinie < eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) unten = anfang(z.text);
+  }
+  const auto naechstes = [](std::u32string s) {  // "3." -> "4.", "b)" -> "c)"
+    const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
+    const size_t von = s.size() > 1 && s[0] == '(' ? 1 : 0, bis = s.size() - 1;
+    if (s.size() == 1) return s;
+    if (!istZiffer(s[von])) return ++s[von], s;
+    return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
+  };
+  std::u32string neues = naechstes(zeichen);
+  const bool gezaehlt = neues != zeichen;
+  if (gezaehlt ? unten == neues || (naechstes(oben.empty() ? U"-" : oben) != zeichen && !davor)
+               : oben != zeichen && unten != zeichen)
+    return {};
+  std::string aus;
+  std::string_view rest = auftrag.a.neu;
+  for (size_t ende = rest.find('\n'); ende != rest.npos; ende = rest.find('\n')) {
+    aus += rest.substr(0, ende + 1);
+    rest.remove_prefix(ende + 1);
+    const std::string zeile(rest.substr(0, rest.find('\n')));
+    if (getrimmt(zeile).empty() || istListenzeichen(anfang(zeile))) break;
+    aus += zuUtf8(neues) + " ";
+    neues = naechstes(neues);
+  }
+  auftrag.a.neu = aus.append(rest);
+  return {};
 }
 
 Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
@@ -694,12 +759,14 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const double darueber = reihe ? raumDarueber(auftrag.zeilen) : 0;
   const bool neuerEintrag = auftrag.zeilen.size() == 1 && a.neu.find('\n') != a.neu.npos;
   const double abstand = neuerEintrag ? listenabstand(auftrag.zeilen[0].stuecke[0]) : 0;
+  const std::vector<int> listenpunkt = erste ? neueEintraege(auftrag, *erste) : std::vector<int>();
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
-                             &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0},
+                             &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0,
+                             listenpunkt},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -1079,6 +1146,24 @@ double Seitentext::listenabstand(const Textstueck& eintrag) {
   for (const Seitenaufbau::Zeile& z : zeilen)  // another cell of the new row
     if (const double weg = hier->grundlinie - z.grundlinie; z.unter != 0 && moeglich(weg) && daneben(z.unter))
       return weg;
+  const auto links = [&](const Seitenaufbau::Zeile& z) -> std::optional<double> {  // of an entry: where its sign begins
+    if (const Seitenaufbau::Zeile* zeichen = seite.listenzeichen(z)) return zeichen->box.links;
+    const std::u32string text = zuUtf32(getrimmt(z.text));
+    if (istListenzeichen(text.substr(0, text.find(U' ')))) return z.box.links;
+    return seite.listenpunkt(z) >= 0 ? std::optional(z.box.links - em) : std::nullopt;
+  };
+  if (const std::optional<double> eigenes = links(*hier)) {
+    const Seitenaufbau::Zeile* davor = nullptr;
+    double aus = 0;
+    for (const Seitenaufbau::Zeile& z : zeilen) {  // the one above tells it, else the one below
+      const std::optional<double> anderes = z.traeger < 0 && z.eintrag < 0 ? links(z) : std::nullopt;
+      if (!anderes || std::fabs(*anderes - *eigenes) > em) continue;
+      const double weg = davor ? davor->grundlinie - z.grundlinie : 0;
+      if ((&z == hier || (aus == 0 && davor && davor->absatz == hier->absatz)) && moeglich(weg)) aus = weg;
+      davor = z.absatz < 0 ? &z : &zeilen[size_t(seite.absaetze()[size_t(z.absatz)].zeilen.back())];
+    }
+    if (aus > 0) return aus;
+  }
   const std::vector<int>& spalte = seite.spalten()[size_t(hier->spalte)].zeilen;
   const auto i = size_t(std::ranges::find(spalte, int(hier - zeilen.data())) - spalte.begin());
   if (i == 0 || i == spalte.size()) return 0;
@@ -1160,12 +1245,12 @@ bool Seitentext::freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag) {
                                                               [&](const PdfRechteck& f) { return f.schneidet(neu); });
 }
 
-// What earlier changes have moved for the text comes back.
-void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug) {
+// What earlier changes have moved for the text comes back. Answers whether there was anything.
+bool Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug) {
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
   const std::vector<Seitenaufbau::Verlegung> vorher = verlegungen(richtung);
   const Seitenaufbau::Absatz absatz = zeilenVon(auftrag);
-  if (absatz.zeilen.empty()) return;
+  if (absatz.zeilen.empty()) return false;
   std::vector<Seitenaufbau::Verlegung> danach = vorher;
   Seitenaufbau::Umzug wege = aufbau(richtung).platzZurueckgeben(
       absatz, neu, kuerzer, danach, gedreht(auftrag.a.felder, Zeilensystem::von(auftrag.zeilen[0].stuecke[0])));
@@ -1190,6 +1275,7 @@ void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, do
     return aus;
   };
   umziehen(wege, richtung, marken, umzug);
+  return !wege.gruppen.empty();
 }
 
 void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Wegmarken& marken, Textumzug* umzug) {
@@ -1244,7 +1330,10 @@ void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const W
 std::u32string alleZeichen(const std::map<int, Wartende>& wartende) {
   std::u32string aus = U"-";  // words that are wider than their cell are divided
   for (const auto& [seite, liste] : wartende)
-    for (const TextAenderung* a : liste) aus += zuUtf32(a->neuText());
+    for (const TextAenderung* a : liste) {
+      aus += zuUtf32(a->neuText());
+      for (char32_t c = '('; c <= 'z' && a->neu.find('\n') != std::string::npos; ++c) aus += c;  // "4." or "b)"
+    }
   std::ranges::sort(aus);
   aus.erase(std::unique(aus.begin(), aus.end()), aus.end());
   return aus;
