@@ -345,7 +345,7 @@ TEST(WordExport, KlauselnNebenIhrerUebersetzung) {
   std::string alle;
   for (const WordAbsatz& a : absaetze) alle += a.text + "\n";
   ASSERT_EQ(absaetze.size(), 20U) << alle;
-  EXPECT_EQ(absaetze[6].text,
+  EXPECT_EQ(absaetze[5].text,
             "Das Mietverhältnis beginnt am 1. Oktober 2026 und endet am 30. September 2027, ohne dass es einer "
             "Kündigung bedarf.");
   EXPECT_EQ(absaetze[7].text,
@@ -679,6 +679,10 @@ TEST(WordExport, WasDanebenStehtKommtDanach) {
   zeilen(200, 703, 13, haupt);
   const std::string lebenslauf = word();
   EXPECT_LT(lebenslauf.find("Englisch"), lebenslauf.find("Profil")) << lebenslauf;
+  zeilen(60, 700, 13, leiste);  // on the lines of the text beside it, like the rows of a table
+  zeilen(200, 700, 13, haupt);
+  const std::string buendig = word();
+  EXPECT_LT(buendig.find("Englisch"), buendig.find("Profil")) << buendig;
 
   zeilen(60, 700, 13, {"Herrn", "Manfred Behrens", "Dorfstr. 17", "24214 Gettorf"});
   zeilen(330, 700, 10.5, {"Ihr Zeichen:", "Unser Zeichen:", "Telefon:", "Datum:"});
