@@ -73,23 +73,40 @@ bool kannKreuzSein(const Anmerkung& a) {
   return strich && gross > KLEINSTES && gross < GROESSTES;
 }
 
-// Who has a pen ticks a printed box with strokes: texts have a cross in their place.
-Aufgabe<> gezeichneteKreuzeSchreiben(std::shared_ptr<PdfBearbeitung> kopie) {
+// The box that a stroke is meant for. A tick reaches far out of it: its lowest point is inside.
+const PdfRechteck* angekreuztes(const std::vector<PdfRechteck>& kaesten, const Anmerkung& strich) {
   constexpr double DANEBEN = 2;  // points
+  const PdfPunkt mitte = strich.umriss().mitte();
+  const auto unten = std::ranges::min_element(strich.punkte, {}, &PdfPunkt::y);
+  const PdfRechteck* aus = nullptr;
+  for (const PdfPunkt p : {mitte, unten == strich.punkte.end() ? mitte : *unten})
+    for (const PdfRechteck& r : kaesten)
+      if (r.erweitert(DANEBEN).enthaelt(p) && (!aus || abstand(r.mitte(), mitte) < abstand(aus->mitte(), mitte)))
+        aus = &r;
+  return aus;
+}
+
+// Who has a pen ticks a box with strokes: texts have a cross in their place.
+Aufgabe<> gezeichneteKreuzeSchreiben(std::shared_ptr<PdfBearbeitung> kopie) {
   for (int i = 0; i < kopie->seitenzahl(); ++i) {
-    std::vector<PdfPunkt> mitten;
+    std::vector<AnmerkungPtr> striche;
     for (const AnmerkungPtr& a : kopie->eintraege()[size_t(i)]->anmerkungen)
-      if (kannKreuzSein(*a)) mitten.push_back(a->umriss().mitte());
-    const auto text = mitten.empty() ? std::nullopt : co_await kopie->seiten()[size_t(i)]->loadText();
-    if (!text) continue;
-    for (const PdfRechteck& r : gedruckteKaestchen(*text)) {
-      if (std::ranges::none_of(mitten, [&](PdfPunkt p) { return r.erweitert(DANEBEN).enthaelt(p); })) continue;
-      const double groesse = std::clamp(r.hoehe(), 5.0, 12.0);
-      kopie->anmerkungHinzufuegen(i,
-                                  neueAnmerkung({.art = AnmerkungsArt::text,
-                                                 .punkte = {{r.mitte().x - groesse / 3, r.mitte().y + 0.6 * groesse}},
-                                                 .text = "X",
-                                                 .schriftgroesse = groesse}));
+      if (kannKreuzSein(*a)) striche.push_back(a);
+    if (striche.empty()) continue;
+    const PdfPagePtr seite = kopie->seiten()[size_t(i)];
+    std::vector<PdfRechteck> kaesten = co_await gezeichneteKaestchen(seite);
+    if (const auto text = co_await seite->loadText())
+      std::ranges::copy(gedruckteKaestchen(*text), std::back_inserter(kaesten));
+    std::set<const PdfRechteck*> gekreuzte;
+    for (const AnmerkungPtr& a : striche)
+      if (const PdfRechteck* r = angekreuztes(kaesten, *a)) gekreuzte.insert(r);
+    for (const PdfRechteck* r : gekreuzte) {
+      const double groesse = std::clamp(r->hoehe(), 5.0, 12.0);
+      const PdfPunkt m = r->mitte();
+      kopie->anmerkungHinzufuegen(i, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                    .punkte = {{m.x - groesse / 3, m.y + 0.6 * groesse}},
+                                                    .text = "X",
+                                                    .schriftgroesse = groesse}));
     }
   }
 }
