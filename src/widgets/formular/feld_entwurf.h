@@ -61,7 +61,9 @@ class FeldEntwurf : public EditorTeil {
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
   // The ways of its copies.
-  std::vector<PdfPunkt> darunter(int seite, const FormFeld& feld, int anzahl, bool darueber = false) const;
+  Aufgabe<Felder> gedruckte(int seite) const;
+  std::vector<PdfPunkt> darunter(int seite, const FormFeld& feld, int anzahl, const Felder& gedruckte,
+                                 bool darueber = false) const;
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   Felder felderAnderswo(int seite) const;
@@ -74,7 +76,7 @@ class FeldEntwurf : public EditorTeil {
   void mitzaehlenAnbieten(const Summen& weitere);
   void rechnungenSetzen(const Summen& summen);
   void quellenErgaenzen(const Summen& summen);
-  void duplizieren(int seite, const FormFeldPtr& feld);
+  Aufgabe<> duplizieren(int seite, FormFeldPtr feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
 

@@ -98,36 +98,39 @@ FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene) {
   std::map<std::string, std::string> mitkopiert;
-  std::map<std::string, PdfRechteck> orte;
+  std::map<std::string, FormFeldPtr> quellfelder;
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
-  for (const FormFeldPtr& f : seite) orte.try_emplace(f->name, f->rechteck);
+  for (const FormFeldPtr& f : seite) quellfelder.try_emplace(f->name, f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const bool code = kopien[i]->typ == FeldTyp::barcode;
     if (!kopien[i]->berechnung && !code) continue;
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
-    const auto textfeldBei = [&](const std::string& quelle, const auto& da) {
-      const auto f = std::ranges::find_if(
-          seite, [&](const FormFeldPtr& f) { return f->name != quelle && f->typ == FeldTyp::text && da(f->rechteck); });
+    // A rate that is chosen from a menu in each line is one of that line, as a typed one.
+    const auto gleichesBei = [&](const FormFeld& quelle, const auto& da) {
+      const auto f = std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
+        return f->name != quelle.name && f->typ == quelle.typ && da(f->rechteck);
+      });
       return f == seite.end() ? std::string() : (*f)->name;
     };
     const auto entsprechend = [&](const std::string& quelle) {
       if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end()) return da->second;
-      const auto ort = orte.find(quelle);
-      if (ort == orte.end()) return quelle;
-      const PdfRechteck &q = ort->second, &vorbild = vorbilder[i]->rechteck;
+      const auto ort = quellfelder.find(quelle);
+      if (ort == quellfelder.end()) return quelle;
+      const FormFeld& feld = *ort->second;
+      const PdfRechteck &q = feld.rechteck, &vorbild = vorbilder[i]->rechteck;
       const bool inReihe = inEinerReihe(q, vorbild), inSpalte = inEinerSpalte(q, vorbild);
       // Copied down, a product takes the fields of its row along. What stands above or below is a rate for all lines.
       const bool fuerAlle = (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte);
       if (fuerAlle && !code) return quelle;
-      std::string neu = textfeldBei(
-          quelle, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
+      std::string neu = gleichesBei(
+          feld, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
       // Put down by hand, the copy stands a bit beside its column, and higher or lower than its row.
       if (neu.empty() && inReihe)
-        neu = textfeldBei(quelle,
-                          [ort = q.mitte() + PdfPunkt{0, weg.y}](const PdfRechteck& r) { return r.enthaelt(ort); });
+        neu =
+            gleichesBei(feld, [ort = q.mitte() + PdfPunkt{0, weg.y}](const PdfRechteck& r) { return r.enthaelt(ort); });
       if (neu.empty() && inSpalte)
-        neu = textfeldBei(quelle,
-                          [ort = q.mitte() + PdfPunkt{weg.x, 0}](const PdfRechteck& r) { return r.enthaelt(ort); });
+        neu =
+            gleichesBei(feld, [ort = q.mitte() + PdfPunkt{weg.x, 0}](const PdfRechteck& r) { return r.enthaelt(ort); });
       return neu.empty() ? quelle : neu;
     };
     const auto fehlt = [&](const std::string& quelle) {

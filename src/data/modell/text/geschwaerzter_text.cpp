@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 
 #include "grund/akzente.h"
 #include "grund/lesetext.h"
@@ -33,6 +34,12 @@ std::u16string ohneSatzzeichen(std::string_view wort) {
 
 // A name follows these …
 constexpr std::u16string_view ANREDEN = u" Frau Fr Herr Herrn Hr Familie Firma Doktor Dr Prof Mr Mrs Ms Mme Sra ";
+// … and these, which tell nobody by themselves.
+constexpr std::u16string_view ROLLEN =
+    u" Kläger Klägerin Beklagter Beklagte Beklagten Zeuge Zeugen Zeugin Angeklagter Angeklagte Angeklagten "
+    u"Antragsteller "
+    u"Antragstellerin Antragsgegner Antragsgegnerin Mandant Mandantin Patient Patienten Patientin Eheleute Richter "
+    u"Richterin Rechtsanwalt Rechtsanwältin Notar Notarin Mieter Mieterin Vermieter Vermieterin ";
 // … and mere nouns follow these, at the beginning of a sentence.
 constexpr std::u16string_view BEGLEITER =
     u" Der Die Das Dem Den Des Ein Eine Diese Dieser Dieses Unser Unsere Sein Seine Ihr Ihre Kein Keine Jede Jeder "
@@ -53,7 +60,7 @@ bool stehtUnter(std::u16string_view worte, const std::u16string& wort) {
   return worte.find(u" " + wort + u" ") != worte.npos;
 }
 bool istAnrede(const std::u16string& wort) {
-  return (wort.size() == 1 && u_isupper(wort[0])) || stehtUnter(ANREDEN, wort);
+  return (wort.size() == 1 && u_isupper(wort[0])) || stehtUnter(ANREDEN, wort) || stehtUnter(ROLLEN, wort);
 }
 bool verbindet(const std::vector<std::string>& worte, size_t i) {
   const std::u16string wort = zuUtf16(worte[i]);
@@ -156,6 +163,13 @@ std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
   return aus;
 }
 
+// As they stand in addresses that run names together.
+std::u16string nurBuchstaben(std::u16string_view text) {
+  std::u16string aus = gefaltet(text);
+  std::erase_if(aus, [](char16_t c) { return !u_isalpha(c); });
+  return aus;
+}
+
 std::u16string alsTitel(std::string_view text) { return gefaltet(zuUtf16(verbunden(woerter(text), " "))); }
 
 }  // namespace
@@ -168,6 +182,17 @@ std::vector<std::string> namenIn(std::string_view text) {
 
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
   std::set<std::u16string> alle;
+  std::map<std::u16string, std::set<std::u16string>> namensteile;  // the others of the same name
+  const auto einName = [&](const std::vector<std::u16string>& teile) {
+    for (const std::u16string& einer : teile)
+      for (const std::u16string& anderer : teile) {
+        if (einer == anderer) continue;
+        std::set<std::u16string> einerAuch = wieInAdressen({einer}), andererAuch = wieInAdressen({anderer});
+        einerAuch.insert(einer);
+        andererAuch.insert(anderer);
+        for (const std::u16string& t : einerAuch) namensteile[t].insert(andererAuch.begin(), andererAuch.end());
+      }
+  };
   const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     static const Muster TAG("^\\d\\d?\\. ?\\d\\d?\\.$");  // "3.12." is a day, "3.12 Befunde" a chapter
@@ -176,6 +201,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     if (nurName && teile.size() > 1) alle.insert(ohneSatzzeichen(verbunden(andersherum(teile), " ")));
     if (auchWorte) std::ranges::move(nurName ? einzelne(teile) : namenAus(teile), std::inserter(alle, alle.end()));
     if (auchWorte && nurName) std::ranges::move(einzelneNachnamen(ganz), std::inserter(alle, alle.end()));
+    if (auchWorte && istNamenszeile(teile)) einName(einzelne(teile));
   };
   for (const std::string& text : texte) {
     const std::vector<std::string> teile = woerter(text), zeilen = geteilt(text, "\n");
@@ -192,12 +218,31 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   std::vector<std::u16string> lange(alle.begin(), alle.end());
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
   for (const std::u16string& t : lange)
-    _begriffe.push_back({t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ, .erkannt = true})});
+    _begriffe.push_back({t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ, .erkannt = true}), namensteile[t]});
+}
+
+// "Huber" ends "Oberhuber", who is somebody else, but also "annahuber" and "ahuber". Whose first name nobody has said
+// may be anybody.
+bool GeschwaerzterText::Begriff::endetFremdenNamen(std::u16string_view worin, size_t ort) const {
+  if (namensteile.empty()) return mittenImWort(worin, ort, text);
+  size_t von = ort;
+  while (von > 0 && u_isalpha(worin[von - 1])) --von;
+  if (von == ort || (u_isupper(worin[ort]) && u_islower(worin[ort - 1]))) return false;  // "VollmachtHuber.pdf"
+  const std::u16string davor = nurBuchstaben(worin.substr(von, ort - von));
+  const auto endetMit = [&](std::u16string_view wort) { return davor.ends_with(nurBuchstaben(wort)); };
+  static const std::vector<std::string> VOR_NAMEN{"frau", "herr", "familie", "firma", "praxis", "kanzlei", "dr"};
+  if (std::ranges::any_of(namensteile, endetMit) ||
+      std::ranges::any_of(VOR_NAMEN, [&](const std::string& wort) { return endetMit(zuUtf16(wort)); }))
+    return false;
+  std::u16string anfaenge;
+  for (const std::u16string& teil : namensteile)
+    for (const std::string& wort : geteilt(zuUtf8(teil), "-")) anfaenge += gefaltet(zuUtf16(wort)).substr(0, 1);
+  return davor.find_first_not_of(anfaenge) != davor.npos || davor.size() > namensteile.size() + 1;
 }
 
 Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin) const {
   Stellenliste aus = gesucht.in(hier);
-  std::erase_if(aus, [&](const auto& s) { return mittenImWort(worin, size_t(s.first), text); });
+  std::erase_if(aus, [&](const auto& s) { return endetFremdenNamen(worin, size_t(s.first)); });
   return aus;
 }
 

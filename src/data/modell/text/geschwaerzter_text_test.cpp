@@ -37,6 +37,16 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Wir haben über die\nSitzung gesprochen, sagt Eva Huber", "An Huber", "Sitzung"},
            {"Emir", "An Emirs Lehrer", "Frau Demir"},
            {"Frau Celik", "Akte Çelik", "Celle"},
+           {"Anna Huber", "annahuber@example.org", "karl.oberhuber@example.org"},
+           {"Anna Huber", "mailto:a.huber@example.org", "Vernehmung Oberhuber"},
+           {"Huber, Anna", "huber.anna@example.org", "oberhuber@example.org"},
+           {"Anna-Maria Huber", "amhuber@example.org", "Zeugin Johanna Wolf"},
+           {"Anna Huber", "ahuber@example.org", "johanna.wolf@example.org"},
+           {"Anna Huber", "info@praxishuber.example", "OBERHUBER"},
+           {"Jörg Müller", "joergmueller@example.org", "obermueller@example.org"},
+           {"Frau Huber", "katrinhuber@example.org", "Frau Wolf"},
+           {"Klägerin Huber", "katrinhuber@example.org", "Vortrag der Klägerin"},
+           {"Krebs", "Verdacht auf Brustkrebs", "Verdacht auf Asthma"},
            {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
            {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
     const GeschwaerzterText text({f.geschwaerzt});

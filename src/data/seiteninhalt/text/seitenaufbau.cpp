@@ -2000,7 +2000,9 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
     // A cell keeps as much white on one side as on the other. What is wider is left over beside the large letters of a
     // poster.
     const auto frei = [em](double gegenueber) {
-      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, std::min(gegenueber, POLSTER)));
+      return TINTE * em + (gegenueber > std::max(em, POLSTER)
+                               ? VOR_BILD * em
+                               : std::max(VOR_LINIE * em, std::min(gegenueber, POLSTER)));
     };
     // In a frame the margin of the page does not count.
     const bool gerahmt =

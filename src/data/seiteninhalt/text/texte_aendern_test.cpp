@@ -548,6 +548,15 @@ TEST(TexteAendern, EngeZellenEinerSpalte) {
             woerter("Wandleuchte Rohr Haken Seil Zange Rohr Kette"));
 }
 
+// The white on both sides of a frame is as wide: the last word had no room beside the others.
+TEST(TexteAendern, VolleZeileImRahmen) {
+  const Bytes pdf =
+      testPdf({{"0.5 w 40 170 146 40 re S BT /F1 10 Tf 51 192 Td (Der Eintritt kostet 5,00) Tj "
+                "0 -12 Td (Euro.) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {60, 195}).alt, "Der Eintritt kostet 5,00 Euro.");
+}
+
 // A contract that was filled in: the name came to stand on the words before its line.
 TEST(TexteAendern, EingetragenesGehtMitSeinerLinie) {
   const Bytes pdf =
