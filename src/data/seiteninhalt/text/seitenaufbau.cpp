@@ -505,7 +505,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
-  if (rechteSpalte(davor, s)) return true;
+  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
