@@ -2379,6 +2379,9 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
             "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|4. Nachtruhe");
   EXPECT_EQ(texte("Abendessen", "Abendessen\n- am Feuer"),
             "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|- am Feuer");
+  EXPECT_EQ(
+      alle(mit(seite({{50, 300, "13. Juli Anreise"}, {50, 286, "14. Juli Fest"}}), "Fest", "Fest\nabends Tanz").pdf),
+      "13. Juli Anreise|14. Juli Fest|abends Tanz");
   EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
 }
 
