@@ -3403,16 +3403,19 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
 }
 
 // A price or a mark beside its last line alone has to stay readable, though the lines above reach over it. A rule that
-// these cross is no edge of theirs.
+// these cross is no edge of theirs, nor is that of the colour behind the last line.
 void Seitenaufbau::Leser::absatzDazu(Absatz a, std::vector<int> nummern, const PdfRechteck& box) {
+  constexpr double ZEILENHOEHE = 1.5;  // font sizes
   const Zeile& letzte = _a._zeilen[size_t(nummern.back())];
-  const bool gekreuzt = vorLinie(letzte) && std::ranges::any_of(nummern, [&](int i) {
-                          const Zeile& z = _a._zeilen[size_t(i)];
-                          return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
-                            return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort > letzte.rechts &&
-                                   k.ort < letzte.rechts + letzte.groesse && k.ort < z.box.rechts - letzte.groesse;
-                          });
-                        });
+  const auto keinRand = [&](const Kante& k) {
+    return k.ort > letzte.rechts && k.ort < letzte.rechts + letzte.groesse &&
+           ((k.von < letzte.grundlinie && k.bis > letzte.grundlinie && k.bis - k.von < ZEILENHOEHE * letzte.groesse) ||
+            std::ranges::any_of(nummern, [&](int i) {
+              const Zeile& z = _a._zeilen[size_t(i)];
+              return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort < z.box.rechts - letzte.groesse;
+            }));
+  };
+  const bool gekreuzt = vorLinie(letzte) && std::ranges::any_of(_a._senkrechte, keinRand);
   if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts && !gekreuzt &&
       letzte.rechts < box.rechts - SPIEL * letzte.groesse)
     a.rechts = letzte.rechts;
