@@ -3463,7 +3463,16 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
-  if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1) ende = std::min(ende, grenze);
+  // The title of a page is as wide as that, however narrow the running text far below it is set beside a picture.
+  const bool titel = !rand && _a._zeilen[size_t(nummern[0])].seitenspalte < 0 &&
+                     std::none_of(spalte.zeilen.begin(), std::ranges::find(spalte.zeilen, nummern[0]),
+                                  [&](int i) { return _a._zeilen[size_t(i)].rand.has_value(); }) &&
+                     std::ranges::any_of(spalte.zeilen, [&](int i) {
+                       const Zeile& z = _a._zeilen[size_t(i)];
+                       return i > nummern[0] && z.box.rechts > spalte.rand + z.groesse;
+                     });
+  if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1 && !titel)
+    ende = std::min(ende, grenze);
   a.links = box.links;
   a.rechts = box.rechts;
   // No wider than to leave the words in the lines in which they stand. Three lines tell how wide the text is set,
