@@ -148,19 +148,25 @@ class Reihe {
     return oben < *_oben ? std::max(grund, unten) : grund;
   }
 
-  // The middle of the cell that was tapped, when it is as narrow as boxes to tick.
-  std::optional<double> kaestchen() const {
-    constexpr double KAESTCHEN = 1.6;  // font sizes
+  // The cell that was tapped.
+  std::optional<PdfRechteck> feld() const {
     if (!zelle()) return {};
-    double links = -1e9, rechts = 1e9;
+    PdfRechteck aus{-1e9, *_unten, 1e9, *_oben};
     for (const PdfRechteck& r : _senkrechte) {
       if (!anZelle(r)) continue;
       if (r.links > _p.x)
-        rechts = std::min(rechts, r.links);
+        aus.rechts = std::min(aus.rechts, r.links);
       else
-        links = std::max(links, r.links);
+        aus.links = std::max(aus.links, r.links);
     }
-    return rechts - links > KAESTCHEN * _groesse ? std::nullopt : std::optional((links + rechts) / 2);
+    return aus;
+  }
+
+  // Its middle, when it is as narrow as boxes to tick.
+  std::optional<double> kaestchen() const {
+    constexpr double KAESTCHEN = 1.6;  // font sizes
+    const auto hier = feld();
+    return !hier || hier->breite() > KAESTCHEN * _groesse ? std::nullopt : std::optional(hier->mitte().x);
   }
 
   bool zumSchreiben() const { return hier() && !zelle(); }
@@ -280,6 +286,49 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   return {.unter = p.y - grund,
           .naechste = leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0,
           .davor = kaestchen ? p.x - *kaestchen + KREUZ / 2 * groesse : 0};
+}
+
+std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt,
+                                         int drehung, double groesse) {
+  constexpr int MEISTE = 60;         // cells in a row
+  constexpr double HOHE_REIHEN = 2;  // labels of several lines make them higher than one to write on
+  const Lesart lesart(drehung);
+  const double schritt = 0.3 * groesse;  // across the rule between two cells
+  const auto bei = [&](double x, double y) { return Reihe(linien, lesart, {x, y}, HOHE_REIHEN * groesse).feld(); };
+  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free
+    constexpr int EINHEIT = 3;
+    int alle = 0, vorn = 0;
+    for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i) {
+      if (u_isUWhiteSpace(zeichen.text[i]) || zeichen.rechtecke[i].leer()) continue;
+      const PdfPunkt mitte = lesart.hin(zeichen.rechtecke[i]).mitte();
+      if (zelle.enthaelt(mitte)) ++alle, vorn += mitte.x < zelle.mitte().x;
+    }
+    return vorn > 0 || alle > EINHEIT;
+  };
+  const PdfPunkt p = lesart.hin(punkt);
+  const auto hier = bei(p.x, p.y);
+  if (!hier || bedruckt(*hier)) return {};
+  const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one to its right
+    for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i)
+      zelle = bei(zelle->rechts + schritt, zelle->mitte().y);
+    return zelle;
+  };
+  auto aus = freie(bei(hier->rechts + schritt, hier->mitte().y));
+  if (!aus) {
+    PdfRechteck erste = *hier;
+    for (int i = 0; i < MEISTE; ++i) {
+      const auto davor = bei(erste.links - schritt, erste.mitte().y);
+      if (!davor) break;
+      erste = *davor;
+    }
+    aus = freie(bei(erste.links + schritt, erste.unten - 2 * schritt));
+  }
+  if (!aus || bedruckt(*aus)) return {};
+  const double rand = std::min(schritt, aus->hoehe() / 2);
+  const double x = aus->links + schritt;
+  const double y = std::clamp(aus->oben - (hier->oben - p.y), aus->unten + rand, aus->oben - rand);
+  const std::vector<PdfRechteck> orte = lesart.zurueck({*aus, {x, y, x, y}});
+  return Zellenplatz{orte[0], orte[1].mitte()};
 }
 
 }  // namespace ostrel

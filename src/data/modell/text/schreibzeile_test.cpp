@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace ostrel {
 namespace {
 
@@ -130,6 +132,42 @@ TEST(Schreibzeile, TheNextBlankBelow) {
     EXPECT_NEAR(b.bei(20, 205).naechste, 22, 0.1);
     b.kasten(0, 100, 100, 20), b.kasten(0, 80, 100, 20);
     EXPECT_EQ(b.bei(20, 110).naechste, 0) << "a cell";
+  }
+}
+
+// Who fills in a table goes on with Tab.
+TEST(Schreibzeile, TheNextCellOfATable) {
+  for (const int drehung : {0, 1, 3}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    for (const double y : {100, 120, 140})
+      for (const double x : {0, 100, 150, 200}) b.kasten(x, y, x == 0 ? 100 : 50, 20);
+    b.text(2, 145, u"kaffee"), b.text(2, 125, u"milch"), b.text(2, 105, u"summe");
+    b.text(240, 145, u"kg", 8);
+    b.text(152, 125, u"gratis");
+    const auto nach = [&](double x, double y) -> std::optional<PdfPunkt> {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
+      if (!platz) return {};
+      EXPECT_TRUE(platz->zelle.enthaelt(platz->anfang));
+      for (double cx = 1; cx < 260; ++cx)
+        for (double cy = 90; cy < 170; ++cy)
+          if (const PdfPunkt q = b.p(cx, cy); std::hypot(q.x - platz->anfang.x, q.y - platz->anfang.y) < 0.8)
+            return PdfPunkt{cx, cy};
+      return {};
+    };
+    const auto erwarte = [&](double x, double y, double zuX, double zuY) {
+      const auto ort = nach(x, y);
+      ASSERT_TRUE(ort) << x << " " << y;
+      EXPECT_NEAR(ort->x, zuX + 4, 2) << x << " " << y;
+      EXPECT_NEAR(ort->y, zuY, 2) << x << " " << y;
+    };
+    erwarte(120, 152, 150, 152);
+    erwarte(160, 152, 200, 152);  // its unit leaves room
+    erwarte(230, 152, 100, 132);  // the next row, behind its label
+    erwarte(120, 132, 200, 132);  // past a printed cell
+    EXPECT_FALSE(nach(230, 110)) << "the last one";
+    EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
+    EXPECT_FALSE(nach(120, 80)) << "below the table";
   }
 }
 
