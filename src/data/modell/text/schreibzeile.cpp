@@ -258,6 +258,24 @@ double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, d
   return grund - aus > WEITESTE * groesse || std::ranges::any_of(zeilen, imWeg) ? 0 : grund - aus;
 }
 
+// "Yes: ______ No: ______": from one blank of strokes or dots to the next one, as they are read.
+std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse) {
+  constexpr size_t KUERZESTER = 4;  // signs
+  constexpr double UNTEN = 0.3;     // font sizes
+  const std::u16string_view text = std::u16string_view(z.text).substr(0, z.rechtecke.size());
+  bool hier = false;
+  for (size_t von = 0, bis = 0; (von = text.find_first_of(u"_.…", bis)) != text.npos;) {
+    bis = std::min(text.find_first_not_of(text[von], von), text.size());
+    if (bis - von < KUERZESTER) continue;
+    PdfRechteck r = lesart.hin(z.rechtecke[von]);
+    for (size_t i = von + 1; i < bis; ++i) r = r.vereint(lesart.hin(z.rechtecke[i]));
+    r = {r.links, r.unten - UNTEN * groesse, r.rechts, r.unten + groesse};
+    if (hier) return r;
+    hier = r.enthaelt(p);
+  }
+  return {};
+}
+
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -307,6 +325,12 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   };
   const PdfPunkt p = lesart.hin(punkt);
   const auto hier = bei(p.x, p.y);
+  const auto platz = [&](const PdfRechteck& zelle, double x, double y) {
+    const std::vector<PdfRechteck> orte = lesart.zurueck({zelle, {x, y, x, y}});
+    return Zellenplatz{orte[0], orte[1].mitte()};
+  };
+  if (const auto leer = hier ? std::nullopt : leerraumNach(zeichen, lesart, p, groesse))
+    return platz(*leer, leer->links + schritt, leer->mitte().y);
   if (!hier || bedruckt(*hier)) return {};
   const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one to its right
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i)
@@ -325,10 +349,8 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   }
   if (!aus || bedruckt(*aus)) return {};
   const double rand = std::min(schritt, aus->hoehe() / 2);
-  const double x = aus->links + schritt;
   const double y = std::clamp(aus->oben - (hier->oben - p.y), aus->unten + rand, aus->oben - rand);
-  const std::vector<PdfRechteck> orte = lesart.zurueck({*aus, {x, y, x, y}});
-  return Zellenplatz{orte[0], orte[1].mitte()};
+  return platz(*aus, aus->links + schritt, y);
 }
 
 }  // namespace ostrel

@@ -27,7 +27,7 @@ struct Zellenplatz {
   PdfPunkt anfang;  // at its left, as high in it as the point before
 };
 // The next free cell of the drawn table behind the one at this point, also in the row below. Nothing where cells have
-// headings of their own: there nobody can tell which one is free.
+// headings of their own: there nobody can tell which one is free. On a blank of strokes or dots, the next blank.
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen,
                                          const std::vector<std::pair<PdfPunkt, PdfPunkt>>& linien, PdfPunkt punkt,
                                          int drehung, double groesse);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 
 namespace ostrel {
@@ -168,6 +169,21 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     EXPECT_FALSE(nach(230, 110)) << "the last one";
     EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
     EXPECT_FALSE(nach(120, 80)) << "below the table";
+
+    // Blanks of strokes, in one line and the next.
+    b.text(0, 300, u"ja ________ nein ________");
+    b.text(0, 270, u"ort ..........");
+    const auto leer = [&](double x, double y) {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
+      return platz ? std::optional(b.p(0, 0) - platz->anfang) : std::nullopt;
+    };
+    const auto erwartet = [&](double x, double y) { return b.p(0, 0) - b.p(x, y); };
+    for (const auto& [x, y, zuX, zuY] : {std::array{30.0, 303.0, 100.0, 302.0}, {110.0, 303.0, 30.0, 272.0}}) {
+      const auto weg = leer(x, y);
+      ASSERT_TRUE(weg) << x;
+      EXPECT_LT(std::hypot(weg->x - erwartet(zuX, zuY).x, weg->y - erwartet(zuX, zuY).y), 12) << x;
+    }
+    EXPECT_FALSE(leer(40, 273)) << "the last one";
   }
 }
 
