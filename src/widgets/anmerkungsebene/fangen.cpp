@@ -69,9 +69,9 @@ std::optional<Schreibzeile> AnmerkungsEbene::schreibzeileBei(int seite, PdfPunkt
   return schreibzeile(_i->zeichenOderKeine(seite), *_i->linienDa(seite), p, textDrehung(seite), groesse);
 }
 
-std::optional<Zellenplatz> AnmerkungsEbene::zelleNach(int seite, PdfPunkt p, double groesse) {
+std::optional<Zellenplatz> AnmerkungsEbene::zelleNach(int seite, PdfPunkt p, double groesse, bool zurueck) {
   if (!zeilenDa(seite)) return {};
-  return naechsteZelle(_i->zeichenOderKeine(seite), *_i->linienDa(seite), p, textDrehung(seite), groesse);
+  return naechsteZelle(_i->zeichenOderKeine(seite), *_i->linienDa(seite), p, textDrehung(seite), groesse, zurueck);
 }
 
 Aufgabe<std::string> AnmerkungsEbene::markierterText(int seite, std::vector<PdfRechteck> zeilen) {

@@ -166,7 +166,7 @@ bool SchreibTeil::tippNurSchliessen() const {
 }
 
 // Who fills in a table types cell by cell. With blanks instead, all values would be the text of the first one.
-bool SchreibTeil::zurNaechstenZelle() {
+bool SchreibTeil::zurNaechstenZelle(bool zurueck) {
   if (!schreibtZeilen() || _s.ecke) return false;
   const int seite = this->seite(), q = ebene.textDrehung(seite);
   const double g = groesse();
@@ -175,7 +175,7 @@ bool SchreibTeil::zurNaechstenZelle() {
   PdfPunkt hier = _s.tipp.value_or(mitte(_s.punkt, g));
   std::optional<Zellenplatz> platz;
   do {  // texts that have become part of the page are not opened again
-    platz = ebene.zelleNach(seite, hier, g);
+    platz = ebene.zelleNach(seite, hier, g, zurueck);
     if (!platz) return false;
     hier = platz->anfang;
   } while (std::ranges::any_of(
@@ -191,7 +191,7 @@ bool SchreibTeil::zurNaechstenZelle() {
 }
 
 bool SchreibTeil::tastenDazu(const Taste& t) {
-  if (t.wert == taste::tab && !t.mods && zurNaechstenZelle()) return true;
+  if (t.wert == taste::tab && !t.strg() && !t.alt() && zurNaechstenZelle(t.umschalt())) return true;
   if (!platzTaste(t)) return !_s.vorher && schrittTaste(t);
   _s.still = false;
   return true;

@@ -259,10 +259,12 @@ double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, d
 }
 
 // "Yes: ______ No: ______": from one blank of strokes or dots to the next one, as they are read.
-std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse) {
+std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse,
+                                        bool zurueck) {
   constexpr size_t KUERZESTER = 4;  // signs
   constexpr double UNTEN = 0.3;     // font sizes
   const std::u16string_view text = std::u16string_view(z.text).substr(0, z.rechtecke.size());
+  std::optional<PdfRechteck> davor;
   bool hier = false;
   for (size_t von = 0, bis = 0; (von = text.find_first_of(u"_.…", bis)) != text.npos;) {
     bis = std::min(text.find_first_not_of(text[von], von), text.size());
@@ -272,6 +274,8 @@ std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& le
     r = {r.links, r.unten - UNTEN * groesse, r.rechts, r.unten + groesse};
     if (hier) return r;
     hier = r.enthaelt(p);
+    if (hier && zurueck) return davor;
+    davor = r;
   }
   return {};
 }
@@ -307,7 +311,7 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
 }
 
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt,
-                                         int drehung, double groesse) {
+                                         int drehung, double groesse, bool zurueck) {
   constexpr int MEISTE = 60;         // cells in a row
   constexpr double HOHE_REIHEN = 2;  // labels of several lines make them higher than one to write on
   const Lesart lesart(drehung);
@@ -329,23 +333,26 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     const std::vector<PdfRechteck> orte = lesart.zurueck({zelle, {x, y, x, y}});
     return Zellenplatz{orte[0], orte[1].mitte()};
   };
-  if (const auto leer = hier ? std::nullopt : leerraumNach(zeichen, lesart, p, groesse))
+  if (const auto leer = hier ? std::nullopt : leerraumNach(zeichen, lesart, p, groesse, zurueck))
     return platz(*leer, leer->links + schritt, leer->mitte().y);
   if (!hier || bedruckt(*hier)) return {};
-  const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one to its right
-    for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i)
-      zelle = bei(zelle->rechts + schritt, zelle->mitte().y);
+  const auto neben = [&](const PdfRechteck& zelle, bool links) {
+    return bei(links ? zelle.links - schritt : zelle.rechts + schritt, zelle.mitte().y);
+  };
+  const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one beside it
+    for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
   };
-  auto aus = freie(bei(hier->rechts + schritt, hier->mitte().y));
+  auto aus = freie(neben(*hier, zurueck));
   if (!aus) {
-    PdfRechteck erste = *hier;
+    PdfRechteck rand = *hier;  // the other end of the row
     for (int i = 0; i < MEISTE; ++i) {
-      const auto davor = bei(erste.links - schritt, erste.mitte().y);
-      if (!davor) break;
-      erste = *davor;
+      const auto weiter = neben(rand, !zurueck);
+      if (!weiter) break;
+      rand = *weiter;
     }
-    aus = freie(bei(erste.links + schritt, erste.unten - 2 * schritt));
+    aus = freie(zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
+                        : bei(rand.links + schritt, rand.unten - 2 * schritt));
   }
   if (!aus || bedruckt(*aus)) return {};
   const double rand = std::min(schritt, aus->hoehe() / 2);

@@ -26,10 +26,11 @@ struct Zellenplatz {
   PdfRechteck zelle;
   PdfPunkt anfang;  // at its left, as high in it as the point before
 };
-// The next free cell of the drawn table behind the one at this point, also in the row below. Nothing where cells have
-// headings of their own: there nobody can tell which one is free. On a blank of strokes or dots, the next blank.
+// The next free cell of the drawn table behind the one at this point, also in the row below, or the one before it.
+// Nothing where cells have headings of their own: there nobody can tell which one is free. On a blank of strokes or
+// dots, the next blank.
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen,
                                          const std::vector<std::pair<PdfPunkt, PdfPunkt>>& linien, PdfPunkt punkt,
-                                         int drehung, double groesse);
+                                         int drehung, double groesse, bool zurueck = false);
 
 }  // namespace ostrel

@@ -146,8 +146,8 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     b.text(2, 145, u"kaffee"), b.text(2, 125, u"milch"), b.text(2, 105, u"summe");
     b.text(240, 145, u"kg", 8);
     b.text(152, 125, u"gratis");
-    const auto nach = [&](double x, double y) -> std::optional<PdfPunkt> {
-      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
+    const auto nach = [&](double x, double y, bool zurueck = false) -> std::optional<PdfPunkt> {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
       if (!platz) return {};
       EXPECT_TRUE(platz->zelle.enthaelt(platz->anfang));
       for (double cx = 1; cx < 260; ++cx)
@@ -156,8 +156,8 @@ TEST(Schreibzeile, TheNextCellOfATable) {
             return PdfPunkt{cx, cy};
       return {};
     };
-    const auto erwarte = [&](double x, double y, double zuX, double zuY) {
-      const auto ort = nach(x, y);
+    const auto erwarte = [&](double x, double y, double zuX, double zuY, bool zurueck = false) {
+      const auto ort = nach(x, y, zurueck);
       ASSERT_TRUE(ort) << x << " " << y;
       EXPECT_NEAR(ort->x, zuX + 4, 2) << x << " " << y;
       EXPECT_NEAR(ort->y, zuY, 2) << x << " " << y;
@@ -166,6 +166,9 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     erwarte(160, 152, 200, 152);  // its unit leaves room
     erwarte(230, 152, 100, 132);  // the next row, behind its label
     erwarte(120, 132, 200, 132);  // past a printed cell
+    erwarte(160, 152, 100, 152, true);
+    erwarte(120, 132, 200, 152, true);
+    EXPECT_FALSE(nach(120, 152, true)) << "the first one";
     EXPECT_FALSE(nach(230, 110)) << "the last one";
     EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
     EXPECT_FALSE(nach(120, 80)) << "below the table";
