@@ -59,6 +59,11 @@ TEST(Linientabellen, ZellenInEinemText) {
                     "BT /F1 10 Tf 117.4 636 Td [(384.86) -400 (offen) -7500 (Celik)] TJ ET " +
                     text(50, 590, "Stand vom 2. Januar")),
             "Tag\tDienst\tKosten\n316.54\tja\tOtt\n384.86\toffen\tCelik\nStand vom 2. Januar");
+  // Nor is there room for one where an amount ends at its rule.
+  EXPECT_EQ(kopiert(gitter() + "BT /F1 10 Tf 129.5 676 Td [(7,50) -185 (Urlaub) -7470 (Ott)] TJ ET " +
+                    "BT /F1 10 Tf 129.5 636 Td [(8,25) -185 (krank) -7900 (Celik)] TJ ET " +
+                    text(50, 590, "Stand vom 2. Januar")),
+            "Tag\tDienst\tKosten\n7,50\tUrlaub\tOtt\n8,25\tkrank\tCelik\nStand vom 2. Januar");
 }
 
 // Changed texts are set in the room that they had, which may be narrower than their cell: nobody ended their lines.
