@@ -8,6 +8,7 @@ Poppler's forms gir1.2-poppler-0.18 with /usr/bin/python3."""
 import dataclasses
 import html
 import json
+import math
 import os
 import random
 import re
@@ -478,7 +479,8 @@ def mit_summen(soll):
         if art == 'SUM':
             soll[f] = round(sum(da), 2) if da else None
         else:
-            soll[f] = round(werte[0] * werte[1] + 1e-9, 2) if None not in werte else None
+            mal = werte[0] * werte[1] if None not in werte else None
+            soll[f] = None if mal is None else round(mal + math.copysign(1e-9, mal), 2)
     return soll
 
 

@@ -158,10 +158,9 @@ std::vector<Lesetext> lesarten(std::u16string_view text) {
   const auto dazu = [&](Lesetext neu) {
     if (std::ranges::none_of(aus, [&](const Lesetext& l) { return l.text == neu.text; })) aus.push_back(std::move(neu));
   };
-  if (text.find(u"\n>") != text.npos) {
-    dazu(zitatGelesen(text, Zeilenende::leer));
-    dazu(zitatGelesen(text, Zeilenende::getrennt));
-  }
+  if (text.find(u"\n>") != text.npos)
+    for (const Zeilenende z : {Zeilenende::leer, Zeilenende::getrennt, Zeilenende::verbunden})
+      dazu(zitatGelesen(text, z));
   size_t i = 0;
   while (i < text.size() && !amEnde(i)) ++i;
   if (i == text.size()) return aus;

@@ -434,18 +434,24 @@ std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
   }
   const std::string nummer = ohneGruppen(text);
   const auto allein = [](std::string_view n) { return ganze("0{0,5}" + inGruppen(n)); };
-  if (nurZiffern(nummer) && nummer.size() >= KUERZESTE && nummer.size() < WENIGSTE) return musterAus({allein(nummer)});
+  std::vector<std::string> arten;
+  if (nurZiffern(nummer) && nummer.size() >= KUERZESTE && nummer.size() <= KONTO) {
+    const std::string ziffernDavor = "(?:" + LUECKE + "\\d){10}" + LUECKE;  // of the IBAN and of the bank
+    arten.push_back("(?<!\\p{L})de" + ziffernDavor + inGruppen(std::string(KONTO - nummer.size(), '0') + nummer) +
+                    "(?!\\p{Nd})");
+    if (nummer.size() < WENIGSTE) arten.push_back(allein(nummer));
+  }
   if (nummer.size() == 22 && nummer.starts_with("de") && nurZiffern(std::string_view(nummer).substr(2))) {
     const std::string konto = nummer.substr(nummer.size() - KONTO);
     const size_t anfang = std::min(konto.find_first_not_of('0'), KONTO - KUERZESTE);
     return musterAus({allein(std::string_view(konto).substr(anfang))});
   }
   if (const auto telefon = telefonLesen(text)) {
-    std::vector<std::string> ohneVorwahl{allein(telefon->nummer)};
+    arten.push_back(allein(telefon->nummer));
     for (size_t vorwahl = 2; vorwahl <= 4 && telefon->nummer.size() >= vorwahl + ORTSNUMMER; ++vorwahl)
-      ohneVorwahl.push_back(allein(std::string_view(telefon->nummer).substr(vorwahl)));
-    return musterAus(ohneVorwahl);
+      arten.push_back(allein(std::string_view(telefon->nummer).substr(vorwahl)));
   }
+  if (!arten.empty()) return musterAus(arten);
   const std::string kennzeichen = inBeliebigenGruppen(text);
   return kennzeichen.empty() ? std::nullopt : musterAus({ganze(kennzeichen)});
 }

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "grund/akzente.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -281,8 +282,22 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
   return aus;
 }
 
+namespace {
+
+// Accounts and telephones stand in longer numbers, too; days, amounts and files are others there.
+bool mittenInZahl(std::u16string_view text, size_t ort, std::u16string_view zahl) {
+  static const Muster TAG("^\\d\\d?\\. ?\\d\\d?\\. ?\\d{2,4}$"), BETRAG("^\\d+(?:[.' ]\\d{3})*[.,]\\d\\d(?!\\d)"),
+      MIT_WORT("^\\d{1,4}\\.? \\p{L}");
+  const bool gruppe = ort > 1 && (text[ort - 1] == u'.' || text[ort - 1] == u',' || text[ort - 1] == u'\'');
+  if (ziffer(text[ort - 1])) return TAG.suchen(zahl) || BETRAG.suchen(zahl) || MIT_WORT.suchen(zahl);
+  return gruppe && ziffer(text[ort - 2]) && !TAG.suchen(zahl) && BETRAG.suchen(zahl);
+}
+
+}  // namespace
+
 bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name) {
   constexpr size_t KURZ = 4;  // longer ones stand in logins, too: "katrinbreitenbach"
+  if (ort > 0 && !name.empty() && ziffer(name[0]) && ziffer(text[ort])) return mittenInZahl(text, ort, name);
   if (name.size() > KURZ || !u_isupper(name[0]) || ort == 0 || !u_islower(text[ort]) || !u_isalpha(text[ort - 1]))
     return false;
   const size_t von = text.find_last_of(u" \n\t", ort), ende = text.find_first_of(u" \n\t", ort);

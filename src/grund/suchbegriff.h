@@ -61,7 +61,7 @@ class Suchbegriff {
 };
 
 // "Ben" is no part of "haben", nor "Emir" of "Demir": whoever means that types "ben". Mail addresses run names
-// together.
+// together. Nor is "1. März" a part of "11. März", or "50,00" of "1.250,00".
 bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name);
 
 }  // namespace ostrel

@@ -145,6 +145,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("GELIK, Emir; Geliks Sohn", {.begriff = "Çelik", .erkannt = true}), "GELIK|Gelik");
   EXPECT_EQ(gefunden("Frau $wiatek", {.begriff = "Świątek", .erkannt = true}), "$wiatek");
   EXPECT_EQ(gefunden("Herr Gelen, das linke Gelenk", {.begriff = "Çelen", .erkannt = true}), "Gelen");
+  EXPECT_EQ(gefunden("am 1. März, 11. März und 21.3.2024", {.begriff = "1. März"}), "1. März");
+  EXPECT_EQ(gefunden("13.3.2025, 3.3.2025", {.begriff = "3.3.2025"}), "3.3.2025");
+  EXPECT_EQ(gefunden("1.250,00 und 50,00 und 250,00", {.begriff = "250,00"}), "250,00");
+  EXPECT_EQ(gefunden("Az. 14 O 217/25, 4 O 217/25", {.begriff = "4 O 217/25"}), "4 O 217/25");
+  EXPECT_EQ(gefunden("DE89370400440532013000", {.begriff = "532013000"}), "532013000");
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = " a.b "}), "A.B");
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = "a.b", .regulaer = true}), "aXb|A.B");
   EXPECT_EQ(gefunden("Ada\nLovelace", {.begriff = "ada lovelace"}), "Ada/Lovelace");

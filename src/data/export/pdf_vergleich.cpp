@@ -140,6 +140,13 @@ satz::Zeichnung vergleichsBlatt(double breite, double hoehe, std::vector<Streife
           }};
 }
 
+// A comma that became a point is a difference, too.
+std::string geaenderterAnteil(double anteil) {
+  constexpr double KLEINSTER = 0.0001;
+  return (anteil > 0 && anteil < KLEINSTER ? "< " : "") +
+         tr("{0} %", {zahlText(2, (anteil > 0 ? std::max(anteil, KLEINSTER) : 0) * 100)});
+}
+
 satz::Blatt ohneRand(double breite, double hoehe) { return {breite, hoehe, 0, 0, 0, 0}; }
 
 struct PixelUnterschied : SeitenUnterschied {
@@ -218,9 +225,8 @@ Aufgabe<PdfVergleich> vergleichen(std::shared_ptr<PdfDocument> alt, std::shared_
     Seitenvergleich f = co_await seitenVergleichen(seite, neu->pages()[size_t(i)], i + 1);
     aus.unterschiede.push_back(f.unterschied);
     for (const Streifen& s : f.bild) bilder += s.png.size();
-    const std::string text =
-        tr("Seite {0}: rot = nur {1}, blau = nur {2} ({3} geändert)",
-           {std::to_string(i + 1), nameAlt, nameNeu, tr("{0} %", {zahlText(2, f.unterschied.anteil * 100)})});
+    const std::string text = tr("Seite {0}: rot = nur {1}, blau = nur {2} ({3} geändert)",
+                                {std::to_string(i + 1), nameAlt, nameNeu, geaenderterAnteil(f.unterschied.anteil)});
     d.inhalt.push_back(satz::Umbruch{ohneRand(seite->width(), seite->height())});
     d.inhalt.push_back(vergleichsBlatt(seite->width(), seite->height(), std::move(f.bild), text));
   }

@@ -34,7 +34,8 @@ std::optional<Annotationslage> umgezogen(const Annotationslage& lage, int typ, c
   const bool markiert = typ == FPDF_ANNOT_HIGHLIGHT || typ == FPDF_ANNOT_UNDERLINE || typ == FPDF_ANNOT_SQUIGGLY ||
                         typ == FPDF_ANNOT_STRIKEOUT || typ == FPDF_ANNOT_REDACT || typ == FPDF_ANNOT_LINK;
   if (!markiert) {
-    const PdfPunkt weg = mitgehendUm(lage.rahmen, umzug, typ != FPDF_ANNOT_WIDGET);
+    const PdfPunkt weg = typ == FPDF_ANNOT_CARET ? einfuegungUm(lage.rahmen, umzug)
+                                                 : mitgehendUm(lage.rahmen, umzug, typ != FPDF_ANNOT_WIDGET);
     Annotationslage neu{lage.rahmen.verschoben(weg.x, weg.y), lage.zeilen};
     for (PdfRechteck& z : neu.zeilen) z = z.verschoben(weg.x, weg.y);
     return neu;

@@ -8,6 +8,7 @@
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/formular_rechnen.h"
+#include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
 #include "l10n/lesbar.h"
@@ -17,6 +18,7 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/formular/feld_dialog.h"
+#include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {
@@ -545,7 +547,7 @@ FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
 void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
   const bool fremd = !FeldAblage::instanz().kommtAus(e->bearbeitung);
-  Felder neue = FeldAblage::instanz().holen(namen(), bei, fremd);
+  Felder neue = FeldAblage::instanz().holen(namen(), bei, fremd, int(e->eintrag(seite)->seite->rotation()));
   if (neue.empty()) return;
   // In another document their model is another field, if there is one of that name.
   if (fremd)
@@ -564,6 +566,19 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (fremd) hiesigeQuellenNennen(neue);
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(jetzt(f));
+}
+
+// Names, values and totals are those they had, so what other pages say about them still holds.
+void FeldEntwurf::behalten(const std::map<int, Felder>& felder) {
+  if (!darf()) return;
+  std::map<int, Felder> neue;
+  for (const auto& [seite, alte] : felder) {
+    for (const FormFeldPtr& f : alte) {
+      const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(f->rechteck);
+      neue[seite].push_back(feldKopie(*f, f->name, weg)->kopie([&](FeldDaten& d) { d.wert = f->wert; }));
+    }
+  }
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen(neue); });
 }
 
 // A total that came without its fields counts those of their names here: they may be something else.
@@ -718,10 +733,18 @@ void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
   });
 }
 
-std::vector<PdfPunkt> FeldEntwurf::darunter(int seite, const FormFeld& feld, int anzahl, bool darueber) const {
+// The places to fill in that the page itself shows.
+Aufgabe<FeldEntwurf::Felder> FeldEntwurf::gedruckte(int seite) const {
+  const std::vector<PdfPagePtr> seiten = co_await e->anzeige->fertigeSeiten();
+  if (seite >= int(seiten.size()) || !co_await seiten[size_t(seite)]->harmlos()) co_return Felder();
+  co_return co_await formularErkennen(seiten[size_t(seite)], true);
+}
+
+std::vector<PdfPunkt> FeldEntwurf::darunter(int seite, const FormFeld& feld, int anzahl, const Felder& gedruckte,
+                                            bool darueber) const {
   const int drehung = (int(e->eintrag(seite)->seite->rotation()) + (darueber ? 2 : 0)) % 4;
   std::vector<PdfPunkt> aus;
-  for (const double weg : zeilenDarunter(feld.rechteck, e->eintrag(seite)->felder, size_t(anzahl), drehung))
+  for (const double weg : zeilenDarunter(feld.rechteck, e->eintrag(seite)->felder, size_t(anzahl), drehung, gedruckte))
     aus.push_back(sichtAchsen(drehung).y * weg);
   return aus;
 }
@@ -732,12 +755,14 @@ bool FeldEntwurf::aufDerSeite(int seite, const PdfRechteck& r) const {
 }
 
 // Below the field, or above it at the lower edge of the page.
-void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
-  if (!darf()) return;
+Aufgabe<> FeldEntwurf::duplizieren(int seite, FormFeldPtr feld) {
+  if (!darf()) co_return;
+  const Felder zeilen = co_await gedruckte(seite);
+  if (seiteVon(feld) != seite || !darf()) co_return;
   const auto passt = [&](PdfPunkt weg) { return aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y)); };
-  PdfPunkt weg = darunter(seite, *feld, 1)[0];
-  if (!passt(weg)) weg = darunter(seite, *feld, 1, true)[0];
-  if (!passt(weg)) return e->meldung(tr("Unter dem Feld ist kein Platz mehr auf der Seite"));
+  PdfPunkt weg = darunter(seite, *feld, 1, zeilen)[0];
+  if (!passt(weg)) weg = darunter(seite, *feld, 1, zeilen, true)[0];
+  if (!passt(weg)) co_return e->meldung(tr("Unter dem Feld ist kein Platz mehr auf der Seite"));
   Felder neu{feldKopie(*feld, freierFeldname(feld->name, namen()), weg)};
   kopienHinzufuegen(seite, {feld}, neu);
 }
@@ -746,9 +771,11 @@ Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
   const auto anzahl = co_await zahlErfragen(
       {.titel = tr("Anzahl Kopien darunter"), .vorgabe = 5, .min = 1, .max = 200, .nachkomma = 0});
   if (!anzahl || seiteVon(feld) != seite || !darf()) co_return;
+  const Felder zeilen = co_await gedruckte(seite);
+  if (seiteVon(feld) != seite || !darf()) co_return;
   Felder neue;
   Feldnamen vergeben = namen();
-  for (const PdfPunkt weg : darunter(seite, *feld, int(*anzahl))) {
+  for (const PdfPunkt weg : darunter(seite, *feld, int(*anzahl), zeilen)) {
     if (!aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y))) break;
     neue.push_back(feldKopie(*feld, freierFeldname(feld->name, vergeben), weg));
     vergeben.insert(neue.back()->name);
@@ -826,7 +853,7 @@ std::optional<std::vector<KontextEintrag>> FeldEntwurf::menue(const std::optiona
       {.id = "duplizieren",
        .symbol = "duplizieren",
        .text = tr("Duplizieren"),
-       .aktion = [=, this] { duplizieren(seite, feld); },
+       .aktion = [=, this] { return duplizieren(seite, feld); },
        .aktiv = darf && einzeln},
       {.id = "kopien",
        .symbol = "stapel",

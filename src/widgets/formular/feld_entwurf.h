@@ -28,6 +28,8 @@ class FeldEntwurf : public EditorTeil {
   std::optional<std::vector<KontextEintrag>> menue(const std::optional<SeitenStelle>& ort);
   bool kannEinfuegen() const;  // "Einfügen" means copied fields now
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
+  // Fields of pages that are gone, by the pages that have taken their place: they lie there as they did.
+  void behalten(const std::map<int, std::vector<FormFeldPtr>>& felder);
 
  private:
   using Felder = std::vector<FormFeldPtr>;
@@ -61,7 +63,9 @@ class FeldEntwurf : public EditorTeil {
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
   // The ways of its copies.
-  std::vector<PdfPunkt> darunter(int seite, const FormFeld& feld, int anzahl, bool darueber = false) const;
+  Aufgabe<Felder> gedruckte(int seite) const;
+  std::vector<PdfPunkt> darunter(int seite, const FormFeld& feld, int anzahl, const Felder& gedruckte,
+                                 bool darueber = false) const;
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   Felder felderAnderswo(int seite) const;
@@ -74,7 +78,7 @@ class FeldEntwurf : public EditorTeil {
   void mitzaehlenAnbieten(const Summen& weitere);
   void rechnungenSetzen(const Summen& summen);
   void quellenErgaenzen(const Summen& summen);
-  void duplizieren(int seite, const FormFeldPtr& feld);
+  Aufgabe<> duplizieren(int seite, FormFeldPtr feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
 

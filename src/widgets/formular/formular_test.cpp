@@ -1246,6 +1246,17 @@ TEST_F(Formulare, RealFormsHoldWhatIsFilledIn) {
 
 // ---------------------------------------------------------------- paper forms
 
+TEST_F(Formulare, CopiesStandInPrintedRows) {
+  std::string tabelle;
+  for (int i = 0; i < 5; ++i) tabelle += "60 " + std::to_string(500 - 27 * i) + " 120 27 re S ";
+  oeffnen(testPdf({{tabelle, "/MediaBox [0 0 450 610]"}}));
+  dazu({neuesFeld({.name = "Preis", .rechteck = {62, 502, 178, 525}, .neu = true})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const size_t i : {0, 1}) menue(felder()[i], "duplizieren");
+  ASSERT_EQ(felder().size(), 3u);
+  EXPECT_NEAR(felder()[2]->rechteck.unten, 502 - 2 * 27, 0.5);
+}
+
 TEST_F(Formulare, PaperFormsAreRecognisedOnce) {
   const auto blatt = [] {
     std::string c;

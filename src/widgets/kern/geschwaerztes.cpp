@@ -37,6 +37,19 @@ bool istSilbe(const std::string& text) {
   return !muster.teile(text).empty();
 }
 
+// What goes on in the next line or column: "Hohen-" and "waldeck" are parts of many other words.
+bool gehtWeiter(const std::string& davor, const PdfRechteck& ortDavor, const PdfRechteck& ort) {
+  const bool darunter = ort.links < ortDavor.links &&
+                        ort.mitte().y<ortDavor.unten, daneben = ort.links> ortDavor.rechts && ort.unten > ortDavor.oben;
+  return davor.ends_with('-') && (darunter || daneben);
+}
+
+std::string zusammen(std::string davor, const std::string& rest) {  // a double name keeps its hyphen
+  static const Muster KLEIN("^\\p{Ll}");
+  if (KLEIN.suchen(zuUtf16(rest))) davor.pop_back();
+  return davor + rest;
+}
+
 // So do the last digits of a telephone or an account that goes on in the next line.
 bool istZahlenrest(const std::string& davor, const PdfRechteck& ortDavor, const std::string& text,
                    const PdfRechteck& ort) {
@@ -72,8 +85,9 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
     const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
     for (size_t k = 0; zeichen && k < hier.size(); ++k) {
       std::string text = zeilenInRechteck(*zeichen, hier[k]);
-      if (!aus.empty() && aus.back().ends_with('-') && istSilbe(text))
-        aus.back().replace(aus.back().size() - 1, 1, text);
+      const bool geteilt = !aus.empty() && aus.back().ends_with('-') && istSilbe(text);
+      if (geteilt || (k > 0 && gehtWeiter(aus.back(), hier[k - 1], hier[k])))
+        aus.back() = zusammen(aus.back(), text);
       else if (k > 0 && istZahlenrest(aus.back(), hier[k - 1], text, hier[k]))
         aus.push_back(aus.back() + " " + text);
       else

@@ -210,17 +210,24 @@ TEST_F(Schutz, SavesAndMailsTellWhereRedactedTextIsLeft) {
 }
 
 TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
-  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breiten-) Tj T* (bach geht an den bach) Tj ET"}}));
-  befehl("muster_schwaerzen");
-  t->tippe("muster_begriff");
-  t->schreibe("Breitenbach");
-  t->tippe("muster_ok");
-  fertig();
-  EXPECT_EQ(marken(), 2u);
-  befehl("schwaerzen");
-  t->tippe("schwaerzen_ok");
-  fertig();
-  EXPECT_TRUE(t->text("meldung_text").ends_with("geschwärzt")) << t->text("meldung_text");
+  struct Fall {
+    std::string name, zeile, naechste;
+  };
+  for (const Fall& f : std::initializer_list<Fall>{{"Breitenbach", "Frau Breiten-", "bach geht an den bach"},
+                                                   {"Hohenwaldeck", "Frau Hohen-", "waldeck wohnt Hohen Waldeck 3"},
+                                                   {"Meier-Schulz", "Frau Meier-", "Schulz kennt Herrn Schulz"}}) {
+    oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (" + f.zeile + ") Tj T* (" + f.naechste + ") Tj ET"}}));
+    befehl("muster_schwaerzen");
+    t->tippe("muster_begriff");
+    t->schreibe(f.name);
+    t->tippe("muster_ok");
+    fertig();
+    EXPECT_EQ(marken(), 2u) << f.name;
+    befehl("schwaerzen");
+    t->tippe("schwaerzen_ok");
+    fertig();
+    EXPECT_TRUE(t->text("meldung_text").ends_with("geschwärzt")) << t->text("meldung_text");
+  }
 }
 
 // A misspelled name stays readable, however many numbers were found.
@@ -617,7 +624,8 @@ TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
     e->bearbeitung->felderHinzufuegen(
         {{0,
           {feld("Vorname", 100, 200, "Ada"), feld("Name", 200, 200, "Lovelace"), feld("Vorwahl", 100, 150, "0341"),
-           feld("Nummer", 200, 150, "5550123"), feld("PLZ", 100, 100, "04103"), feld("Rate", 100, 50, "1250000")}}});
+           feld("Nummer", 200, 150, "5550123"), feld("PLZ", 100, 100, "04103"), feld("Rate", 100, 50, "1250000"),
+           feld("Spendernummer", 300, 250, "048207"), feld("Blutgruppe", 400, 250, "0-")}}});
   });
   befehl("muster_schwaerzen");
   t->tippe("muster_begriff");

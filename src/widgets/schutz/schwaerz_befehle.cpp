@@ -32,6 +32,15 @@ AnmerkungPtr vormerkung(const PdfRechteck& r) {
   return neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}});
 }
 
+std::u16string titelVon(const FormFeld& f) { return zuUtf16(f.hinweis.empty() ? f.name : f.hinweis); }
+
+// The number of a donor is no area code for the blood group beside it.
+bool andereNummer(const FormFeld& f) {
+  const std::u16string titel = titelVon(f);
+  const std::u16string_view name = nummernname(titel);
+  return !name.empty() && name != u"Telefon";
+}
+
 // Their text stands on the page itself, not in a window beside it.
 bool textAufSeite(AnmerkungsArt art) {
   using enum AnmerkungsArt;
@@ -237,13 +246,13 @@ SchwaerzBefehle::Daneben SchwaerzBefehle::danebenVormerken(
   return aus;
 }
 
-void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
-                                              const std::function<bool(const std::string&)>& trifft) const {
+void SchwaerzBefehle::geteilteFelderVormerken(
+    Flaechen& flaechen, const std::function<bool(const std::string&, bool rufnummer)>& trifft) const {
   constexpr size_t NAH = 4;  // fields
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     std::vector<std::pair<FormFeldPtr, std::string>> felder;
     for (const FormFeldPtr& f : e->eintrag(i)->felder)
-      if (const std::string text = verbunden(gesagtesVon(*f).gezeigt, " "); !text.empty() && !trifft(text))
+      if (const std::string text = verbunden(gesagtesVon(*f).gezeigt, " "); !text.empty() && !trifft(text, true))
         felder.emplace_back(f, text);
     for (size_t k = 0; k < felder.size(); ++k)
       for (size_t l = k + 1; l < std::min(felder.size(), k + NAH); ++l) {
@@ -252,7 +261,8 @@ void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
         const bool zahlen = (erster + zweiter).find_first_of("0123456789") != std::string::npos,
                    daneben = std::fabs(a->rechteck.mitte().y - b->rechteck.mitte().y) < a->rechteck.hoehe() / 2;
         if (zahlen && !daneben) continue;  // a postcode is no area code for what stands below
-        if (!trifft(erster + "\n" + zweiter) && !trifft(zweiter + "\n" + erster)) continue;
+        const bool rufnummer = !andereNummer(*a) && !andereNummer(*b);
+        if (!trifft(erster + "\n" + zweiter, rufnummer) && !trifft(zweiter + "\n" + erster, rufnummer)) continue;
         for (const PdfRechteck& r : {a->rechteck, b->rechteck})
           if (!std::ranges::count(flaechen[i], r)) flaechen[i].push_back(r);
       }
@@ -335,7 +345,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     const Daneben daneben = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
-    geteilteFelderVormerken(flaechen, trifft);
+    geteilteFelderVormerken(flaechen, [&](const std::string& text, bool) { return trifft(text); });
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
                         erkannt = co_await erkannteSeiten(e->anzeige->seiten());
     const std::set<int> aehnliche = co_await anders(begriff, flaechen);
@@ -383,12 +393,14 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
       return !musterBereiche(zuUtf16(text), *suche, name).empty();
     };
     const Daneben daneben = danebenVormerken(funde.flaechen, trifft, [&](const FormFeld& f, const std::string& text) {
-      const std::u16string titel = zuUtf16(f.hinweis.empty() ? f.name : f.hinweis);
+      const std::u16string titel = titelVon(f);
       return trifft(text, nummernname(titel));
     });
-    geteilteFelderVormerken(funde.flaechen, [&](const std::string& text) {
+    MusterSuche ohneTelefone = *suche;
+    ohneTelefone.muster.erase(SchwaerzMuster::telefon);
+    geteilteFelderVormerken(funde.flaechen, [&](const std::string& text, bool rufnummer) {
       gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
-      return stehtInZelle(zuUtf16(text), *suche);
+      return stehtInZelle(zuUtf16(text), rufnummer ? *suche : ohneTelefone);
     });
     std::set<int> aehnliche = inKaestenVormerken(e, suche->muster, funde.flaechen);
     aehnliche.merge(funde.fastNummern);

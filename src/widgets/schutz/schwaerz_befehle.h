@@ -36,8 +36,9 @@ class SchwaerzBefehle : public EditorTeil {
                            const std::function<bool(const std::string&)>& trifft,
                            const std::function<bool(const FormFeld&, const std::string&)>& feldTrifft = {}) const;
   // First and last name, area code and number may be fields of their own: what `trifft` finds in none of them alone.
+  // `rufnummer`: no name of theirs speaks against a telephone.
   void geteilteFelderVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
-                               const std::function<bool(const std::string&)>& trifft) const;
+                               const std::function<bool(const std::string&, bool rufnummer)>& trifft) const;
   Aufgabe<std::set<int>> anders(std::string begriff, std::map<int, std::vector<PdfRechteck>> vorgemerkt) const;
   std::set<int> danebenAnders(const std::string& begriff,
                               const std::map<int, std::vector<PdfRechteck>>& vorgemerkt) const;

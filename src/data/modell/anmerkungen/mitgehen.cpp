@@ -279,6 +279,43 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
 }
 
+PdfPunkt einfuegungUm(const PdfRechteck& r, const Textumzug& u) {
+  const bool senkrecht = laeuftSenkrecht(u.woerter);
+  // Many programs hang it below the line, which its tip touches.
+  const PdfRechteck spitze = senkrecht ? r : PdfRechteck{r.links, r.mitte().y, r.rechts, r.oben};
+  const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
+  const PdfRechteck hier = senkrecht ? gekippt(spitze) : spitze;
+  const double x = hier.mitte().x;
+  const Textumzug::Wort* wort = nullptr;
+  double naechste = 0;
+  for (const Textumzug::Wort& w : woerter) {
+    if (!selbeZeile(hier, w.alt)) continue;
+    const double weite = std::min(std::fabs(x - w.alt.links), std::fabs(x - w.alt.rechts));
+    if (wort && weite >= naechste) continue;
+    wort = &w;
+    naechste = weite;
+  }
+  if (!wort || naechste > 2 * wort->alt.hoehe() || gruppeBei(spitze.mitte(), u)) return mitgehendUm(spitze, u);
+  const bool dahinter = x > wort->alt.mitte().x;
+  double alt = dahinter ? wort->alt.rechts : wort->alt.links, neu = 0;
+  const PdfRechteck* ort = nullptr;
+  if (wort->neu) {
+    ort = &*wort->neu;
+    neu = dahinter ? ort->rechts : ort->links;
+  } else {  // behind what stood before the word that is gone, or before what came next
+    const auto bleibt = [](const Textumzug::Wort& w) { return w.neu.has_value(); };
+    const auto davor =
+        std::find_if(std::make_reverse_iterator(woerter.begin() + (wort - woerter.data())), woerter.rend(), bleibt);
+    const auto danach = std::find_if(woerter.begin() + (wort - woerter.data()), woerter.end(), bleibt);
+    if (davor == woerter.rend() && danach == woerter.end()) return {};
+    ort = davor != woerter.rend() ? &*davor->neu : &*danach->neu;
+    neu = davor != woerter.rend() ? ort->rechts : ort->links;
+    alt = x;
+  }
+  const PdfPunkt weg{neu - alt, ort->unten - wort->alt.unten};
+  return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
+}
+
 std::string zielNach(const std::string& ziel, const std::vector<PdfRechteck>& flaechen, const Textumzug& u) {
   if (u.adressen.empty()) return ziel;
   const auto darauf = [&](const Textumzug::Wort& w) {
@@ -439,6 +476,7 @@ std::vector<AnmerkungPtr> umgezogen(const AnmerkungPtr& a, const Textumzug& u) {
     if (const PdfRechteck neu = rahmenNach(a->rahmen(), u); da(neu)) return mitPunktenJe(a, {neu});
   if (a->art == AnmerkungsArt::legende && a->punkte.size() > 1)  // it goes with what it points at
     return {verschobenUm(a, mitgehendUm(PdfRechteck::ausPunkten({a->punkte[1]}).erweitert(2), u))};
+  if (a->art == AnmerkungsArt::einfuegen) return {verschobenUm(a, einfuegungUm(a->umriss(), u))};
   return {verschobenUm(a, mitgehendUm(a->umriss(), u))};
 }
 

@@ -15,6 +15,8 @@ std::vector<PdfRechteck> linkNach(const std::vector<PdfRechteck>& flaechen, cons
 // How far a thing goes that keeps its shape; without `seitlich` it follows along the line only the words that it lies
 // on, and no line that it only stands beside.
 PdfPunkt mitgehendUm(const PdfRechteck& rahmen, const Textumzug& umzug, bool seitlich = true);
+// How far a caret goes, which says where something is missing: it stays at its end of its word.
+PdfPunkt einfuegungUm(const PdfRechteck& zeichen, const Textumzug& umzug);
 
 std::vector<AnmerkungPtr> umgezogen(const std::vector<AnmerkungPtr>& anmerkungen, const Textumzug& umzug);
 

@@ -112,6 +112,26 @@ TEST(Mitgehen, WhatStaysKeepsItsMarks) {
     EXPECT_TRUE(std::ranges::any_of(beides, [&](const PdfRechteck& f) { return f.enthaelt(p); })) << p.y;
 }
 
+// What is missing is put in where a colleague has said, also when the word before it was corrected first.
+TEST(Mitgehen, CaretsStayAtTheirWord) {
+  Textumzug u = UMZUG;
+  u.woerter[0].neu->rechts += 5;  // "a" became longer
+  const struct {
+    PdfPunkt alt, neu;
+  } faelle[] = {{{91, 704}, {96, 704}},    // behind the longer word
+                {{94, 704}, {139, 704}},   // before the next one
+                {{115, 704}, {160, 704}},  // inside it
+                {{49, 704}, {49, 704}},    // before the first
+                {{226, 704}, {91, 690}},   // behind one that went to the next line
+                {{91, 690}, {90, 690}},    // behind one that is gone: behind what stood before
+                {{60, 650}, {60, 636}}};   // below
+  for (const auto& f : faelle)
+    for (const double tief : {0, 5}) {  // on the letters, or hanging below them
+      const PdfRechteck r{f.alt.x - 3, f.alt.y - 4 - tief, f.alt.x + 3, f.alt.y + 4 - tief};
+      EXPECT_LT(laenge(f.alt + einfuegungUm(r, u) - f.neu), 0.01) << f.alt.x << " " << f.alt.y << " " << tief;
+    }
+}
+
 TEST(Mitgehen, ThingsKeepTheirShape) {
   const PdfRechteck feld{60, 640, 160, 656};
   EXPECT_EQ(mitgehendUm(feld, UMZUG), (PdfPunkt{0, -14}));

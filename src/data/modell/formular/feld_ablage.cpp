@@ -60,7 +60,7 @@ bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
   int zahl = 0;
-  bool unten = true, daneben = true, dran = false;
+  bool unten = true, daneben = true, dran = false, inLinie = false;
   const auto inReihe = [&](const FormFeld& f) {
     const PdfPunkt weg = f.rechteck.mitte() - hier;
     unten = unten && std::fabs(weg.x) < NAH;
@@ -69,11 +69,14 @@ bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<F
   };
   for (const FormFeldPtr& f : felder) {
     if (std::ranges::count(summe.berechnung->felder, f->name) == 0) continue;
-    const PdfPunkt weg = inReihe(*f);
+    const PdfPunkt weg = inReihe(*f), zurSumme = summe.rechteck.mitte() - f->rechteck.mitte();
     ++zahl;
+    inLinie = std::fabs(zurSumme.x) < NAH || std::fabs(zurSumme.y) < NAH;
     dran = dran || (std::fabs(weg.x) < 1.5 * kopie.rechteck.breite() && std::fabs(weg.y) < 2 * kopie.rechteck.hoehe());
   }
-  if (zahl == 1) inReihe(summe);  // where the line will run is told by the total alone
+  // Where the line will run is told by the total alone, if it stands at its end. In a box of its own, as on invoices,
+  // it waits for whatever comes: nobody adds up a single field.
+  if (zahl == 1 && inLinie) inReihe(summe);
   return dran && (unten || daneben);
 }
 
@@ -98,36 +101,39 @@ FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene) {
   std::map<std::string, std::string> mitkopiert;
-  std::map<std::string, PdfRechteck> orte;
+  std::map<std::string, FormFeldPtr> quellfelder;
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
-  for (const FormFeldPtr& f : seite) orte.try_emplace(f->name, f->rechteck);
+  for (const FormFeldPtr& f : seite) quellfelder.try_emplace(f->name, f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const bool code = kopien[i]->typ == FeldTyp::barcode;
     if (!kopien[i]->berechnung && !code) continue;
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
-    const auto textfeldBei = [&](const std::string& quelle, const auto& da) {
-      const auto f = std::ranges::find_if(
-          seite, [&](const FormFeldPtr& f) { return f->name != quelle && f->typ == FeldTyp::text && da(f->rechteck); });
+    // A rate that is chosen from a menu in each line is one of that line, as a typed one.
+    const auto gleichesBei = [&](const FormFeld& quelle, const auto& da) {
+      const auto f = std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
+        return f->name != quelle.name && f->typ == quelle.typ && da(f->rechteck);
+      });
       return f == seite.end() ? std::string() : (*f)->name;
     };
     const auto entsprechend = [&](const std::string& quelle) {
       if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end()) return da->second;
-      const auto ort = orte.find(quelle);
-      if (ort == orte.end()) return quelle;
-      const PdfRechteck &q = ort->second, &vorbild = vorbilder[i]->rechteck;
+      const auto ort = quellfelder.find(quelle);
+      if (ort == quellfelder.end()) return quelle;
+      const FormFeld& feld = *ort->second;
+      const PdfRechteck &q = feld.rechteck, &vorbild = vorbilder[i]->rechteck;
       const bool inReihe = inEinerReihe(q, vorbild), inSpalte = inEinerSpalte(q, vorbild);
       // Copied down, a product takes the fields of its row along. What stands above or below is a rate for all lines.
       const bool fuerAlle = (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte);
       if (fuerAlle && !code) return quelle;
-      std::string neu = textfeldBei(
-          quelle, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
+      std::string neu = gleichesBei(
+          feld, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
       // Put down by hand, the copy stands a bit beside its column, and higher or lower than its row.
       if (neu.empty() && inReihe)
-        neu = textfeldBei(quelle,
-                          [ort = q.mitte() + PdfPunkt{0, weg.y}](const PdfRechteck& r) { return r.enthaelt(ort); });
+        neu =
+            gleichesBei(feld, [ort = q.mitte() + PdfPunkt{0, weg.y}](const PdfRechteck& r) { return r.enthaelt(ort); });
       if (neu.empty() && inSpalte)
-        neu = textfeldBei(quelle,
-                          [ort = q.mitte() + PdfPunkt{weg.x, 0}](const PdfRechteck& r) { return r.enthaelt(ort); });
+        neu =
+            gleichesBei(feld, [ort = q.mitte() + PdfPunkt{weg.x, 0}](const PdfRechteck& r) { return r.enthaelt(ort); });
       return neu.empty() ? quelle : neu;
     };
     const auto fehlt = [&](const std::string& quelle) {
@@ -244,13 +250,14 @@ void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten, st
   _eingefuegt = 0;
 }
 
-std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel, bool fremd) {
+std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel, bool fremd, int drehung) {
   if (leer()) return {};
   PdfPunkt versatz;
   if (ziel) {
-    versatz = *ziel - _felder[0]->rechteck.ecken()[0];
+    versatz = *ziel - rahmenPunkt(_felder[0]->rechteck, drehung, 0, 0);
   } else {
-    versatz = PdfPunkt{12, -12} * (_eingefuegt + !fremd);
+    const double weg = 12 * (_eingefuegt + !fremd);
+    versatz = sichtPunkt({}, drehung, weg, weg);
     ++_eingefuegt;
   }
   std::vector<FormFeldPtr> aus;

@@ -90,17 +90,17 @@ std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_
   return rahmen;
 }
 
-std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<FormFeldPtr>& seite, size_t anzahl,
-                                   int seitendrehung) {
-  constexpr double LUECKE = 4, GENAU = 0.5;
-  const PdfRechteck hier = gesehen(feld, seitendrehung);
-  std::vector<PdfRechteck> alle;
-  for (const FormFeldPtr& f : seite) alle.push_back(gesehen(f->rechteck, seitendrehung));
+namespace {
+
+constexpr double GENAU = 0.5;
+
+// The ways down to the rows that go on below this field.
+std::vector<double> zeilenAn(const PdfRechteck& hier, const std::vector<PdfRechteck>& felder, bool auchEigeneSpalte) {
   std::vector<double> aus;
-  for (const PdfRechteck& nachbar : alle) {
-    if (!gleicheZeile(hier, nachbar) || gleicheSpalte(hier, nachbar)) continue;
+  for (const PdfRechteck& nachbar : felder) {
+    if (!gleicheZeile(hier, nachbar) || (gleicheSpalte(hier, nachbar) && !auchEigeneSpalte)) continue;
     std::vector<double> zeilen;
-    for (const PdfRechteck& r : alle)
+    for (const PdfRechteck& r : felder)
       if (gleicheSpalte(nachbar, r) && r.oben < nachbar.unten + GENAU)
         zeilen.push_back(nachbar.mitte().y - r.mitte().y);
     std::ranges::sort(zeilen);
@@ -111,8 +111,33 @@ std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<Fo
     zeilen.resize(n);
     aus = std::move(zeilen);
   }
-  const double schritt =
-      std::max(1.0, aus.empty() ? hier.hoehe() + LUECKE : aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0));
+  return aus;
+}
+
+}  // namespace
+
+std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<FormFeldPtr>& seite, size_t anzahl,
+                                   int seitendrehung, const std::vector<FormFeldPtr>& gedruckte) {
+  constexpr double LUECKE = 4;
+  const PdfRechteck hier = gesehen(feld, seitendrehung);
+  const auto rahmen = [&](const std::vector<FormFeldPtr>& felder) {
+    std::vector<PdfRechteck> aus;
+    for (const FormFeldPtr& f : felder) aus.push_back(gesehen(f->rechteck, seitendrehung));
+    return aus;
+  };
+  const std::vector<PdfRechteck> alle = rahmen(seite);
+  std::vector<double> aus = zeilenAn(hier, alle, false);
+  if (aus.empty()) aus = zeilenAn(hier, rahmen(gedruckte), true);
+  double schritt = hier.hoehe() + LUECKE;
+  if (!aus.empty()) {
+    schritt = std::max(1.0, aus.back() - (aus.size() > 1 ? aus[aus.size() - 2] : 0));
+  } else {  // the lines above it were drawn where a scan has them
+    double davor = 2 * hier.hoehe();
+    for (const PdfRechteck& r : alle)
+      if (const double weg = r.mitte().y - hier.mitte().y; gleicheSpalte(hier, r) && r.unten > hier.oben - GENAU)
+        davor = std::min(davor, weg);
+    if (davor < 2 * hier.hoehe()) schritt = davor;
+  }
   const double rand = std::min(hier.breite(), hier.hoehe()) / 4;
   std::vector<double> freie;  // where earlier copies stand, new ones would hide them
   double weg = 0;

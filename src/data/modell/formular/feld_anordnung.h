@@ -12,9 +12,9 @@ namespace ostrel {
 std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus,
                                           int seitendrehung = 0);
 // How far below a field its copies stand, as the page is seen: in the rows of the fields beside it while these go on,
-// and never on other fields.
+// else in those that are printed there to be filled in, and never on other fields.
 std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<FormFeldPtr>& seite, size_t anzahl,
-                                   int seitendrehung = 0);
+                                   int seitendrehung = 0, const std::vector<FormFeldPtr>& gedruckte = {});
 // In the direction in which most of the fields are read. New ones are upright on their page, which is turned as told.
 std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten, int seitendrehung = 0);
 // Fields lie above their page: whether something would be hidden there as a part of it.

@@ -22,11 +22,12 @@ constexpr std::string_view MIT_KOMMA =
 constexpr std::string_view MIT_PUNKT = R"re(if (event.willCommit && /^\s*[-+]?[\d.]*,\d*\s*$/.test(event.value)) )re"
                                        R"re(event.value = event.value.replace(/\./g, "").replace(",", ".");)re";
 
-// Some programs refuse "1.129,90" whole, and take "1.129" for a little more than one.
-std::string ohneTausenderpunkte(int stellen) {
-  const std::string komma = stellen == 3 ? R"re(,\d*)re" : R"re((,\d*)?)re";
-  return R"re(if (/^\s*[-+]?\d{1,3}(\.\d{3})+)re" + komma +
-         R"re(\s*$/.test(event.change)) event.change = event.change.replace(/\./g, ""); )re";
+// Some programs refuse "1.129,90" and "1,129.90" whole, and take "1.129" for a little more than one.
+std::string ohneTausenderzeichen(bool komma, int stellen) {
+  const std::string zeichen = komma ? R"re(\.)re" : "[,']", rest = komma ? R"re(,\d*)re" : R"re(\.\d*)re";
+  return R"re(if (/^\s*[-+]?\d{1,3}()re" + zeichen + R"re(\d{3})+)re" +
+         (komma && stellen == 3 ? rest : "(" + rest + ")?") + R"re(\s*$/.test(event.change)) )re" +
+         "event.change = event.change.replace(/" + zeichen + R"re(/g, ""); )re";
 }
 
 // A text in quotes of either kind, and a group of them up to the closing bracket: brackets inside the names do not
@@ -125,7 +126,8 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
   };
   const auto getippt = [&](const std::string& skript) {  // many keep the comma of a number as it was typed
     const bool komma = feld.trenner == 2 || feld.trenner == 3;
-    return komma ? ohneTausenderpunkte(feld.nachkomma.value_or(2)) + skript + " " + std::string(MIT_PUNKT) : skript;
+    return ohneTausenderzeichen(komma, feld.nachkomma.value_or(2)) + skript +
+           (komma ? " " + std::string(MIT_PUNKT) : "");
   };
   if (feld.typ == FeldTyp::datum) {
     if (!feld.formatArt.empty()) beide("AFDate", feld.formatArt);
@@ -151,19 +153,24 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
   return skripte;
 }
 
-std::string berechnungJs(const Berechnung& berechnung, bool kaestchen) {
+std::string berechnungJs(const Berechnung& berechnung, bool auswahl) {
   std::vector<std::string> namen, werte;
   for (const std::string& name : berechnung.felder) {
     namen.push_back(inAnfuehrung(name));
     werte.push_back("getField(" + namen.back() + ").value");
   }
   const std::string js = "AFSimple_Calculate(\"" + berechnung.art + "\", new Array(" + verbunden(namen, ", ") + "));";
-  if (!kaestchen) return js;
-  const char* ergebnis = berechnung.art == "SUM" ? "s" : berechnung.art == "AVG" ? "s / n" : "\"\"";
+  if (!auswahl) return js;
+  // Some programs count "Off", and keep the "12,50" that a menu shows in place of what it stands for.
+  const char* ergebnis = berechnung.art == "SUM"   ? "s"
+                         : berechnung.art == "AVG" ? "s / n"
+                         : berechnung.art == "PRD" ? "n == w.length ? p : \"\""
+                                                   : "\"\"";
   return js + " if (isNaN(event.value)) { var w = [" + verbunden(werte, ", ") +
-         "], s = 0, n = 0; for (var i = 0; i < w.length; ++i) if (w[i] !== \"\" && w[i] != \"Off\") "
-         "{ s += Number(w[i]); ++n; } event.value = n ? " +
-         ergebnis + " : \"\"; }";
+         R"re(], s = 0, p = 1, n = 0; for (var i = 0; i < w.length; ++i) if (w[i] !== "" && w[i] != "Off") )re"
+         R"re({ var z = String(w[i]); if (/^[-+]?[\d.]*,\d*$/.test(z)) z = z.replace(/\./g, "").replace(",", "."); )re"
+         "s += Number(z); p *= Number(z); ++n; } event.value = n ? (" +
+         ergebnis + ") : \"\"; }";
 }
 
 bool zeigtKomma(std::string_view skript) { return getrimmt(skript) == MIT_KOMMA; }

@@ -22,8 +22,8 @@ struct FormularSkripte {
 
 using FeldSkripte = std::vector<std::pair<std::string, std::string>>;  // "/F", "/K", "/V" and their scripts
 FeldSkripte formatSkripte(const FormFeld& feld);
-// Free boxes say "Off", and some programs make "NaN" of the total: with `kaestchen`, it is that of the others.
-std::string berechnungJs(const Berechnung& berechnung, bool kaestchen = false);
+// Free boxes say "Off", chosen entries "12,50", and some programs make "NaN" of the total: with `auswahl`, it is right.
+std::string berechnungJs(const Berechnung& berechnung, bool auswahl = false);
 
 // Takes over how a number, a share or a time is written; whatever else the script does is not known here.
 void formatLesen(std::string_view skript, FeldDaten& feld);

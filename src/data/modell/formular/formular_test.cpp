@@ -537,8 +537,11 @@ TEST(Rahmen, CopiesStandInTheRowsBesideThem) {
   for (const double y : {200.0, 177.0, 146.0, 123.0}) seite.push_back(neuesFeld({.rechteck = {0, y, 50, y + 20}}));
   const PdfRechteck daneben{100, 201, 150, 219};
   EXPECT_EQ(zeilenDarunter(daneben, seite, 5), (std::vector<double>{23, 54, 77, 100, 123}));
-  EXPECT_EQ(zeilenDarunter({0, 100, 50, 120}, seite, 2), (std::vector<double>{24, 48})) << "nothing beside it";
+  EXPECT_EQ(zeilenDarunter({0, 100, 50, 120}, seite, 2), (std::vector<double>{23, 46})) << "as the lines above";
+  EXPECT_EQ(zeilenDarunter({0, 50, 50, 70}, seite, 2), (std::vector<double>{24, 48})) << "no line above or beside it";
   EXPECT_EQ(zeilenDarunter({0, 200, 50, 220}, seite, 2), (std::vector<double>{96, 120})) << "copied for a second time";
+  EXPECT_EQ(zeilenDarunter({1, 201, 49, 219}, {}, 4, 0, seite), (std::vector<double>{23, 54, 77, 100}))
+      << "in the printed rows of its own column";
   for (FormFeldPtr& f : seite)
     f = f->kopie([](FeldDaten& d) { d.rechteck = {-d.rechteck.oben, 0, -d.rechteck.unten, 50}; });
   EXPECT_EQ(zeilenDarunter({-219, 100, -201, 150}, seite, 2, 1), (std::vector<double>{23, 54})) << "on a turned page";
@@ -632,6 +635,8 @@ TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   EXPECT_EQ(neu[0]->rechteck, (PdfRechteck{12, -12, 22, -2}));
   EXPECT_EQ(ablage.holen({})[0]->rechteck.links, 24);
   EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5})[0]->rechteck, (PdfRechteck{5, -5, 15, 5}));
+  EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5}, false, 1)[0]->rechteck, (PdfRechteck{5, 5, 15, 15})) << "a turned page";
+  EXPECT_EQ(ablage.holen({}, {}, false, 1)[0]->rechteck, (PdfRechteck{36, 36, 46, 46}));
 
   ablage.setzen({gelesenesFeld({.name = "Preis", .rechteck = {0, 0, 10, 10}, .wert = "3", .standardwert = "2"})});
   for (const auto& [name, links] : {std::pair{"Preis", 0}, {"Preis1", 12}}) {
@@ -668,6 +673,13 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   EXPECT_EQ(mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {45, -20})}, seite, alle)[0]->berechnung->felder,
             (std::vector<std::string>{"Menge2", "Preis", "Satz"}))
       << "farther to the right";
+  std::vector<FormFeldPtr> mitMenues = seite;  // each line chooses its price
+  for (const size_t i : {1, 4}) mitMenues[i] = seite[i]->kopie([](FeldDaten& f) { f.typ = FeldTyp::menue; });
+  mitMenues.push_back(feldKopie(*mitMenues[1], "Preis2", {0, -24}));
+  EXPECT_EQ(
+      mitEigenenQuellen({gesamt}, {feldKopie(*gesamt, "Gesamt2", {0, -24})}, mitMenues, alle)[0]->berechnung->felder,
+      (std::vector<std::string>{"Menge", "Preis2", "Satz"}))
+      << "menus follow menus";
   std::vector<FormFeldPtr> mitSkonto = seite;
   mitSkonto.push_back(feld("Skonto", 0, 476));
   EXPECT_EQ(
@@ -946,7 +958,9 @@ TEST(Skripte, Schreiben) {
   EXPECT_EQ(euro[0].second, "AFNumber_Format(2, 3, 0, 0, \" €\", false);");
   EXPECT_TRUE(euro[1].second.ends_with("; AFNumber_Keystroke(2, 3, 0, 0, \" €\", false); " + PUNKT));
   EXPECT_TRUE(euro[1].second.starts_with(R"re(if (/^\s*[-+]?\d{1,3}(\.\d{3})+(,\d*)?\s*$/.test(event.change)))re"));
-  EXPECT_EQ(skripte({.nachkomma = 2, .trenner = 0})[1].second, "AFNumber_Keystroke(2, 0, 0, 0, \"\", false);");
+  const std::string englisch = skripte({.nachkomma = 2, .trenner = 0})[1].second;
+  EXPECT_TRUE(englisch.ends_with("; AFNumber_Keystroke(2, 0, 0, 0, \"\", false);"));
+  EXPECT_TRUE(englisch.starts_with(R"re(if (/^\s*[-+]?\d{1,3}([,']\d{3})+(\.\d*)?\s*$/.test(event.change)))re"));
   EXPECT_EQ(skripte({.formatArt = "uhrzeit", .nachkomma = 2})[0].second, "AFTime_FormatEx(\"HH:MM\");");
   EXPECT_EQ(skripte({.maximum = 99.5}), (FeldSkripte{{"/V", "AFRange_Validate(false, 0, true, 99.5);"}}));
   EXPECT_TRUE(skripte({}).empty());

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <map>
 
 #include "grund/akzente.h"
 #include "grund/lesetext.h"
@@ -33,6 +34,12 @@ std::u16string ohneSatzzeichen(std::string_view wort) {
 
 // A name follows these …
 constexpr std::u16string_view ANREDEN = u" Frau Fr Herr Herrn Hr Familie Firma Doktor Dr Prof Mr Mrs Ms Mme Sra ";
+// … and these, which tell nobody by themselves.
+constexpr std::u16string_view ROLLEN =
+    u" Kläger Klägerin Beklagter Beklagte Beklagten Zeuge Zeugen Zeugin Angeklagter Angeklagte Angeklagten "
+    u"Antragsteller "
+    u"Antragstellerin Antragsgegner Antragsgegnerin Mandant Mandantin Patient Patienten Patientin Eheleute Richter "
+    u"Richterin Rechtsanwalt Rechtsanwältin Notar Notarin Mieter Mieterin Vermieter Vermieterin ";
 // … and mere nouns follow these, at the beginning of a sentence.
 constexpr std::u16string_view BEGLEITER =
     u" Der Die Das Dem Den Des Ein Eine Diese Dieser Dieses Unser Unsere Sein Seine Ihr Ihre Kein Keine Jede Jeder "
@@ -42,7 +49,8 @@ constexpr std::u16string_view BEGLEITER =
 // Forms print these beside what people write.
 constexpr std::u16string_view BEZEICHNUNGEN =
     u" Name Namen Vorname Vornamen Rufname Nachname Zuname Familienname Geburtsname Geburtsdatum Geburtsort Adresse "
-    u"Anschrift Straße Wohnort Telefon Telefax Mobil Unterschrift Datum Firstname Surname Address Phone Signature "
+    u"Anschrift Straße Wohnort Telefon Telefax Mobil Unterschrift Datum Diagnose Befund Verdacht Firstname Surname "
+    u"Address Phone Signature "
     u"Date ";
 // Between a title and a name, or the parts of one: "Familie von Thalhausen", "van der Berg".
 constexpr std::u16string_view VERBINDUNGEN = u" von vom van de del della di da dos du zu bin ben al el af av ten ter ";
@@ -53,7 +61,7 @@ bool stehtUnter(std::u16string_view worte, const std::u16string& wort) {
   return worte.find(u" " + wort + u" ") != worte.npos;
 }
 bool istAnrede(const std::u16string& wort) {
-  return (wort.size() == 1 && u_isupper(wort[0])) || stehtUnter(ANREDEN, wort);
+  return (wort.size() == 1 && u_isupper(wort[0])) || stehtUnter(ANREDEN, wort) || stehtUnter(ROLLEN, wort);
 }
 bool verbindet(const std::vector<std::string>& worte, size_t i) {
   const std::u16string wort = zuUtf16(worte[i]);
@@ -156,6 +164,13 @@ std::set<std::u16string> wieInAdressen(const std::set<std::u16string>& texte) {
   return aus;
 }
 
+// As they stand in addresses that run names together.
+std::u16string nurBuchstaben(std::u16string_view text) {
+  std::u16string aus = gefaltet(text);
+  std::erase_if(aus, [](char16_t c) { return !u_isalpha(c); });
+  return aus;
+}
+
 std::u16string alsTitel(std::string_view text) { return gefaltet(zuUtf16(verbunden(woerter(text), " "))); }
 
 }  // namespace
@@ -168,6 +183,23 @@ std::vector<std::string> namenIn(std::string_view text) {
 
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
   std::set<std::u16string> alle;
+  std::map<std::u16string, std::set<std::u16string>> namensteile;  // the others of the same name
+  std::set<std::u16string> nachnamen;
+  const auto einName = [&](const std::vector<std::string>& zeile) {
+    const std::vector<std::u16string> teile = einzelne(zeile);
+    const bool umgekehrt = std::ranges::any_of(zeile, [](const std::string& wort) { return wort.ends_with(','); });
+    for (const std::u16string& einer : teile) {
+      std::set<std::u16string> formen = wieInAdressen({einer});
+      formen.insert(einer);
+      if (einer == (umgekehrt ? teile.front() : teile.back())) nachnamen.insert(formen.begin(), formen.end());
+      for (const std::u16string& anderer : teile)
+        for (const std::u16string& form : formen) {
+          if (anderer == einer) continue;
+          namensteile[form].insert(anderer);
+          namensteile[form].merge(wieInAdressen({anderer}));
+        }
+    }
+  };
   const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     static const Muster TAG("^\\d\\d?\\. ?\\d\\d?\\.$");  // "3.12." is a day, "3.12 Befunde" a chapter
@@ -176,6 +208,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     if (nurName && teile.size() > 1) alle.insert(ohneSatzzeichen(verbunden(andersherum(teile), " ")));
     if (auchWorte) std::ranges::move(nurName ? einzelne(teile) : namenAus(teile), std::inserter(alle, alle.end()));
     if (auchWorte && nurName) std::ranges::move(einzelneNachnamen(ganz), std::inserter(alle, alle.end()));
+    if (auchWorte && istNamenszeile(teile)) einName(teile);
   };
   for (const std::string& text : texte) {
     const std::vector<std::string> teile = woerter(text), zeilen = geteilt(text, "\n");
@@ -192,12 +225,73 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   std::vector<std::u16string> lange(alle.begin(), alle.end());
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
   for (const std::u16string& t : lange)
-    _begriffe.push_back({t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ, .erkannt = true})});
+    _begriffe.push_back(
+        {t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ, .erkannt = true}), namensteile[t], !nachnamen.contains(t)});
+}
+
+// "Huber" ends "Oberhuber", who is somebody else, but also "annahuber" and "ahuber". Whose first name nobody has said
+// may be anybody.
+bool GeschwaerzterText::Begriff::endetFremdenNamen(std::u16string_view worin, size_t ort) const {
+  if (namensteile.empty()) return mittenImWort(worin, ort, text);
+  size_t von = ort;
+  while (von > 0 && u_isalpha(worin[von - 1])) --von;
+  if (von == ort || (u_isupper(worin[ort]) && u_islower(worin[ort - 1]))) return false;  // "VollmachtHuber.pdf"
+  const std::u16string davor = nurBuchstaben(worin.substr(von, ort - von));
+  const auto endetMit = [&](std::u16string_view wort) { return davor.ends_with(nurBuchstaben(wort)); };
+  static const std::vector<std::string> VOR_NAMEN{"frau", "herr", "familie", "firma", "praxis", "kanzlei", "dr"};
+  if (std::ranges::any_of(namensteile, endetMit) ||
+      std::ranges::any_of(VOR_NAMEN, [&](const std::string& wort) { return endetMit(zuUtf16(wort)); }))
+    return false;
+  std::u16string anfaenge;
+  for (const std::u16string& teil : namensteile)
+    for (const std::string& wort : geteilt(zuUtf8(teil), "-")) anfaenge += gefaltet(zuUtf16(wort)).substr(0, 1);
+  return davor.find_first_not_of(anfaenge) != davor.npos || davor.size() > namensteile.size() + 1;
+}
+
+// "Frank" begins "Frankfurt", which nobody has redacted, but also "frankhuber" and "Franks".
+bool GeschwaerzterText::Begriff::beginntAnderesWort(std::u16string_view worin, size_t ende) const {
+  constexpr size_t ENDUNG = 2;  // letters
+  if (!vorname || namensteile.empty()) return false;
+  size_t bis = ende;
+  while (bis < worin.size() && u_isalpha(worin[bis])) ++bis;
+  const std::u16string rest = nurBuchstaben(worin.substr(ende, bis - ende));
+  const bool neuesWort = bis > ende && u_isupper(worin[ende]) && u_islower(worin[ende - 1]);  // "FrankAkte.pdf"
+  return rest.size() > ENDUNG && !neuesWort && std::ranges::none_of(namensteile, [&](const std::u16string& teil) {
+           return rest.starts_with(nurBuchstaben(teil));
+         });
+}
+
+// "karl.steinhuber@…" is not Karl Oberhuber's.
+bool GeschwaerzterText::Begriff::inFremderAdresse(std::u16string_view worin, size_t ort) const {
+  constexpr size_t WORT = 3;  // letters: fewer are initials
+  const auto gehoertDazu = [](char16_t c) { return u_isalnum(c) || c == u'.' || c == u'_' || c == u'-'; };
+  if (!vorname || namensteile.empty()) return false;
+  size_t von = ort, bis = ort;
+  while (von > 0 && gehoertDazu(worin[von - 1])) --von;
+  while (bis < worin.size() && gehoertDazu(worin[bis])) ++bis;
+  if (bis == worin.size() || worin[bis] != u'@') return false;
+  bool andere = false;
+  for (size_t i = von; i < bis; ++i) {
+    const size_t anfang = i;
+    while (i < bis && u_isalpha(worin[i])) ++i;
+    const std::u16string wort = nurBuchstaben(worin.substr(anfang, i - anfang));
+    const bool anderswo = ort < anfang || ort >= i;
+    const auto seiner = [&](std::u16string_view teil) {
+      const size_t da = wort.find(nurBuchstaben(teil));
+      return anderswo ? da == 0 : da != wort.npos;
+    };
+    if (std::ranges::any_of(namensteile, seiner)) return false;
+    andere = andere || (anderswo && wort.size() >= WORT);
+  }
+  return andere;
 }
 
 Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin) const {
   Stellenliste aus = gesucht.in(hier);
-  std::erase_if(aus, [&](const auto& s) { return mittenImWort(worin, size_t(s.first), text); });
+  std::erase_if(aus, [&](const auto& s) {
+    return endetFremdenNamen(worin, size_t(s.first)) || beginntAnderesWort(worin, size_t(s.second)) ||
+           inFremderAdresse(worin, size_t(s.first));
+  });
   return aus;
 }
 

@@ -111,7 +111,7 @@ class AcroForm {
   void neuesFeldSchreiben(const Platzhalter& p);
   void unterDieKommentare();
   void inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g);
-  bool istKnopf(const std::string& name) const;
+  bool wirdGewaehlt(const std::string& name) const;
   std::string rechnung(const FormFeld& f) const;
   PdfWert aktionen(const FormFeld& f) const;
   void textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g);

@@ -261,17 +261,21 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
   }
 }
 
-bool AcroForm::istKnopf(const std::string& name) const {
-  if (const auto alt = nachName.find(name); alt != nachName.end())
-    return roh.geerbt(roh.objekt(alt->second->nummer), "/FT").istName("/Btn");
-  return std::ranges::any_of(auftrag.neueFelder,
-                             [&](const auto& f) { return f.second->name == name && f.second->istAuswahl(); });
+bool AcroForm::wirdGewaehlt(const std::string& name) const {
+  if (const auto alt = nachName.find(name); alt != nachName.end()) {
+    const PdfWert art = roh.geerbt(roh.objekt(alt->second->nummer), "/FT");
+    return art.istName("/Btn") || art.istName("/Ch");
+  }
+  return std::ranges::any_of(auftrag.neueFelder, [&](const auto& f) {
+    return f.second->name == name &&
+           (f.second->istAuswahl() || f.second->typ == FeldTyp::menue || f.second->typ == FeldTyp::liste);
+  });
 }
 
 std::string AcroForm::rechnung(const FormFeld& f) const {
   if (!f.berechnung) return "";
   return berechnungJs(*f.berechnung,
-                      std::ranges::any_of(f.berechnung->felder, [&](const auto& name) { return istKnopf(name); }));
+                      std::ranges::any_of(f.berechnung->felder, [&](const auto& name) { return wirdGewaehlt(name); }));
 }
 
 PdfWert AcroForm::aktionen(const FormFeld& f) const {

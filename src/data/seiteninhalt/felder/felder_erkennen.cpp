@@ -131,7 +131,7 @@ PdfMatrix sicht(int viertel, double breite, double hoehe) {
   }
 }
 
-std::vector<Feldvorschlag> erkennen(FPDF_PAGE seite, int drehung) {
+std::vector<Feldvorschlag> erkennen(FPDF_PAGE seite, int drehung, bool auchBelegte) {
   Feldspuren spuren;
   const PdfPunkt ursprung = seitenUrsprung(seite);
   FS_RECTF box;
@@ -144,7 +144,7 @@ std::vector<Feldvorschlag> erkennen(FPDF_PAGE seite, int drehung) {
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n && !spuren.voll(); ++i)
     objektLesen(FPDFPage_GetObject(seite, i), lage, spuren);
   zeichenLesen(seite, lage, spuren);
-  felderLesen(seite, lage, spuren);
+  if (!auchBelegte) felderLesen(seite, lage, spuren);
   std::vector<Feldvorschlag> aus = felderVorschlagen(spuren);
   for (Feldvorschlag& v : aus) v.rechteck = gedreht.umkehrung()->rahmen(v.rechteck);
   return aus;
@@ -152,13 +152,13 @@ std::vector<Feldvorschlag> erkennen(FPDF_PAGE seite, int drehung) {
 
 }  // namespace
 
-Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite) {
+Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite, bool auchBelegte) {
   std::vector<FormFeldPtr> felder;
   const int drehung = int(seite->rotation());
-  const auto suche = [drehung](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+  const auto suche = [drehung, auchBelegte](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
     if (Buchstabenleser::zuVielText(*nutzung.native, index)) return std::vector<Feldvorschlag>();
     ungeseheneEntfernen(s, nutzung, index);  // a hidden solution names no field
-    return erkennen(s, drehung);
+    return erkennen(s, drehung, auchBelegte);
   };
   for (Feldvorschlag& v : co_await aufSeiteMitDokument(std::move(seite), suche)) {
     FeldDaten daten{.name = std::move(v.name), .typ = v.typ, .rechteck = v.rechteck};

@@ -9,7 +9,8 @@
 
 namespace ostrel {
 
-Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite);
+// `auchBelegte`: where the file has fields already, too.
+Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite, bool auchBelegte = false);
 
 Aufgabe<bool> hatSignaturfeld(std::shared_ptr<PdfDocument> dokument);  // signed or not, also on no page
 
