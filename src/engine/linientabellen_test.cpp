@@ -66,6 +66,22 @@ TEST(Linientabellen, ZellenInEinemText) {
             "Tag\tDienst\tKosten\n7,50\tUrlaub\tOtt\n8,25\tkrank\tCelik\nStand vom 2. Januar");
 }
 
+// The same hours again and again: without rules or blanks, the white between them and the remarks looked like that
+// between words.
+TEST(Linientabellen, RemarksRightBehindHours) {
+  std::string inhalt = text(50, 700, "Tag") + text(125, 700, "Dauer") + text(157.5, 700, "Notiz"),
+              soll = "Tag\tDauer\tNotiz";
+  for (int i = 1; i < 10; ++i) {
+    const std::string tag = "0" + std::to_string(i) + ".03.2026", was = i % 3 == 0   ? ""
+                                                                        : i % 2 == 0 ? "Urlaub"
+                                                                                     : "krank";
+    inhalt += text(50, 700 - 14 * i, tag) + text(136.2, 700 - 14 * i, "8,00");
+    if (!was.empty()) inhalt += text(157.5, 700 - 14 * i, was);
+    soll += "\n" + tag + "\t8,00" + (was.empty() ? "" : "\t" + was);
+  }
+  EXPECT_EQ(kopiert(inhalt), soll);
+}
+
 // Changed texts are set in the room that they had, which may be narrower than their cell: nobody ended their lines.
 TEST(Linientabellen, GeaenderteZellenSindEinAbsatz) {
   const auto zelle = [](const std::string& marke) {
