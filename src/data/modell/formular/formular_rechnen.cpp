@@ -435,10 +435,10 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
     const auto da = damals.find(f.first);
     return da != damals.end() && da->second != f.second;
   });
-  std::set<std::string> getippte;  // in place of a script
+  std::set<std::string> getippte;  // in place of a script, or cut with its value and put back
   for (const auto& [name, wert] : stand) {
     const auto da = damals.find(name);
-    if (blatt.feld(name).fremdeRechnung && !wert.empty() && da != damals.end() && da->second != wert)
+    if (blatt.feld(name).fremdeRechnung && !wert.empty() && (da == damals.end() || da->second != wert))
       getippte.insert(name);
   }
   const auto warDa = [&](const std::string& name) { return damals.contains(name); };
