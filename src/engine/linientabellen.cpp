@@ -1,5 +1,7 @@
 #include "engine/linientabellen.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -617,6 +619,19 @@ PdfRechteck sichtbar(const Buchstabe& b) {
           in(r.oben, f.unten, f.oben)};
 }
 
+// "7,50|Business trip", "Hours|Note": programs that print a file once more make one text of the cells of a row. Where
+// it has the blanks between its words, narrow white without one is that of two cells.
+bool beginntZelle(const std::vector<Buchstabe>& b, size_t i, double luecke) {
+  constexpr double ENG = 0.1;  // font sizes
+  if (i == 0 || luecke < ENG * b[i].groesse) return false;
+  if (i > 1 && b[i - 2].objekt == b[i].objekt && !b[i - 2].leer()) {  // spaced letters
+    const double davor = skalar(b[i - 1].ursprung - b[i - 2].ursprung, b[i].richtung) - b[i - 2].weite;
+    if (davor > luecke / 2) return false;
+  }
+  const char16_t letztes = b[i - 1].text[0], erstes = b[i].text[0];
+  return u_isdigit(letztes) ? u_isalpha(erstes) != 0 : u_islower(letztes) && u_isupper(erstes);
+}
+
 std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection richtung) {
   constexpr double ENG = 0.2, LEER = 0.45;  // font sizes: between letters, and between words
   const bool mitLeeren = std::ranges::any_of(b, &Buchstabe::leer);
@@ -628,7 +643,7 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
     Wort* davor = aus.empty() || b[aus.back().von].objekt != b[i].objekt ? nullptr : &aus.back();
     const double luecke =
         davor ? skalar(b[i].ursprung - b[davor->bis - 1].ursprung, b[i].richtung) - b[davor->bis - 1].weite : 0;
-    if (davor && davor->bis == i && luecke < ENG * b[i].groesse) {
+    if (davor && davor->bis == i && luecke < ENG * b[i].groesse && !(mitLeeren && beginntZelle(b, i, luecke))) {
       davor->bis = i + 1;
       davor->kasten = davor->kasten.vereint(r);
       continue;
@@ -668,6 +683,49 @@ void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buc
       jede(g, t);
     else
       andere(g);
+}
+
+// Boxes to tick, in points: square or round, as an outline, a ring or a filled one.
+constexpr double KLEINSTES_KAESTCHEN = 5, GROESSTES_KAESTCHEN = 16;
+
+bool quadratisch(const PdfRechteck& r) {
+  constexpr double SCHIEF = 1.3;  // the longer side by the shorter one
+  const double kurz = std::min(r.breite(), r.hoehe()), lang = std::max(r.breite(), r.hoehe());
+  return kurz >= KLEINSTES_KAESTCHEN && lang <= GROESSTES_KAESTCHEN && lang <= SCHIEF * kurz;
+}
+
+bool istKaestchen(const Linienzug& punkte) {
+  constexpr double RAND = 0.8;  // points: how thick its edge may be
+  const PdfRechteck r = PdfRechteck::ausPunkten(punkte);
+  return punkte.size() > 3 && quadratisch(r) && std::ranges::all_of(punkte, [&](PdfPunkt p) {
+           return std::min({p.x - r.links, r.rechts - p.x, p.y - r.unten, r.oben - p.y}) < RAND;
+         });
+}
+
+bool kleinerStrich(const PdfRechteck& r) {
+  constexpr double DICK = 1.2;  // points
+  const double lang = std::max(r.breite(), r.hoehe());
+  return std::min(r.breite(), r.hoehe()) < DICK && lang >= KLEINSTES_KAESTCHEN && lang <= GROESSTES_KAESTCHEN;
+}
+
+// Some programs draw each side for itself.
+template <class F>
+void ausStrichen(const std::vector<PdfRechteck>& striche, F&& kaestchen) {
+  constexpr double NAH = 1;  // points
+  for (const PdfRechteck& links : striche)
+    for (const PdfRechteck& rechts : striche) {
+      const PdfRechteck r = links.vereint(rechts);
+      if (links.hoehe() < links.breite() || rechts.hoehe() < rechts.breite() || links.links >= rechts.links ||
+          !quadratisch(r) || std::fabs(links.unten - rechts.unten) > NAH || std::fabs(links.oben - rechts.oben) > NAH)
+        continue;
+      const auto quer = [&](double y) {
+        return std::ranges::any_of(striche, [&](const PdfRechteck& s) {
+          return s.breite() > s.hoehe() && std::fabs(s.mitte().y - y) < NAH && std::fabs(s.links - r.links) < NAH &&
+                 std::fabs(s.rechts - r.rechts) < NAH;
+        });
+      };
+      if (quer(r.unten) && quer(r.oben)) kaestchen(r);
+    }
 }
 
 }  // namespace
@@ -716,31 +774,28 @@ std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vecto
 }
 
 std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite) {
-  constexpr double KLEINSTES = 5, GROESSTES = 16, SCHIEF = 1.3;  // points; the longer side by the shorter one
-  constexpr size_t MEISTE = 1'000;                               // on no form that people fill in
-  std::vector<PdfRechteck> alle;
+  constexpr size_t MEISTE = 1'000;  // on no form that people fill in
+  std::vector<PdfRechteck> alle, striche;
+  const auto dazu = [&](const PdfRechteck& r) {
+    if (std::ranges::none_of(alle, [&](const PdfRechteck& a) { return a.ungefaehr(r, 1); })) alle.push_back(r);
+  };
   const std::function<void(const Inhaltsstrom&, const PdfMatrix&)> sammeln = [&](const Inhaltsstrom& strom,
                                                                                  const PdfMatrix& hin) {
     for (const Malobjekt& o : strom.objekte) {
-      if (alle.size() > MEISTE) return;
+      if (alle.size() > MEISTE || striche.size() > MEISTE) return;
       if (o.kinder) sammeln(*o.kinder, o.matrix.dann(hin));
-      if (o.art != Malart::pfad || o.punkte.size() < 4 || o.punkte.size() > 5) continue;
-      Linienzug ecken;
-      for (const PfadPunkt& p : o.punkte)
-        if (p.art != PfadPunkt::Art::kurve) ecken.push_back(o.matrix.dann(hin).punkt(p.x, p.y));
-      const PdfRechteck r = PdfRechteck::ausPunkten(ecken);
-      const double kurz = std::min(r.breite(), r.hoehe()), lang = std::max(r.breite(), r.hoehe());
-      const auto anEcke = [&](PdfPunkt p) {
-        return std::ranges::any_of(r.eckpunkte(), [&](PdfPunkt e) { return abstand(e, p) < 0.5; });
-      };
-      if (ecken.size() == o.punkte.size() && kurz >= KLEINSTES && lang <= GROESSTES && lang <= SCHIEF * kurz &&
-          std::ranges::all_of(ecken, anEcke) &&
-          std::ranges::none_of(alle, [&](const PdfRechteck& a) { return a.ungefaehr(r, 1); }))
-        alle.push_back(r);
+      if (o.art != Malart::pfad) continue;
+      Linienzug punkte;
+      for (const PfadPunkt& p : o.punkte) punkte.push_back(o.matrix.dann(hin).punkt(p.x, p.y));
+      if (punkte.size() > 1 && kleinerStrich(PdfRechteck::ausPunkten(punkte)))
+        striche.push_back(PdfRechteck::ausPunkten(punkte));
+      else if (istKaestchen(punkte))
+        dazu(PdfRechteck::ausPunkten(punkte));
     }
   };
   sammeln(seite, {});
-  if (alle.size() > MEISTE) return {};
+  if (alle.size() > MEISTE || striche.size() > MEISTE) return {};
+  ausStrichen(striche, dazu);
   std::vector<PdfRechteck> aus;  // those for one digit each touch one another
   for (const PdfRechteck& r : alle)
     if (std::ranges::count_if(alle, [&](const PdfRechteck& a) { return a.erweitert(1).schneidet(r); }) == 1)

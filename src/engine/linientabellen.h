@@ -22,7 +22,7 @@ struct Linienfeld {
 };
 std::vector<Linienfeld> linienfelder(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben);
 
-// Small squares that are drawn apart from others: boxes to tick.
+// Small squares and circles that are drawn apart from others: boxes to tick.
 std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite);
 
 }  // namespace ostrel

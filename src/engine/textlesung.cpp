@@ -369,6 +369,8 @@ class Seitengang {
     ort->second.schrift = schrift;
     if (neu && !s.cid)
       for (const std::string& code : namenloseStriche(_roh, s.dict)) ort->second.besser[code] = DEHNSTRICH;
+    if (neu)
+      for (auto& [code, text] : vertauschteLigaturen(_roh, s.dict)) ort->second.besser[code] = text;
     if (!neu || _roh.aufloesen(s.dict["/ToUnicode"]).istStrom()) return ort->second;
     if (!s.cid)
       einfacheVerbessern(s, ort->second);
@@ -512,15 +514,28 @@ std::map<char32_t, std::u32string> verbundeneBuchstaben(const PdfObjekte& roh, c
   return aus;
 }
 
+std::map<std::string, std::u16string> vertauschteLigaturen(const PdfObjekte& roh, const PdfWert& schrift) {
+  std::map<std::string, std::u16string> aus;
+  const PdfWert karte = roh.aufloesen(schrift["/ToUnicode"]);
+  if (!karte.istStrom()) return aus;
+  for (const auto& [code, text] : cmapVertauschte(roh.dekodiert(karte, 1 << 22).bytes.text()))
+    aus[code] = ausUtf16be(text);
+  return aus;
+}
+
 Verbundene verbundeneBuchstaben(const PdfObjekte& roh, const Inhaltsstrom& strom, FPDF_PAGE seite) {
   Verbundene aus;
   if (std::ssize(strom.objekte) != FPDFPage_CountObjects(seite)) return aus;
   std::map<const InhaltSchrift*, std::pair<std::map<char32_t, std::u32string>, std::set<std::string>>> schriften;
   for (size_t i = 0; i < strom.objekte.size(); ++i) {
     const InhaltSchrift* schrift = strom.objekte[i].schrift.get();
-    if (!schrift || schrift->cid) continue;
+    if (!schrift) continue;
     const auto [ort, neu] = schriften.try_emplace(schrift);
-    if (neu) ort->second = {verbundeneBuchstaben(roh, schrift->dict), namenloseStriche(roh, schrift->dict)};
+    if (neu && !schrift->cid)
+      ort->second = {verbundeneBuchstaben(roh, schrift->dict), namenloseStriche(roh, schrift->dict)};
+    if (neu)  // PDFium tells their letters one by one
+      for (const auto& [_, text] : vertauschteLigaturen(roh, schrift->dict))
+        for (const char16_t c : text) ort->second.first[char32_t(c) << 8] = std::u32string(1, c);
     const auto& [ligaturen, striche] = ort->second;
     const FPDF_PAGEOBJECT objekt = FPDFPage_GetObject(seite, int(i));
     for (const auto& [zeichen, text] : ligaturen) aus[{objekt, zeichen}] = text;

@@ -37,6 +37,8 @@ struct Buchstabe {
 // Joined letters that a font without a character map only names ("f_f"): PDFium tells their codes, as control
 // characters.
 std::map<char32_t, std::u32string> verbundeneBuchstaben(const PdfObjekte& roh, const PdfWert& schrift);
+// … and those that its map spells with turned bytes, by their codes.
+std::map<std::string, std::u16string> vertauschteLigaturen(const PdfObjekte& roh, const PdfWert& schrift);
 using Verbundene = std::map<std::pair<FPDF_PAGEOBJECT, char32_t>, std::u32string>;  // the same by the objects of a page
 Verbundene verbundeneBuchstaben(const PdfObjekte& roh, const Inhaltsstrom& strom, FPDF_PAGE seite);
 

@@ -315,7 +315,7 @@ void PdfBearbeitung::kommentareEinlesen(std::map<int, std::vector<AnmerkungPtr>>
         for (AnmerkungPtr& hier : d.anmerkungen) {
           if (dabei || std::ranges::find(vorher, hier) == vorher.end()) continue;
           const bool zuSeite = hier->text.starts_with("seite:") && a->text.starts_with("seite:");  // it may have moved
-          const std::string text = zuSeite ? a->text : istMessung(hier->art) ? hier->messText() : hier->text;
+          const std::string text = zuSeite ? a->text : istMessung(hier->art) ? hier->messInhalt() : hier->text;
           if (!gleich(nameVon(hier), text, benannt) || spaeterVerlegt(*a, hier->umriss(), zeitenVon(*hier).second))
             continue;
           hier = mitGespraech(hier, *a);

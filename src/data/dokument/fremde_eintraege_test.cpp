@@ -462,6 +462,20 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
 }
 
+// In comment files the value of a measurement and what was said about it are one text.
+TEST_F(FremdeEintraege, BenannteMessungenKommenNichtDoppelt) {
+  const auto b = geoeffnet(textSeiten(1));
+  const AnmerkungPtr wand =
+      neueAnmerkung({.art = AnmerkungsArt::messung, .punkte = {{50, 50}, {150, 50}}, .messKommentar = "Außenwand"});
+  b->anmerkungHinzufuegen(0, wand);
+  b->kommentareEinlesen({{0,
+                          {neueAnmerkung({.art = AnmerkungsArt::linie,
+                                          .punkte = wand->punkte,
+                                          .text = wand->messInhalt(),
+                                          .name = b->nameVon(wand)})}}});
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1u);
+}
+
 TEST_F(FremdeEintraege, BeantworteteKommentareBleibenDieselben) {
   const auto b = geoeffnet(textSeiten(1));
   const auto notizMit = [](const char* text, double y) {

@@ -608,6 +608,25 @@ TEST(Umbau, LinksTreffenIhreStelleAufSeitenAndererGroesse) {
   EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{60, 1400}));
 }
 
+// What other programs measure with, and where they find places on a map.
+TEST(Umbau, MasseUndKartenGeltenAufSeitenAndererGroesse) {
+  const auto b = geoeffnet(
+      testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R] /VP [8 0 R]"}},
+              {"<< /Type /Annot /Subtype /Line /Rect [10 10 110 20] /L [10 15 110 15] /Measure 7 0 R >>",
+               "<< /Type /Measure /R (1 cm = 1 m) /X [<< /U (m) /C 0.04 >>] /D [<< /U (m) /C 1 >>] >>",
+               "<< /Type /Viewport /BBox [100 200 300 400] /Measure << /Subtype /GEO /LPTS [0 0 1 1] >> >>"}));
+  for (const double n : {2.0, 4.0, 1.0}) {
+    abwarten(b->groesseAendern({0}, 0, 0, true, 600 * n, 800 * n));
+    const PdfDatei d(abwarten(b->speichern()));
+    const PdfWert seite = d.objekt(d.seitenNummern()[0]);
+    const PdfWert mass = d.dict(d.dict(d.array(seite["/Annots"])[0])["/Measure"]);
+    EXPECT_NEAR(d.dict(d.array(mass["/X"])[0])["/C"].zahl(0), 0.04 / n, 1e-9);
+    EXPECT_EQ(d.dict(d.array(mass["/D"])[0])["/C"].zahl(0), 1) << "metres in a metre";
+    const PdfWert karte = d.array(d.dict(d.array(seite["/VP"])[0])["/BBox"]);
+    EXPECT_EQ((PdfPunkt{karte[0].zahl(0), karte[3].zahl(0)}), (PdfPunkt{100 * n, 400 * n}));
+  }
+}
+
 TEST(Umbau, WasUeberEinenSchnittReichtStehtAufBeidenSeiten) {
   for (const Aufteilung& a : {Aufteilung{.xAnteile = {0.5}}, Aufteilung{}}) {
     const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792]"}}));

@@ -11,6 +11,7 @@
 
 #include "data/export/absaetze_lesen.h"
 #include "data/export/excel_export.h"
+#include "data/export/geschriebene_spalten.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
@@ -256,8 +257,23 @@ std::vector<int>::iterator reihenende(const Seitenaufbau& aufbau, const Stuecke&
   });
 }
 
+// Whether all that stands side by side in these columns is parted by the gap between two texts.
+bool ohneReihen(const Seitenaufbau& aufbau, const std::vector<Satzspiegel>& geschrieben, int a, int b) {
+  const auto& zeilen = aufbau.zeilen();
+  return !geschrieben.empty() && std::ranges::all_of(aufbau.spalten()[size_t(a)].zeilen, [&](int i) {
+    const PdfRechteck& hier = zeilen[size_t(i)].box;
+    return std::ranges::all_of(aufbau.spalten()[size_t(b)].zeilen, [&](int k) {
+      const PdfRechteck& dort = zeilen[size_t(k)].box;
+      return !inEinerReihe(hier, dort) || std::ranges::any_of(geschrieben, [&](const Satzspiegel& s) {
+        return trennt(s, hier, dort) || trennt(s, dort, hier);
+      });
+    });
+  });
+}
+
 // Columns of a table belong together: what stands side by side in them is a row.
-std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const Stuecke& stuecke, const std::vector<bool>& weg) {
+std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const Stuecke& stuecke, const std::vector<bool>& weg,
+                                   const std::vector<Satzspiegel>& geschrieben) {
   std::vector<size_t> gruppe(aufbau.spalten().size());
   std::iota(gruppe.begin(), gruppe.end(), 0);
   const auto wurzel = [&](size_t i) {
@@ -271,7 +287,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const Stuecke& st
   const auto saetze = [&](int spalte) { return aufbau.spalten()[size_t(spalte)].zellen; };
   const std::set<int> inRegistern = registerspalten(aufbau);
   for (const auto& [a, b] : aufbau.tabellen())
-    if (!leer(a) && !leer(b) && !(saetze(a) && saetze(b)) &&
+    if (!leer(a) && !leer(b) && !(saetze(a) && saetze(b)) && !ohneReihen(aufbau, geschrieben, a, b) &&
         !(inRegistern.contains(a) && inRegistern.contains(b)))  // clauses beside their translation are read one by one
       gruppe[wurzel(size_t(a))] = wurzel(size_t(b));
   std::map<size_t, std::vector<int>> gruppen;
@@ -311,11 +327,6 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const Stuecke& st
   anschriftErkennen(aus, aufbau);
   std::ranges::stable_sort(aus, std::greater(), [](const Leseblock& b) { return b.box.oben; });
   return aus;
-}
-
-bool trennt(const Satzspiegel& s, const PdfRechteck& links, const PdfRechteck& rechts) {
-  const auto darin = [&](const PdfRechteck& r) { return r.oben <= s.oben + 1 && r.unten >= s.unten - 1; };
-  return links.rechts <= s.luecke && rechts.links >= s.luecke && darin(links) && darin(rechts);
 }
 
 bool laufenderAbsatz(const Leseblock& b) { return b.laufend && b.zeilen.size() > 2; }
@@ -386,12 +397,21 @@ bool nebenLaufendem(const Leseblock& block, const Leseblock& laufender) {
          block.box.oben > laufender.unten;
 }
 
+struct Spaltenlagen {
+  std::vector<Satzspiegel> geschriebene{}, spiegel{};
+};
+
 // What stands above comes first. Columns of running text follow one another, unless something across both parts them.
-bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& spiegel, const Leseblock& erster,
+bool davor(const std::vector<Leseblock>& alle, const Spaltenlagen& spalten, const Leseblock& erster,
            const Leseblock& zweiter) {
   constexpr double NEBEN = 3;  // points: what begins no higher stands beside it
   const PdfRechteck &a = erster.box, &b = zweiter.box;
-  for (const Satzspiegel& s : spiegel)
+  for (const Satzspiegel& s : spalten.geschriebene) {
+    if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
+    const auto lage = [&](const PdfRechteck& r) { return r.unten > s.oben - 1 ? 0 : r.oben < s.unten + 1 ? 2 : 1; };
+    if (lage(a) != lage(b)) return lage(a) < lage(b);
+  }
+  for (const Satzspiegel& s : spalten.spiegel)
     if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
   if (const PdfRechteck& links = erster.ganz, &rechts = zweiter.ganz;
       !links.leer() && !rechts.leer() && !untereinander(links, rechts) && links.oben > rechts.unten &&
@@ -420,14 +440,14 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
   return getrennt ? &hoeher == &a : links;
 }
 
-std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke, const std::vector<Satzspiegel>& spiegel) {
+std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke, const Spaltenlagen& spalten) {
   if (bloecke.size() > GEORDNET) return bloecke;
   const size_t n = bloecke.size();
   std::vector<std::vector<size_t>> danach(n);
   std::vector<int> offen(n);
   for (size_t a = 0; a < n; ++a)
     for (size_t b = a + 1; b < n; ++b) {
-      const bool zuerst = davor(bloecke, spiegel, bloecke[a], bloecke[b]);
+      const bool zuerst = davor(bloecke, spalten, bloecke[a], bloecke[b]);
       danach[zuerst ? a : b].push_back(zuerst ? b : a);
       ++offen[zuerst ? b : a];
     }
@@ -936,14 +956,15 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
            (z.groesse > 1.05 * ueblich && schriftStil(FPDFTextObj_GetFont(z.stuecke.front().objekt)).fett);
   };
   std::vector<WordAbsatz> aus;
-  std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, stuecke, weg);
+  std::vector<Satzspiegel> geschrieben = geschriebeneSpalten(aufbau, folge, weg);
+  std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, stuecke, weg, geschrieben);
   if (!folge.empty())
     for (Leseblock& b : ungeordnete) b.folge = folge[size_t(b.zeilen.front())];
   beschriftungenVerbinden(ungeordnete, aufbau);
   listenTrennen(ungeordnete, aufbau);
   for (const Seitentabelle& t : tabellen) ungeordnete.push_back({.box = t.ort, .tabelle = &t});
   std::vector<Satzspiegel> spiegel = satzspiegel(ungeordnete);
-  const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), spiegel);
+  const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), {std::move(geschrieben), spiegel});
   std::set<int> punkte;
   for (const std::vector<TextZeile>& zeile : stuecke) punkte.insert(punktVon(verbundeneStuecke(zeile)));
   const auto istPunkt = [&](const std::string& text) {

@@ -345,7 +345,7 @@ TEST(WordExport, KlauselnNebenIhrerUebersetzung) {
   std::string alle;
   for (const WordAbsatz& a : absaetze) alle += a.text + "\n";
   ASSERT_EQ(absaetze.size(), 20U) << alle;
-  EXPECT_EQ(absaetze[6].text,
+  EXPECT_EQ(absaetze[5].text,
             "Das Mietverhältnis beginnt am 1. Oktober 2026 und endet am 30. September 2027, ohne dass es einer "
             "Kündigung bedarf.");
   EXPECT_EQ(absaetze[7].text,
@@ -679,6 +679,10 @@ TEST(WordExport, WasDanebenStehtKommtDanach) {
   zeilen(200, 703, 13, haupt);
   const std::string lebenslauf = word();
   EXPECT_LT(lebenslauf.find("Englisch"), lebenslauf.find("Profil")) << lebenslauf;
+  zeilen(60, 700, 13, leiste);  // on the lines of the text beside it, like the rows of a table
+  zeilen(200, 700, 13, haupt);
+  const std::string buendig = word();
+  EXPECT_LT(buendig.find("Englisch"), buendig.find("Profil")) << buendig;
 
   zeilen(60, 700, 13, {"Herrn", "Manfred Behrens", "Dorfstr. 17", "24214 Gettorf"});
   zeilen(330, 700, 10.5, {"Ihr Zeichen:", "Unser Zeichen:", "Telefon:", "Datum:"});
@@ -1628,6 +1632,21 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
 }
 
+// A sum left them out. Marks at school, ranges and telephone numbers stay what they are.
+TEST(ExcelExport, TheColumnTellsTheSignOfWholeNumbers) {
+  const auto zellen = [](const std::vector<std::string>& spalte) {
+    ZellenTabelle tabelle;
+    for (const std::string& t : spalte) tabelle.push_back({"x", t});
+    std::string aus;
+    for (const auto& [ort, wert] : ganzeMitVorzeichen(tabelle)) aus += spalte[ort.first] + "=" + wert.zahl + " ";
+    return aus;
+  };
+  EXPECT_EQ(zellen({"Abweichung", "-3", "+8", "10", "+2"}), "+8=8 +2=2 ");
+  EXPECT_EQ(zellen({"Saldo", "1.250,00-", "412-", "80"}), "412-=-412 ");
+  EXPECT_EQ(zellen({"Note", "2-", "1", "3+"}), "");
+  EXPECT_EQ(zellen({"Telefon", "+49", "Vorwahl", "341"}), "");
+}
+
 // A dash says "nothing" where other rows have amounts, and is a sign elsewhere; dates and names are no totals.
 TEST(ExcelExport, ZeichenNebenBetraegen) {
   const auto reihe = [](double oben, std::vector<TextZeile> zellen) {
@@ -2424,16 +2443,33 @@ TEST(ExcelExport, AnswersOnDottedLinesFollowTheirLabels) {
   }
 }
 
-// "Paket X Palette Express" does not tell which one was ticked.
+// "Paket X Palette Express" does not tell which one was ticked, and a stroke of the pen said nothing at all.
 TEST(TextExport, DrawnBoxesThatWereTickedReadSo) {
-  const auto document = geoeffnet(
-      testPdf({{"BT /F1 10 Tf 56 700 Td (Versandart:) Tj 79 0 Td (Paket) Tj 90 0 Td (Palette) Tj 90 0 Td (Express) Tj "
-                "ET 120 698 10 10 re S 210 698 10 10 re S 300 698 10 10 re S"}}));
-  document->anmerkungHinzufuegen(
-      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{211, 709.5}}, .text = "X", .schriftgroesse = 12}));
-  const Bytes pdf = abwarten(fuerTextExport(document));
-  for (const std::string& text : {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
-    EXPECT_EQ(verbunden(woerter(text), " "), "Versandart: ☐ Paket ☒ Palette ☐ Express");
+  const auto strich = [](std::vector<PdfPunkt> punkte) {
+    return neueAnmerkung({.art = AnmerkungsArt::freihand, .punkte = std::move(punkte), .breite = 1});
+  };
+  const std::vector<AnmerkungPtr> text{
+      neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{211, 709.5}}, .text = "X", .schriftgroesse = 12})},
+      kreuz{strich({{209, 697}, {215, 703}, {221, 709}}), strich({{209, 709}, {215, 703}, {221, 697}})},
+      haken{strich({{211, 705}, {215, 700}, {224, 714}})};
+  const auto kasten = [](const std::string& form) {
+    std::string aus;
+    for (const char* x : {"120", "210", "300"}) aus += std::string(" q 1 0 0 1 ") + x + " 698 cm " + form + " Q";
+    return aus;
+  };
+  for (const std::string form : {"0 0 10 10 re S", "0 0 m 10 0 l S 0 10 m 10 10 l S 0 0 m 0 10 l S 10 0 m 10 10 l S",
+                                 "0 0 10 10 re .6 .6 8.8 8.8 re f*"})
+    for (const auto& ticked : {text, kreuz, haken}) {
+      const auto document =
+          geoeffnet(testPdf({{"BT /F1 10 Tf 56 700 Td (Versandart:) Tj 79 0 Td (Paket) Tj 90 0 Td "
+                              "(Palette) Tj 90 0 Td (Express) Tj ET" +
+                              kasten(form)}}));
+      for (const AnmerkungPtr& a : ticked) document->anmerkungHinzufuegen(0, a);
+      const Bytes pdf = abwarten(fuerTextExport(document));
+      for (const std::string& t :
+           {abwarten(seitenTexte(pdf)).at(0), absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten)})
+        EXPECT_EQ(verbunden(woerter(t), " "), "Versandart: ☐ Paket ☒ Palette ☐ Express") << form;
+    }
 }
 
 // All answers stood at the end of the line, as if the last label had them all.

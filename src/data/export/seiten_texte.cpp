@@ -65,31 +65,55 @@ void gewaehltesSchreiben(const std::shared_ptr<PdfBearbeitung>& kopie) {
   });
 }
 
-bool kannKreuzSein(const Anmerkung& a) {
+// What may tick a box. Other programs make one annotation of all strokes on a page.
+std::vector<Linienzug> kreuzstriche(const SeitenEintrag& seite) {
   constexpr double KLEINSTES = 4, GROESSTES = 26;  // points
-  const bool strich = a.art == AnmerkungsArt::freihand || a.art == AnmerkungsArt::linie ||
-                      a.art == AnmerkungsArt::polylinie || a.art == AnmerkungsArt::streckenzug;
-  const double gross = std::max(a.umriss().breite(), a.umriss().hoehe());
-  return strich && gross > KLEINSTES && gross < GROESSTES;
+  std::vector<Linienzug> aus;
+  for (const AnmerkungPtr& a : seite.anmerkungen)
+    if (a->art == AnmerkungsArt::freihand || a->art == AnmerkungsArt::linie || a->art == AnmerkungsArt::polylinie ||
+        a->art == AnmerkungsArt::streckenzug)
+      aus.push_back(a->punkte);
+  for (const FremdeAnmerkungPtr& f : seite.fremde)
+    if (!f->entfernt && !f->versteckt) std::ranges::copy(f->linien, std::back_inserter(aus));
+  std::erase_if(aus, [](const Linienzug& strich) {
+    const PdfRechteck r = PdfRechteck::ausPunkten(strich);
+    const double gross = std::max(r.breite(), r.hoehe());
+    return strich.size() < 2 || gross <= KLEINSTES || gross >= GROESSTES;
+  });
+  return aus;
 }
 
-// Who has a pen ticks a printed box with strokes: texts have a cross in their place.
-Aufgabe<> gezeichneteKreuzeSchreiben(std::shared_ptr<PdfBearbeitung> kopie) {
+// The box that a stroke is meant for. A tick reaches far out of it: its lowest point is inside.
+const PdfRechteck* angekreuztes(const std::vector<PdfRechteck>& kaesten, const Linienzug& strich) {
   constexpr double DANEBEN = 2;  // points
+  const PdfPunkt mitte = PdfRechteck::ausPunkten(strich).mitte();
+  const PdfRechteck* aus = nullptr;
+  for (const PdfPunkt p : {mitte, *std::ranges::min_element(strich, {}, &PdfPunkt::y)})
+    for (const PdfRechteck& r : kaesten)
+      if (r.erweitert(DANEBEN).enthaelt(p) && (!aus || abstand(r.mitte(), mitte) < abstand(aus->mitte(), mitte)))
+        aus = &r;
+  return aus;
+}
+
+// Who has a pen ticks a box with strokes: texts have a cross in their place.
+Aufgabe<> gezeichneteKreuzeSchreiben(std::shared_ptr<PdfBearbeitung> kopie) {
   for (int i = 0; i < kopie->seitenzahl(); ++i) {
-    std::vector<PdfPunkt> mitten;
-    for (const AnmerkungPtr& a : kopie->eintraege()[size_t(i)]->anmerkungen)
-      if (kannKreuzSein(*a)) mitten.push_back(a->umriss().mitte());
-    const auto text = mitten.empty() ? std::nullopt : co_await kopie->seiten()[size_t(i)]->loadText();
-    if (!text) continue;
-    for (const PdfRechteck& r : gedruckteKaestchen(*text)) {
-      if (std::ranges::none_of(mitten, [&](PdfPunkt p) { return r.erweitert(DANEBEN).enthaelt(p); })) continue;
-      const double groesse = std::clamp(r.hoehe(), 5.0, 12.0);
-      kopie->anmerkungHinzufuegen(i,
-                                  neueAnmerkung({.art = AnmerkungsArt::text,
-                                                 .punkte = {{r.mitte().x - groesse / 3, r.mitte().y + 0.6 * groesse}},
-                                                 .text = "X",
-                                                 .schriftgroesse = groesse}));
+    const std::vector<Linienzug> striche = kreuzstriche(*kopie->eintraege()[size_t(i)]);
+    if (striche.empty()) continue;
+    const PdfPagePtr seite = kopie->seiten()[size_t(i)];
+    std::vector<PdfRechteck> kaesten = co_await gezeichneteKaestchen(seite);
+    if (const auto text = co_await seite->loadText())
+      std::ranges::copy(gedruckteKaestchen(*text), std::back_inserter(kaesten));
+    std::set<const PdfRechteck*> gekreuzte;
+    for (const Linienzug& strich : striche)
+      if (const PdfRechteck* r = angekreuztes(kaesten, strich)) gekreuzte.insert(r);
+    for (const PdfRechteck* r : gekreuzte) {
+      const double groesse = std::clamp(r->hoehe(), 5.0, 12.0);
+      const PdfPunkt m = r->mitte();
+      kopie->anmerkungHinzufuegen(i, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                    .punkte = {{m.x - groesse / 3, m.y + 0.6 * groesse}},
+                                                    .text = "X",
+                                                    .schriftgroesse = groesse}));
     }
   }
 }
@@ -167,9 +191,7 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   const bool zweideutige =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return zweideutig(*f.second); });
   std::set<int> lesbar;
-  const bool kreuze = std::ranges::any_of(*stand, [](const SeitenEintragPtr& e) {
-    return std::ranges::any_of(e->anmerkungen, [](const AnmerkungPtr& a) { return kannKreuzSein(*a); });
-  });
+  const bool kreuze = std::ranges::any_of(*stand, [](const SeitenEintragPtr& e) { return !kreuzstriche(*e).empty(); });
   if (gewaehltes || zweideutige || kreuze || !(co_await verdeckteWorte(dokument)).empty()) {
     dokument = co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::exchange(sicht, {})), dokument->name);
     if (gewaehltes) gewaehltesSchreiben(dokument);

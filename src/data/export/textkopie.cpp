@@ -43,6 +43,10 @@ bool kannGemaltesHaben(FPDF_PAGE seite) {
 
 }  // namespace
 
+Aufgabe<std::vector<PdfRechteck>> gezeichneteKaestchen(PdfPagePtr seite) {
+  co_return (co_await aufSeiteMitDokument(std::move(seite), gezeichnetes)).kaesten;
+}
+
 Aufgabe<Textkopie> Textkopie::oeffnen(Bytes pdf) {
   Textkopie aus;
   aus._ganz = co_await PdfDocument::openData(pdf);

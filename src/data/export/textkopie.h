@@ -37,4 +37,6 @@ class Textkopie {
       _gedruckt;  // the second one lacks what was filled in and typed; null: nothing was
 };
 
+Aufgabe<std::vector<PdfRechteck>> gezeichneteKaestchen(PdfPagePtr seite);  // to tick, on the page
+
 }  // namespace ostrel

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <unordered_map>
 
 #include "data/export/getipptes.h"
@@ -166,8 +167,12 @@ class Folge {
     const bool satz = z.buchstaben >= SATZ && wort(u->worte.front()).text.find('@') == std::string::npos;
     const bool weiter =
         z.ende == '-' || (satz && (u_islower(anfang.kern[0]) || std::ranges::any_of(_zeilen, gleichWeit)));
-    const int dazwischen = stelle(u->worte.front()).nummer - stelle(z.worte.back()).nummer;
-    if (dazwischen > 0 && dazwischen < KURZ) return;  // the value beside a label of two lines
+    const int von = stelle(z.worte.back()).nummer, bis = stelle(u->worte.front()).nummer;
+    const auto vonLinks = [&](int i) {  // out of a side bar
+      return stelle(i).nummer > von && stelle(i).nummer < bis && wort(i).ort.rechts < z.ort.links;
+    };
+    const bool seitenleiste = std::ranges::any_of(std::views::iota(0, int(_worte.size())), vonLinks);
+    if (bis > von && bis - von < KURZ && !seitenleiste) return;  // the value beside a label of two lines
     if (weiter && !folgt(z.worte.back(), u->worte.front())) _aus.emplace_back(z.worte.back(), u->worte.front());
   }
 

@@ -92,9 +92,13 @@ void MassstabBefehle::festeWerteNennen(const SeitenStand& vorher) const {
 
 void MassstabBefehle::geaendert(const SeitenStand& vorher) {
   festeWerteNennen(vorher);
+  if (_angebot && veraltet(_angebot->second).empty()) {  // the old scale is back
+    meldungSchliessen(_angebot->first);
+    _angebot.reset();
+  }
   size_t alte = 0;
   for (const auto& [seite, paare] : veraltet(vorher)) alte += paare.size();
-  if (alte)
+  if (alte) {
     meldungZeigen(tr("{0} Messung(en) haben noch den alten Maßstab", {std::to_string(alte)}),
                   {.aktion = tr("Anpassen"),
                    .bei =
@@ -105,6 +109,8 @@ void MassstabBefehle::geaendert(const SeitenStand& vorher) {
                    .ms = 12000,
                    .schliessbar = true,
                    .von = e->bearbeitung.get()});
+    _angebot = {letzteMeldung(), vorher};
+  }
   if (!_schritt) return;
   const SeitenStand jetzt = e->bearbeitung->stand();
   if (jetzt == _schritt->vorher && st().massstab == _schritt->neu) st().massstabSetzen(_schritt->alt);

@@ -28,6 +28,7 @@ class MassstabBefehle : public EditorTeil {
     double alt = 0, neu = 0;
   };
   std::optional<Schritt> _schritt;
+  std::optional<std::pair<int, SeitenStand>> _angebot;  // the message that offers to measure anew, since this state
   AnmerkungsSteuerung& st() const;
   std::optional<double> derSeite() const;  // none: not set for the page
   void setzen(int seite, double massstab, bool alle);

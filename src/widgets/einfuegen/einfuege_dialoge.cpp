@@ -37,7 +37,8 @@ class CodeDialog : public Fragebogen<std::string, CodeOptionen> {  // the propos
                                     .mehrzeilig = true,
                                     .zeilenMin = 1,
                                     .zeilenMax = 4,
-                                    .anfangsFokus = true})
+                                    .anfangsFokus = true,
+                                    .allesBeiFokus = true})  // a typed address must not follow the proposed path
                                .als("code_daten")},
                           12),
          .knoepfe = {abbrechen(), bestaetigen("code_ok", tr("Einfügen##Werkzeuge"), [this] { fertig(); })},

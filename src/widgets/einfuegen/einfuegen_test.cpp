@@ -54,6 +54,8 @@ TEST_F(Einfuegen, Codes) {
   for (const auto& [art, text] : {std::pair{"qr", "Ü"}, {"dataMatrix", "Ostrel 42"}, {"code128", "OSTREL-42"}}) {
     befehl("code");
     EXPECT_EQ(t->text("code_daten"), "blaetter.pdf");
+    t->schreibe("www");
+    EXPECT_EQ(t->text("code_daten"), "www");
     t->tippe("code_art");
     t->tippe(art);
     hinein("code_daten", " ");

@@ -547,7 +547,7 @@ FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
 void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
   const bool fremd = !FeldAblage::instanz().kommtAus(e->bearbeitung);
-  Felder neue = FeldAblage::instanz().holen(namen(), bei, fremd);
+  Felder neue = FeldAblage::instanz().holen(namen(), bei, fremd, int(e->eintrag(seite)->seite->rotation()));
   if (neue.empty()) return;
   // In another document their model is another field, if there is one of that name.
   if (fremd)

@@ -460,7 +460,9 @@ bool EditorKontext::befehlen(std::string_view id) {
     if (!e->befehl(id)->tippenBleibt) co_await eingabenUebernehmen(e);
     co_await e->frei();
     const Befehl* b = e->befehl(id);
-    if (e->gezeigt() && e->erlaubt(*b)) Rueckruf<>(b->aktion)();
+    if (!e->gezeigt() || !e->erlaubt(*b)) co_return;
+    e->_ohneMeldungBis = 0;  // its messages are about itself: "Saved" takes nothing back
+    Rueckruf<>(b->aktion)();
   }(shared_from_this(), std::string(id)));
   return true;
 }

@@ -108,10 +108,11 @@ Aufgabe<> KommentarDateien::alleAusgeben(std::string name, Format format) {
 }
 
 // No such file knows layers: whoever reads it has them in the open.
-std::string KommentarDateien::davonVersteckt(const SeitenListe& seiten) const {
+std::string KommentarDateien::davonVersteckt(const SeitenListe& seiten, bool nurMessungen) const {
   int versteckte = 0;
   for (const SeitenEintragPtr& s : seiten)
-    for (const AnmerkungPtr& a : s->anmerkungen) versteckte += !e->bearbeitung->ebeneSichtbar(a->ebene);
+    for (const AnmerkungPtr& a : s->anmerkungen)
+      versteckte += (!nurMessungen || istMessung(a->art)) && !e->bearbeitung->ebeneSichtbar(a->ebene);
   return versteckte ? ". " + tr("Davon {0} auf ausgeblendeten Ebenen", {std::to_string(versteckte)}) : "";
 }
 
@@ -166,13 +167,15 @@ Aufgabe<> KommentarDateien::alsPdf() {
 Aufgabe<> KommentarDateien::messwerte() {
   co_await eingabenUebernehmen(e);
   if (!e->gezeigt()) co_return;
-  const std::vector<Messwert> werte = messwerteListe(e->bearbeitung->eintraege());
+  const SeitenListe seiten = e->bearbeitung->eintraege();
+  const std::vector<Messwert> werte = messwerteListe(seiten);
   if (werte.empty()) co_return e->meldung(tr("Keine Messungen im Dokument"));
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         if (co_await textSpeichern(messwerteAlsCsv(werte), csvName(e->bearbeitung->name, tr("Messwerte")),
                                    e->bearbeitung)) {
-          e->meldung(tr("{0} Messwerte als CSV gespeichert", {std::to_string(werte.size())}));
+          e->meldung(tr("{0} Messwerte als CSV gespeichert", {std::to_string(werte.size())}) +
+                     davonVersteckt(seiten, true));  // the sums have them, too
         }
       },
       true);

@@ -27,7 +27,8 @@ class KommentarDateien : public EditorTeil {
   Aufgabe<> lesen(Bytes datei);
   Aufgabe<std::vector<PdfPunkt>> ursprunge() const;
   std::vector<AnmerkungPtr> mitZeiten(std::vector<AnmerkungPtr> anmerkungen) const;
-  std::string davonVersteckt(const SeitenListe& seiten) const;  // to be told with a list of comments
+  // To be told with a list of comments or measurements.
+  std::string davonVersteckt(const SeitenListe& seiten, bool nurMessungen = false) const;
 };
 
 }  // namespace ostrel

@@ -149,6 +149,22 @@ TEST_F(Kommentare, ListsHoldWhatIsStillBeingTyped) {
   std::filesystem::remove_all(ordner);
 }
 
+TEST_F(Kommentare, SumsTellOfHiddenMeasurements) {
+  std::filesystem::create_directories(ordner);
+  e->aendern([&] {
+    e->bearbeitung->ebeneAnlegen("Intern");
+    for (const char* ebene : {"", "Intern"})
+      e->bearbeitung->anmerkungHinzufuegen(
+          0, neueAnmerkung({.art = AnmerkungsArt::messung, .punkte = {{50, 50}, {150, 50}}, .ebene = ebene}));
+    e->bearbeitung->ebeneSetzen("Intern", false);
+  });
+  t->dateiAntwort({ordner + "/werte.csv"});
+  e->befehlen("messwerte_csv");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("~Messwerte als CSV"); }));
+  EXPECT_EQ(t->text("meldung_text"), "2 Messwerte als CSV gespeichert. Davon 1 auf ausgeblendeten Ebenen");
+  std::filesystem::remove_all(ordner);
+}
+
 TEST_F(Kommentare, SummaryAsksForPages) {
   neu(1, AnmerkungsArt::notiz, 300);
   e->befehlen("kommentare_zusammenfassung");

@@ -53,6 +53,7 @@ Aufgabe<> VerweisBefehle::folgen(int seite, AnmerkungPtr a) {
     e->gewiss<AnmerkungsTeil>()->steuerung->anmerkungAntippen({a, seite});
     co_return;
   }
+  if (a->text.empty()) co_return e->meldung(tr("Die Seite, zu der dieser Link führte, ist nicht mehr im Dokument"));
   if (!a->text.starts_with(zurSeite)) co_return co_await linkOeffnen(a->text);
   const auto nummer = ganzLesen(std::string_view(a->text).substr(zurSeite.size()));
   if (!nummer || *nummer < 1 || *nummer > e->bearbeitung->seitenzahl() || !e->betrachter.bereit()) co_return;

@@ -39,6 +39,10 @@ TEST_F(Verweise, OurLinksLeadToTheirPageAndBack) {
   tippe({150, 270});
   t->zeitVor(500);
   EXPECT_EQ(e->seitenIndex(), 0) << "there is no such page";
+
+  link("");
+  tippe({150, 270});
+  EXPECT_TRUE(t->da("=Die Seite, zu der dieser Link führte, ist nicht mehr im Dokument")) << "it was deleted";
 }
 
 TEST_F(Verweise, AddressesOpenOnlyAfterAQuestion) {

@@ -333,6 +333,9 @@ TEST_F(Befehle, OlderMeasurementsTakeANewScaleWhenAsked) {
   t->tippe("zahl_ok");
   EXPECT_EQ(massstaebe(), std::pair(100.0, 20.0));
   EXPECT_EQ(t->text("meldung_text"), "1 Messung(en) haben noch den alten Maßstab");
+  e->aendern([&] { e->bearbeitung->rueckgaengig(); });
+  EXPECT_FALSE(t->da("meldung_aktion")) << "they have the scale of the page again";
+  e->aendern([&] { e->bearbeitung->wiederholen(); });
   t->tippe("meldung_aktion");
   EXPECT_EQ(massstaebe(), std::pair(50.0, 20.0));
   e->bearbeitung->rueckgaengig();

@@ -8,6 +8,7 @@
 #include "data/export/pdf_vergleich.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "grund/abbild.h"
+#include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -99,7 +100,8 @@ Aufgabe<> PruefBefehle::vergleichen() {
         Bytes pdf = co_await b->gezeigt(sicht);
         try {
           // Opened like any document: also when it has to be mended, and with its fields as the window shows them.
-          const bool eigene = b->pfad && anderes->pfad == *b->pfad;  // asked of its tab it would show no change
+          const bool eigene =  // asked of its tab it would show no change
+              b->pfad && anderes->pfad && selbeDatei(*anderes->pfad, *b->pfad);
           const auto zweites = co_await PdfBearbeitung::oeffnen(
               eigene ? co_await DateiAbbild::lesen(*b->pfad) : anderes->daten, anderes->name, {},
               [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); });

@@ -265,6 +265,9 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bo
     punkt = jetzt;
   }
   auto info = co_await textObjektBei(wie, punkt, true);
+  if (_oeffnet && _block && _block->kennung == kennung)  // the chosen text is meant, also where it lies on another one
+    for (TextObjektInfo& t : co_await textObjekteLesen(wie))
+      if (_block && textRahmen(_block->info).ungefaehr(textRahmen(t), GLEICH)) info = std::move(t);
   const auto jetzt = e->seiteMit(kennung);
   if (!e->gezeigt() || !jetzt) co_return;
 

@@ -249,8 +249,9 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   if (!co_await e->leseansicht()) co_return;
   const auto hier = e->seiteMit(b.kennung);
   if (!hier || !e->gezeigt() || _block || _feld->offen()) co_return;
-  blockSetzen(
-      Block{b.kennung, b.info.abgebildet({m[0], m[1], m[2], m[3], m[4], m[5]}), e->eintrag(*hier), std::move(objekte)});
+  const PdfMatrix weg{m[0], m[1], m[2], m[3], m[4], m[5]};
+  _blockPunkt = weg.punkt(_blockPunkt.x, _blockPunkt.y);  // who types now goes on there
+  blockSetzen(Block{b.kennung, b.info.abgebildet(weg), e->eintrag(*hier), std::move(objekte)});
 }
 
 Aufgabe<> TextBearbeiter::blockDrehen() {

@@ -32,7 +32,7 @@ AnmerkungPtr alsArt(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt>
   AnmerkungsDaten k = mitGespraech(a, art, std::move(punkte));
   k.farbe = a.farbe;
   k.breite = a.breite;
-  k.text = istMessung(a.art) ? "" : a.text;
+  k.text = istMessung(a.art) ? a.messKommentar : a.text;
   k.gefuellt = fuellbar(art) && a.gefuellt;
   k.deckkraft = a.deckkraft;
   k.druckbar = a.druckbar;

@@ -37,13 +37,17 @@ std::vector<PdfPunkt> ecken(const Anmerkung& a) {
   return a.art == AnmerkungsArt::rechteck || a.art == AnmerkungsArt::wolke ? konturPunkte(a) : offenerZug(a.punkte);
 }
 
+// What was said about a shape stands beside the value of its measurement, and is the text of the shape again.
 AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> punkte, double massstab) {
+  const bool wert = istMessung(art);
+  std::string gesagt = istMessung(a.art) ? a.messKommentar : a.text;
+  if (!wert && istMessung(a.art) && !a.text.empty()) gesagt = a.text + (gesagt.empty() ? "" : "\n" + gesagt);
   return neueAnmerkung({
       .art = art,
       .punkte = std::move(punkte),
       .farbe = a.farbe,
       .breite = a.breite,
-      .text = istMessung(art) ? "" : a.text,
+      .text = wert ? "" : gesagt,
       .schriftgroesse = a.schriftgroesse,
       .massstab = massstab,
       .gefuellt = art == AnmerkungsArt::vieleck && a.gefuellt,
@@ -55,7 +59,9 @@ AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> pu
       .statusZeit = a.statusZeit,
       .fruehereUrteile = a.fruehereUrteile,
       .ebene = a.ebene,
+      .druckbar = a.druckbar,
       .name = a.name,
+      .messKommentar = wert ? gesagt : "",
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -34,6 +35,18 @@ TEST(MessUmwandlung, Formen) {
   EXPECT_EQ(messungUmwandeln(*neu(freihand, {{0, 0}, {1, 0.5}, {2, 0}, {3, 0}}), MessZiel::linienzug, 1)->punkte,
             (std::vector<PdfPunkt>{{0, 0}, {2, 0}, {3, 0}}));
   EXPECT_FALSE(messungUmwandeln(*f, MessZiel::strecke, 1));
+}
+
+TEST(MessUmwandlung, WhatWasSaidAboutAShapeStays) {
+  const AnmerkungPtr weg =
+      neueAnmerkung({.art = streckenzug, .punkte = {{0, 0}, {9, 0}, {9, 9}}, .text = "Weg Ost", .druckbar = false});
+  const AnmerkungPtr gemessen = messungUmwandeln(*weg, MessZiel::linienzug, 100);
+  EXPECT_EQ(gemessen->messKommentar, "Weg Ost");
+  EXPECT_FALSE(gemessen->messwertFrei()) << "its value is measured";
+  EXPECT_FALSE(gemessen->druckbar) << "as before";
+  EXPECT_EQ(messungUmwandeln(*gemessen, MessZiel::umfang, 100)->messKommentar, "Weg Ost");
+  EXPECT_EQ(messungUmwandeln(*gemessen, MessZiel::ohne, 100)->text, "Weg Ost");
+  EXPECT_EQ(alsVieleck(*gemessen)->text, "Weg Ost");
 }
 
 TEST(Messbereich, KleinsterUmDenPunkt) {

@@ -250,13 +250,14 @@ void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten, st
   _eingefuegt = 0;
 }
 
-std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel, bool fremd) {
+std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel, bool fremd, int drehung) {
   if (leer()) return {};
   PdfPunkt versatz;
   if (ziel) {
-    versatz = *ziel - _felder[0]->rechteck.ecken()[0];
+    versatz = *ziel - rahmenPunkt(_felder[0]->rechteck, drehung, 0, 0);
   } else {
-    versatz = PdfPunkt{12, -12} * (_eingefuegt + !fremd);
+    const double weg = 12 * (_eingefuegt + !fremd);
+    versatz = sichtPunkt({}, drehung, weg, weg);
     ++_eingefuegt;
   }
   std::vector<FormFeldPtr> aus;

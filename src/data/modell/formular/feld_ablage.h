@@ -49,8 +49,9 @@ class FeldAblage {
   const std::vector<FormFeldPtr>& felder() const { return _felder; }
   // New fields with free names: at `ziel` (top left corner of the first), else a bit further down with every paste.
   // What was cut is still itself: it comes back with its name and its value unless there is another by now. In another
-  // document (`fremd`) fields have the same names and places: a form's letter was written anew.
-  std::vector<FormFeldPtr> holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel = {}, bool fremd = false);
+  // document (`fremd`) fields have the same names and places: a form's letter was written anew. `drehung`: of the page.
+  std::vector<FormFeldPtr> holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel = {}, bool fremd = false,
+                                 int drehung = 0);
 
  private:
   std::vector<FormFeldPtr> _felder;

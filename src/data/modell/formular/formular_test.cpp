@@ -648,6 +648,8 @@ TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   EXPECT_EQ(neu[0]->rechteck, (PdfRechteck{12, -12, 22, -2}));
   EXPECT_EQ(ablage.holen({})[0]->rechteck.links, 24);
   EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5})[0]->rechteck, (PdfRechteck{5, -5, 15, 5}));
+  EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5}, false, 1)[0]->rechteck, (PdfRechteck{5, 5, 15, 15})) << "a turned page";
+  EXPECT_EQ(ablage.holen({}, {}, false, 1)[0]->rechteck, (PdfRechteck{36, 36, 46, 46}));
 
   ablage.setzen({gelesenesFeld({.name = "Preis", .rechteck = {0, 0, 10, 10}, .wert = "3", .standardwert = "2"})});
   for (const auto& [name, links] : {std::pair{"Preis", 0}, {"Preis1", 12}}) {

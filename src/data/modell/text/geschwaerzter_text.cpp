@@ -49,7 +49,8 @@ constexpr std::u16string_view BEGLEITER =
 // Forms print these beside what people write.
 constexpr std::u16string_view BEZEICHNUNGEN =
     u" Name Namen Vorname Vornamen Rufname Nachname Zuname Familienname Geburtsname Geburtsdatum Geburtsort Adresse "
-    u"Anschrift Straße Wohnort Telefon Telefax Mobil Unterschrift Datum Firstname Surname Address Phone Signature "
+    u"Anschrift Straße Wohnort Telefon Telefax Mobil Unterschrift Datum Diagnose Befund Verdacht Firstname Surname "
+    u"Address Phone Signature "
     u"Date ";
 // Between a title and a name, or the parts of one: "Familie von Thalhausen", "van der Berg".
 constexpr std::u16string_view VERBINDUNGEN = u" von vom van de del della di da dos du zu bin ben al el af av ten ter ";
@@ -183,15 +184,21 @@ std::vector<std::string> namenIn(std::string_view text) {
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
   std::set<std::u16string> alle;
   std::map<std::u16string, std::set<std::u16string>> namensteile;  // the others of the same name
-  const auto einName = [&](const std::vector<std::u16string>& teile) {
-    for (const std::u16string& einer : teile)
-      for (const std::u16string& anderer : teile) {
-        if (einer == anderer) continue;
-        std::set<std::u16string> einerAuch = wieInAdressen({einer}), andererAuch = wieInAdressen({anderer});
-        einerAuch.insert(einer);
-        andererAuch.insert(anderer);
-        for (const std::u16string& t : einerAuch) namensteile[t].insert(andererAuch.begin(), andererAuch.end());
-      }
+  std::set<std::u16string> nachnamen;
+  const auto einName = [&](const std::vector<std::string>& zeile) {
+    const std::vector<std::u16string> teile = einzelne(zeile);
+    const bool umgekehrt = std::ranges::any_of(zeile, [](const std::string& wort) { return wort.ends_with(','); });
+    for (const std::u16string& einer : teile) {
+      std::set<std::u16string> formen = wieInAdressen({einer});
+      formen.insert(einer);
+      if (einer == (umgekehrt ? teile.front() : teile.back())) nachnamen.insert(formen.begin(), formen.end());
+      for (const std::u16string& anderer : teile)
+        for (const std::u16string& form : formen) {
+          if (anderer == einer) continue;
+          namensteile[form].insert(anderer);
+          namensteile[form].merge(wieInAdressen({anderer}));
+        }
+    }
   };
   const auto dazu = [&](const std::vector<std::string>& teile, bool nurName) {
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
@@ -201,7 +208,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     if (nurName && teile.size() > 1) alle.insert(ohneSatzzeichen(verbunden(andersherum(teile), " ")));
     if (auchWorte) std::ranges::move(nurName ? einzelne(teile) : namenAus(teile), std::inserter(alle, alle.end()));
     if (auchWorte && nurName) std::ranges::move(einzelneNachnamen(ganz), std::inserter(alle, alle.end()));
-    if (auchWorte && istNamenszeile(teile)) einName(einzelne(teile));
+    if (auchWorte && istNamenszeile(teile)) einName(teile);
   };
   for (const std::string& text : texte) {
     const std::vector<std::string> teile = woerter(text), zeilen = geteilt(text, "\n");
@@ -218,7 +225,8 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   std::vector<std::u16string> lange(alle.begin(), alle.end());
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
   for (const std::u16string& t : lange)
-    _begriffe.push_back({t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ, .erkannt = true}), namensteile[t]});
+    _begriffe.push_back(
+        {t, Suchbegriff(t, {.ganzesWort = t.size() < KURZ, .erkannt = true}), namensteile[t], !nachnamen.contains(t)});
 }
 
 // "Huber" ends "Oberhuber", who is somebody else, but also "annahuber" and "ahuber". Whose first name nobody has said
@@ -240,9 +248,50 @@ bool GeschwaerzterText::Begriff::endetFremdenNamen(std::u16string_view worin, si
   return davor.find_first_not_of(anfaenge) != davor.npos || davor.size() > namensteile.size() + 1;
 }
 
+// "Frank" begins "Frankfurt", which nobody has redacted, but also "frankhuber" and "Franks".
+bool GeschwaerzterText::Begriff::beginntAnderesWort(std::u16string_view worin, size_t ende) const {
+  constexpr size_t ENDUNG = 2;  // letters
+  if (!vorname || namensteile.empty()) return false;
+  size_t bis = ende;
+  while (bis < worin.size() && u_isalpha(worin[bis])) ++bis;
+  const std::u16string rest = nurBuchstaben(worin.substr(ende, bis - ende));
+  const bool neuesWort = bis > ende && u_isupper(worin[ende]) && u_islower(worin[ende - 1]);  // "FrankAkte.pdf"
+  return rest.size() > ENDUNG && !neuesWort && std::ranges::none_of(namensteile, [&](const std::u16string& teil) {
+           return rest.starts_with(nurBuchstaben(teil));
+         });
+}
+
+// "karl.steinhuber@…" is not Karl Oberhuber's.
+bool GeschwaerzterText::Begriff::inFremderAdresse(std::u16string_view worin, size_t ort) const {
+  constexpr size_t WORT = 3;  // letters: fewer are initials
+  const auto gehoertDazu = [](char16_t c) { return u_isalnum(c) || c == u'.' || c == u'_' || c == u'-'; };
+  if (!vorname || namensteile.empty()) return false;
+  size_t von = ort, bis = ort;
+  while (von > 0 && gehoertDazu(worin[von - 1])) --von;
+  while (bis < worin.size() && gehoertDazu(worin[bis])) ++bis;
+  if (bis == worin.size() || worin[bis] != u'@') return false;
+  bool andere = false;
+  for (size_t i = von; i < bis; ++i) {
+    const size_t anfang = i;
+    while (i < bis && u_isalpha(worin[i])) ++i;
+    const std::u16string wort = nurBuchstaben(worin.substr(anfang, i - anfang));
+    const bool anderswo = ort < anfang || ort >= i;
+    const auto seiner = [&](std::u16string_view teil) {
+      const size_t da = wort.find(nurBuchstaben(teil));
+      return anderswo ? da == 0 : da != wort.npos;
+    };
+    if (std::ranges::any_of(namensteile, seiner)) return false;
+    andere = andere || (anderswo && wort.size() >= WORT);
+  }
+  return andere;
+}
+
 Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin) const {
   Stellenliste aus = gesucht.in(hier);
-  std::erase_if(aus, [&](const auto& s) { return endetFremdenNamen(worin, size_t(s.first)); });
+  std::erase_if(aus, [&](const auto& s) {
+    return endetFremdenNamen(worin, size_t(s.first)) || beginntAnderesWort(worin, size_t(s.second)) ||
+           inFremderAdresse(worin, size_t(s.first));
+  });
   return aus;
 }
 

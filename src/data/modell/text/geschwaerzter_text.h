@@ -30,7 +30,10 @@ class GeschwaerzterText {
     std::u16string text;
     Suchbegriff gesucht;
     std::set<std::u16string> namensteile;  // the others of its name, as far as they are known
+    bool vorname = false;
     bool endetFremdenNamen(std::u16string_view worin, size_t ort) const;
+    bool beginntAnderesWort(std::u16string_view worin, size_t ende) const;
+    bool inFremderAdresse(std::u16string_view worin, size_t ort) const;
     Stellenliste in(const Suchtext& hier, std::u16string_view worin) const;
   };
   std::string getilgt(std::string_view text, bool nummern) const;

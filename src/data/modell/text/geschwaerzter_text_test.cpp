@@ -47,6 +47,13 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Frau Huber", "katrinhuber@example.org", "Frau Wolf"},
            {"Klägerin Huber", "katrinhuber@example.org", "Vortrag der Klägerin"},
            {"Krebs", "Verdacht auf Brustkrebs", "Verdacht auf Asthma"},
+           {"Diagnose Krebs", "Brustkrebs in der Familie", "Diagnose offen"},
+           {"Frank Huber", "frankhuber@example.org", "Landgericht Frankfurt"},
+           {"Karl Huber", "mailto:karl@example.org", "mailto:karl.steinwender@example.org"},
+           {"Karl Huber", "mailto:karl.h@example.org", "mailto:wolf-karl@example.org"},
+           {"Karl Huber", "mailto:karl.m.huber@example.org", "karl.oberhuber@example.org"},
+           {"Huber, Karl", "Karls Akte", "https://www.karlsruhe.example"},
+           {"Frank Huber", "Huberakte", "https://frankfurt.example"},
            {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
            {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
     const GeschwaerzterText text({f.geschwaerzt});

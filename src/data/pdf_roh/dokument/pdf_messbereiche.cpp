@@ -140,4 +140,19 @@ void messbereicheSchreiben(PdfRoh& roh, const Messbereiche& bereiche) {
   }
 }
 
+PdfWert massFuerGroesse(const PdfObjekte& roh, PdfWert mass, double faktor) {
+  for (const char* achse : {"/X", "/Y"}) {
+    std::vector<PdfWert> formate = roh.array(mass[achse]).liste();
+    PdfWert erstes = formate.empty() ? PdfWert() : roh.dict(formate[0]);
+    const auto jeEinheit = roh.zahl(erstes["/C"]);
+    if (!jeEinheit) continue;
+    erstes.setzen("/C", zahlWert(*jeEinheit / faktor, 10));
+    formate[0] = std::move(erstes);
+    mass.setzen(achse, PdfWert::liste(std::move(formate)));
+  }
+  if (const auto massstab = massstabAus(roh, mass); massstab && faktor != 1)
+    mass.setzen("/R", PdfWert::text("1:" + zahlText(*massstab, 3)));
+  return mass;
+}
+
 }  // namespace ostrel

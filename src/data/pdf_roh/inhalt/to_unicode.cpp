@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <unordered_set>
 #include <vector>
 
@@ -16,11 +17,26 @@ namespace {
 constexpr size_t vieleCodes = 1 << 18;  // of one map
 constexpr uint32_t groessterBereich = 65535;
 
+// Several Latin letters, each as XX00: no glyph stands for such a row of Chinese characters.
+bool istVertauscht(std::string_view utf16be) {
+  if (utf16be.size() < 4 || utf16be.size() % 2 != 0) return false;
+  for (size_t i = 0; i < utf16be.size(); i += 2) {
+    const char c = utf16be[i];
+    if (!((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z')) || utf16be[i + 1] != 0) return false;
+  }
+  return true;
+}
+
 struct Tafel {
   std::map<std::string, std::string> codes;  // to UTF-16BE; both as bytes
   size_t eintraege = 0;                      // read, also those of codes that were there before
+  std::set<std::string> vertauschte{};       // codes whose texts had their bytes turned round
 
   void dazu(std::string code, std::string ziel) {
+    if (istVertauscht(ziel)) {
+      for (size_t i = 0; i < ziel.size(); i += 2) std::swap(ziel[i], ziel[i + 1]);
+      vertauschte.insert(code);
+    }
     codes.insert_or_assign(std::move(code), std::move(ziel));  // some ranges are too long: what follows is right
     ++eintraege;
   }
@@ -104,6 +120,26 @@ std::map<std::string, std::string> cmapLesen(std::string_view text) {
   return std::move(einzelne.codes);
 }
 
+std::map<std::string, std::string> cmapVertauschte(std::string_view text) {
+  constexpr std::string_view LETTER = "00", ZIFFERN = "0123456789ABCDEFabcdef";
+  const auto moeglich = [&] {  // most maps have none, and reading them takes time
+    for (size_t von = text.find('<'); von != text.npos; von = text.find('<', von + 1)) {
+      const size_t bis = std::min(text.find_first_not_of(ZIFFERN, von + 1), text.size());
+      if (bis - von > 8 && text.substr(von + 3, 2) == LETTER && text.substr(von + 7, 2) == LETTER) return true;
+    }
+    return false;
+  };
+  std::map<std::string, std::string> aus;
+  if (!moeglich()) return aus;
+  Tafel alle;
+  PdfParser p(text);
+  for (PdfWert w; p.naechster(w) && !alle.voll();)
+    if (const bool bereich = w.istName("beginbfrange"); bereich || w.istName("beginbfchar"))
+      blockLesen(p, bereich, alle);
+  for (const std::string& code : alle.vertauschte) aus[code] = alle.codes[code];
+  return aus;
+}
+
 bool cmapUeberlang(std::string_view text) {
   constexpr size_t VIELE = 400;  // hexadecimal digits for one code
   for (size_t von = text.find('<'); von != text.npos; von = text.find('<', von + 1))
@@ -113,8 +149,9 @@ bool cmapUeberlang(std::string_view text) {
 
 std::optional<std::string> cmapReparieren(std::string_view text) {
   // Only single codes and ranges together can contradict each other, and ranges may be long.
+  const bool vertauscht = !cmapVertauschte(text).empty();
   for (const char* art : {"beginbfchar", "beginbfrange"}) {
-    if (text.find(art) == std::string_view::npos) return {};
+    if (!vertauscht && text.find(art) == std::string_view::npos) return {};
   }
   Tafel einzelne, bereiche;
   std::string dazwischen;  // whatever else stands between the blocks
@@ -137,7 +174,7 @@ std::optional<std::string> cmapReparieren(std::string_view text) {
   }
   if (einzelne.voll() || bereiche.voll()) return {};
 
-  bool widerspruch = false;
+  bool widerspruch = vertauscht;
   for (const auto& [code, ziel] : einzelne.codes) {
     const auto [da, neu] = bereiche.codes.try_emplace(code, ziel);
     widerspruch |= !neu && da->second != ziel;

@@ -157,6 +157,9 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
   }
   for (const auto& [code, text] : verbundeneBuchstaben(_lauf.roh(), schrift->dict))
     tafel.texte[std::string(1, char(code))] = text;
+  if (!schrift->cid)
+    for (const auto& [code, text] : vertauschteLigaturen(_lauf.roh(), schrift->dict))
+      tafel.texte[code] = std::u32string(text.begin(), text.end());
   for (int i = 0; i < _s.anzahl(); ++i)
     if (const Malobjekt& o = _s.strom->objekte[size_t(i)]; o.schrift.get() == schrift) lernen(o, i, tafel);
   return tafel;

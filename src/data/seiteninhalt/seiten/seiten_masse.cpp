@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/rohe_seite.h"
@@ -45,9 +46,27 @@ class Geometrie {
     }
     if (const std::string schrift = _roh.wert(a, "/DA").bytes(); !schrift.empty() && _v.faktor != 1)
       a.setzen("/DA", PdfWert::bytes(mitSchriftgroesse(schrift)));
+    massAnpassen(a);
+  }
+
+  // Areas with a scale, or with the coordinates of a map.
+  void bereicheVerlegen(PdfWert& seite) {
+    std::vector<PdfWert> bereiche = _roh.array(seite["/VP"]).liste();
+    if (bereiche.empty()) return;
+    for (PdfWert& b : bereiche) {
+      b = _roh.dict(b);
+      b.setzen("/BBox", punkte(b["/BBox"]));
+      massAnpassen(b);
+    }
+    seite.setzen("/VP", PdfWert::liste(std::move(bereiche)));
   }
 
  private:
+  // Other programs measure by it whenever they show the length of a line.
+  void massAnpassen(PdfWert& a) {
+    if (const PdfWert mass = _roh.dict(a["/Measure"]); !mass.istNull() && _v.faktor != 1)
+      a.setzen("/Measure", massFuerGroesse(_roh, mass, _v.faktor));
+  }
   // Coordinates in pairs, or lists of such lists.
   PdfWert punkte(const PdfWert& wert) const {
     std::vector<PdfWert> aus = _roh.array(wert).liste();
@@ -220,6 +239,7 @@ void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
     privatVerlegen(a, vonEcke);
     Geometrie(roh, v).verlegen(a);
   });
+  Geometrie(roh, v).bereicheVerlegen(seite);
   const PdfRechteck blatt{0, 0, g.breite, g.hoehe};
   const bool mitDruckboxen = seite.hat("/TrimBox") || seite.hat("/BleedBox") || seite.hat("/ArtBox");
   druckboxenAendern(roh, seite, [&](const PdfRechteck& r) {

@@ -237,4 +237,11 @@ std::optional<double> mittlereLuecke(std::vector<double> luecken) {
   return *mitte;
 }
 
+bool istGestreckt(double luecke, char32_t davor, double andere) {
+  constexpr double LEERZEICHEN = 0.333, SATZENDE = 0.111;  // what is not stretched
+  const bool ende = std::u32string_view(U".!?:").find(davor) != std::u32string_view::npos;
+  const double weiteste = ende ? andere + SATZENDE + 2 * std::max(0.0, andere - LEERZEICHEN) : andere;
+  return luecke > andere - mass::KANTE && luecke < weiteste + mass::KANTE;
+}
+
 }  // namespace ostrel

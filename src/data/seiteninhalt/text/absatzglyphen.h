@@ -32,6 +32,9 @@ struct Absatzglyphe {
 
 // Of the gaps between letters, the one in the middle; none tell nothing.
 std::optional<double> mittlereLuecke(std::vector<double> luecken);
+// Whether a gap behind this character is one between the words of a justified line, whose others are so wide; in font
+// sizes. TeX stretches those behind a full stop three times as far.
+bool istGestreckt(double luecke, char32_t davor, double andere);
 // The room between letters where no two stand side by side: a wide one behind a lone letter is a blank.
 double sperrungOhneBeispiel(double zeichenabstand, double groesse);
 bool istLetter(const std::u32string& zeichen);  // or a digit: dots up to a page number stand further apart

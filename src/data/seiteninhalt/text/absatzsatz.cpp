@@ -794,6 +794,31 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   _neuesLinks = std::min(_neuesLinks, von);
 }
 
+// A line typed below an entry of a list is the next one. Who types a sign of its own means that one, and who leaves a
+// line free has ended the list.
+void Absatzsatz::listenpunktDazu(const Zeile& zeile, size_t nummer) {
+  if (_w.listenpunkt.empty() || zeile.von == zeile.bis) return;
+  const Satzwort& erstes = _woerter[zeile.von];
+  if (erstes.umbrueche != 1 || istListenzeichen(erstes.text) ||
+      std::any_of(_woerter.begin(), _woerter.begin() + long(zeile.von),
+                  [](const Satzwort& w) { return w.umbrueche > 1; }))
+    return;
+  _nummer = nummer;
+  const PdfPunkt weg = _system.zurueck.punkt(0, grundlinie(nummer) - _glyphen.zeilen[0].grundlinie);
+  const Inhaltsstrom& strom = *_w.seite.strom;
+  const int ort = stelle(*erstes.quelle);
+  const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];
+  for (const int i : _w.listenpunkt) {
+    const Malobjekt& o = strom.objekte[size_t(i)];
+    std::string neu = stueck(strom, o, {.davor = inhaltMatrix(PdfMatrix::verschiebung(weg.x, weg.y))});
+    if (std::optional<Lesemarke> m = lesemarke(strom, o)) {  // a text of its own, as the other one
+      m->absatz = _neuerText + int(_zeilen.size() + nummer);
+      neu = inEbenen({m->anfang()}, std::move(neu));
+    }
+    _w.lauf.umbau(_w.seite.index).stuecke[ort].push_back(inMarkenVon(strom, o, dort, std::move(neu)));
+  }
+}
+
 // Shadows first, each as a whole: the letters lie on top, and readers find the text in one piece.
 void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
   std::map<const Textstueck*, std::set<int>> ebenen;  // of each text those below it, in the order of painting
@@ -1018,10 +1043,13 @@ std::set<int> Absatzsatz::eintragen() {
   stellenFinden();
   if (_geteilt && _w.neuerText) {
     _neuerText = *_w.neuerText;
-    *_w.neuerText += int(_zeilen.size());
+    *_w.neuerText += 2 * int(_zeilen.size());  // with signs of a list
   }
-  for (size_t i = 0; i < _zeilen.size(); ++i)
-    if (!bleibende.contains(_ab + i)) schreiben(_zeilen[i], i);
+  for (size_t i = 0; i < _zeilen.size(); ++i) {
+    if (bleibende.contains(_ab + i)) continue;
+    listenpunktDazu(_zeilen[i], i);
+    schreiben(_zeilen[i], i);
+  }
   neuesEinfuegen();
   return beruehrte;
 }

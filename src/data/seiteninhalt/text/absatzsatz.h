@@ -33,6 +33,7 @@ class Absatzsatz {
     double darueber = 0;               // … and how much higher it can begin
     double listenabstand = 0;          // from entry to entry of its list; 0: unknown
     double abstand = 0;                // of the lines of texts like it; 0: unknown
+    std::vector<int> listenpunkt{};    // the objects before its entry that are the sign of each one in its list
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -111,6 +112,7 @@ class Absatzsatz {
   void wieVorher(std::vector<Platz>& folge) const;
   std::optional<double> alteLuecke(const Satzwort& links, const Satzwort& rechts) const;
   void schreiben(const Zeile& zeile, size_t nummer);
+  void listenpunktDazu(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
   void balkenSchreiben(const Absatzglyphe& balken, double y);
   void laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);

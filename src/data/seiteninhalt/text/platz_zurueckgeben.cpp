@@ -5,6 +5,8 @@
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/textunterschied.h"
+#include "grund/text.h"
 
 namespace ostrel {
 
@@ -13,6 +15,10 @@ namespace {
 using namespace mass;
 
 constexpr double UNMERKLICH = 0.5;  // points
+
+bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
+  return a.rechts > b.links + UNMERKLICH && a.links < b.rechts - UNMERKLICH;
+}
 
 }  // namespace
 
@@ -46,10 +52,6 @@ class Seitenaufbau::Rueckkehr {
  private:
   static constexpr double UNTERLAENGE = 0.25;
   static constexpr size_t MEISTE = 2000;  // lines: a plan
-
-  static bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
-    return a.rechts > b.links + UNMERKLICH && a.links < b.rechts - UNMERKLICH;
-  }
 
   double weg(const Verlegung& v, int zeile) const {
     const auto ort = v.wege.find(_a._zeilen[size_t(zeile)].stuecke[0].index);
@@ -95,6 +97,8 @@ class Seitenaufbau::Rueckkehr {
 
   // The text as it stands now: one box as high as its lines.
   void kuerzen(const PdfRechteck& neu, double kuerzer) {
+    for (size_t i = 0; i < _orte.size() && !std::isfinite(kuerzer); ++i)  // its sign is deleted, too
+      if (_eigene.contains(_a._zeilen[i].eintrag)) _orte[i] = {};
     PdfRechteck text;
     for (const int i : _eigene) {
       PdfRechteck& r = _orte[size_t(i)];
@@ -213,6 +217,70 @@ class Seitenaufbau::Rueckkehr {
 
 std::optional<double> Seitenaufbau::naht(const Verlegung& verlegung) const {
   return Rueckkehr(*this, {}).naht(verlegung);
+}
+
+Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const std::vector<PdfRechteck>& felder) const {
+  if (eintrag.zeilen.empty()) return {};
+  const auto nummer = [&](const Zeile& z) { return int(&z - _zeilen.data()); };
+  const auto anfang = [&](const Zeile& z) -> std::optional<double> {  // where the sign of an entry stands
+    if (const Zeile* zeichen = listenzeichen(z)) return zeichen->box.links;
+    if (const int punkt = listenpunkt(z); punkt >= 0)
+      return std::ranges::find(_grafiken, punkt, &Grafik::index)->box.links;
+    const std::u32string text = zuUtf32(getrimmt(z.text));
+    return istListenzeichen(text.substr(0, text.find(U' '))) ? std::optional(z.box.links) : std::nullopt;
+  };
+  const Zeile& erste = _zeilen[size_t(eintrag.zeilen.front())];
+  const std::optional<double> links = anfang(erste);
+  if (!links || erste.traeger >= 0) return {};
+  std::set<int> alle(eintrag.zeilen.begin(), eintrag.zeilen.end()), untere;
+  PdfRechteck liste = erste.box;
+  const Zeile* davor = &_zeilen[size_t(eintrag.zeilen.back())];
+  for (size_t i = size_t(eintrag.zeilen.back()) + 1; i < _zeilen.size(); ++i) {
+    const Zeile& z = _zeilen[i];
+    if (z.traeger >= 0 || z.eintrag >= 0 || !untereinander(z.box, liste)) continue;
+    const std::optional<double> hier = anfang(z);
+    const bool neuer = hier && std::fabs(*hier - *links) < erste.groesse;
+    if (davor->grundlinie - z.grundlinie > FERNSTE * erste.groesse ||
+        !(neuer || (!untere.empty() && z.absatz == davor->absatz)))
+      break;
+    untere.insert(int(i));
+    liste = liste.vereint(z.box);
+    davor = &z;
+  }
+  if (untere.empty()) return {};
+  const double weg = erste.grundlinie - _zeilen[size_t(*untere.begin())].grundlinie;
+  alle.insert(untere.begin(), untere.end());
+  for (const Zeile& z : _zeilen) {  // a row of a table is more than its first cells
+    const int zu = z.traeger >= 0 ? z.traeger : z.eintrag;
+    if (alle.contains(nummer(z)) || alle.contains(zu)) continue;
+    if (std::ranges::any_of(alle, [&](int i) {
+          const Zeile& k = _zeilen[size_t(i)];
+          return std::fabs(k.grundlinie - z.grundlinie) < REIHE * k.groesse && !ohneReihe(k, z);
+        }))
+      return {};
+  }
+  const auto imWeg = [&](const PdfRechteck& r) { return r.schneidet(liste); };
+  const auto zeileUm = [&](const Grafik& g) {  // that it underlines or marks
+    const auto um = std::ranges::find_if(alle, [&](int i) {
+      const PdfRechteck r = _zeilen[size_t(i)].box.erweitert(UEBERLAPPT * erste.groesse);
+      return r.vereint(g.box) == r;
+    });
+    return alle.contains(g.eintrag) ? g.eintrag : um == alle.end() ? -1 : *um;
+  };
+  const auto stoert = [&](const Grafik& g) {
+    return zeileUm(g) < 0 && g.box.schneidet(liste) && g.box.erweitert(1).vereint(liste) != g.box.erweitert(1);
+  };
+  if (std::ranges::any_of(felder, imWeg) || std::ranges::any_of(_grafiken, stoert)) return {};
+  Umzug aus;
+  for (const Zeile& z : _zeilen) {
+    const int zu = z.traeger >= 0 ? z.traeger : z.eintrag >= 0 ? z.eintrag : nummer(z);
+    if (!untere.contains(zu)) continue;
+    Umzug::Gruppe& g = aus.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .weg = -weg});
+    for (const Textstueck& s : z.stuecke) g.objekte.push_back(s.index);
+  }
+  for (const Grafik& g : _grafiken)
+    if (untere.contains(zeileUm(g))) aus.gruppen.push_back({.objekte = {g.index}, .bereich = g.box, .weg = -weg});
+  return aus;
 }
 
 Seitenaufbau::Umzug Seitenaufbau::platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,

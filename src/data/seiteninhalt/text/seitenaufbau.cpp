@@ -325,6 +325,12 @@ class Seitenaufbau::Leser {
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool rechteSpalte(const Textstueck& davor, const Textstueck& s) const;
+  struct Reihe {
+    double y = 0;
+    std::vector<std::pair<double, double>> gruppen{};  // from left to right of each
+  };
+  const std::vector<Reihe>& wortgruppen() const;
+  bool anSpaltenende(const Textstueck& s) const;
   void angabenLesen();
   void blattLesen(FPDF_PAGE seite);
   bool glaubhaft(const std::vector<int>& nummern) const;
@@ -438,6 +444,7 @@ class Seitenaufbau::Leser {
 
   struct Angabe : Seitenstruktur::Ort {
     std::optional<Lesemarke> gemerkt{};  // as it was read before the page changed
+    bool geschlossen = false;            // the order of the file alone tells it
   };
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
@@ -460,6 +467,8 @@ class Seitenaufbau::Leser {
   std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
   mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
+  mutable std::optional<std::vector<Reihe>> _wortgruppen{};
+  mutable std::vector<double> _enden{};                               // of all texts
   mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
   mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   std::set<int> _ohneReihe{};                                         // lines in a table's column, but not in its rows
@@ -504,26 +513,82 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
-// there, too, far behind what stands before them.
+// there, too, far behind what stands before them. Some files write each letter by itself: what touches is one thing.
 bool Seitenaufbau::Leser::rechteSpalte(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.1, UMKREIS = 10, FREI = 2;  // font sizes
   constexpr size_t ZEUGEN = 2;
   const double em = s.groesse;
   if (s.leer() || s.kasten.links - davor.kasten.rechts < LEERE * em || _texte.schliesstAn(davor, s)) return false;
+  const std::vector<Reihe>& reihen = wortgruppen();
+  double rechts = s.kasten.rechts;
+  for (const Reihe& r : reihen)
+    for (const auto& [von, bis] : r.gruppen)
+      if (std::fabs(r.y - s.lage.f) < REIHE * em && von < s.kasten.rechts && bis > s.kasten.rechts) rechts = bis;
   std::set<long> hoehen;
-  for (const Textstueck& t : _eigene) {
-    const double weg = std::fabs(t.lage.f - s.lage.f);
-    if (t.leer() || std::fabs(t.kasten.rechts - s.kasten.rechts) > GENAU * em || weg > UMKREIS * em ||
-        weg < NAECHSTE * em)
-      continue;
-    double ende = -1e9;  // of what stands before it
-    for (const Textstueck& u : _eigene)
-      if (!u.leer() && std::fabs(u.lage.f - t.lage.f) < REIHE * em && u.kasten.links < t.kasten.links)
-        ende = std::max(ende, u.kasten.rechts);
-    if (ende > -1e8 && t.kasten.links - ende > std::max(FREI * em, t.kasten.breite()))
-      hoehen.insert(std::lround(t.lage.f));
+  for (const Reihe& r : reihen) {
+    const double weg = std::fabs(r.y - s.lage.f);
+    if (weg > UMKREIS * em || weg < NAECHSTE * em) continue;
+    for (size_t i = 1; i < r.gruppen.size(); ++i) {
+      const auto& [von, bis] = r.gruppen[i];
+      if (std::fabs(bis - rechts) < GENAU * em && von - r.gruppen[i - 1].second > std::max(FREI * em, bis - von))
+        hoehen.insert(std::lround(r.y));
+    }
   }
   return hoehen.size() >= ZEUGEN;
+}
+
+// What stands on each baseline, word by word, or as long as its texts are.
+const std::vector<Seitenaufbau::Leser::Reihe>& Seitenaufbau::Leser::wortgruppen() const {
+  if (_wortgruppen) return *_wortgruppen;
+  std::vector<const Textstueck*> alle;
+  for (const Textstueck& s : _eigene)
+    if (!s.leer()) alle.push_back(&s);
+  std::ranges::sort(alle, std::greater(), [](const Textstueck* s) { return s->lage.f; });
+  std::vector<Reihe>& aus = _wortgruppen.emplace();
+  for (size_t von = 0, bis = 0; von < alle.size(); von = bis) {
+    Reihe r{.y = alle[von]->lage.f};
+    while (bis < alle.size() && r.y - alle[bis]->lage.f < REIHE * alle[von]->groesse) ++bis;
+    bis = std::max(bis, von + 1);
+    std::sort(alle.begin() + long(von), alle.begin() + long(bis),
+              [](const Textstueck* a, const Textstueck* b) { return a->kasten.links < b->kasten.links; });
+    for (size_t i = von; i < bis; ++i) {
+      const PdfRechteck& k = alle[i]->kasten;
+      if (r.gruppen.empty() || k.links - r.gruppen.back().second > KANTE * alle[i]->groesse)
+        r.gruppen.emplace_back(k.links, k.rechts);
+      else
+        r.gruppen.back().second = std::max(r.gruppen.back().second, k.rechts);
+    }
+    aus.push_back(std::move(r));
+  }
+  return aus;
+}
+
+// Whether others above and below end exactly there, but begin elsewhere: the cells of a column that is set to the
+// right.
+bool Seitenaufbau::Leser::anSpaltenende(const Textstueck& s) const {
+  constexpr double GENAU = 0.04, UMKREIS = 15;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  if (s.richtung != 0) return false;
+  if (_enden.empty())
+    for (const Textstueck& t : _eigene) {
+      double ende = -1e9;  // of the last letter's room: a "1" is narrow
+      for (const auto& [von, bis] : _texte.spannen(t)) ende = std::max(ende, bis);
+      _enden.push_back(ende);
+    }
+  double hier = -1e9;
+  for (size_t i = 0; i < _eigene.size(); ++i)
+    if (_eigene[i].objekt == s.objekt) hier = _enden[i];
+  std::set<long> hoehen;
+  bool anders = false;
+  for (size_t i = 0; i < _eigene.size(); ++i) {
+    const Textstueck& t = _eigene[i];
+    const double weg = std::fabs(t.lage.f - s.lage.f);
+    if (std::fabs(_enden[i] - hier) > GENAU * s.groesse || weg < NAECHSTE * s.groesse || weg > UMKREIS * s.groesse)
+      continue;
+    hoehen.insert(std::lround(t.lage.f));
+    anders = anders || std::fabs(t.kasten.links - s.kasten.links) > KANTE * s.groesse;
+  }
+  return anders && hoehen.size() >= ZEUGEN;
 }
 
 // Whether dots lead to this number: the price of an entry, the page of a chapter.
@@ -583,7 +648,7 @@ void Seitenaufbau::Leser::blattLesen(FPDF_PAGE seite) {
     o.tabelle = zellen[i].tabelle;
     o.reihe = zellen[i].reihe;
     o.spalte = zellen[i].spalte;
-    o.benannt = true;
+    o.benannt = o.geschlossen = true;
   }
 }
 
@@ -1003,7 +1068,7 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
 }
 
 // Cells without rules can stand as close as words. Where a file writes the blanks in its texts, it has none between two
-// of them, and others begin exactly below each other there.
+// of them, and others begin exactly below each other there, or end.
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
   constexpr size_t VIELE = 3;  // one text in so many
   const auto mitLeerzeichen = [&](const Textstueck& t) {
@@ -1014,7 +1079,7 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   if (*_mitLeerzeichen && beruehrteZelle(davor, s)) return true;
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
-         anSpaltenkante(s, 2);
+         (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
@@ -1606,21 +1671,31 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-// Whether a drawn line or the file itself parts them.
+static bool istHaken(const std::string& zeile) {
+  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
+  const std::u16string text = zuUtf16(getrimmt(zeile));
+  return text.size() == 1 && HAKEN.find(ausSymbolschrift(text[0])) != HAKEN.npos;
+}
+
+// Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
+// there only ticks say something of their own.
 bool Seitenaufbau::Leser::andereZelle(const Zeile& a, const Zeile& b) const {
   if (zellgrenze(a.stuecke.back(), b.stuecke[0])) return true;
-  const auto hier = _orte.find(a.stuecke[0].index), dort = _orte.find(b.stuecke[0].index);
-  return hier != _orte.end() && dort != _orte.end() && hier->second.tabelle >= 0 &&
-         hier->second.tabelle == dort->second.tabelle && hier->second.spalte != dort->second.spalte;
+  const auto ort = _orte.find(a.stuecke[0].index), nachbar = _orte.find(b.stuecke[0].index);
+  if (ort == _orte.end() || nachbar == _orte.end()) return false;
+  const Angabe &hier = ort->second, &dort = nachbar->second;
+  if (hier.tabelle < 0 || hier.tabelle != dort.tabelle || hier.spalte == dort.spalte) return false;
+  return !hier.geschlossen || istHaken(a.text) || std::ranges::any_of(_orte, [&](const auto& o) {
+    const Angabe& k = o.second;
+    return k.tabelle == hier.tabelle && k.reihe == hier.reihe && k.spalte != hier.spalte && k.spalte != dort.spalte;
+  });
 }
 
 // Whether a tick or its empty box stands behind words that have no sign themselves: it is what a table says of them.
 bool Seitenaufbau::Leser::angekreuzt(size_t zeichen) const {
-  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[zeichen];
-  const std::u16string text = zuUtf16(getrimmt(z.text));
-  if (text.size() != 1 || HAKEN.find(ausSymbolschrift(text[0])) == HAKEN.npos) return false;
+  if (!istHaken(z.text)) return false;
   for (size_t k = zeichen; k-- > 0 && zeilen[k].grundlinie - z.grundlinie < REIHE * z.groesse;)
     if (zeilen[k].box.rechts < z.box.links) return !_mitZeichen[k];
   return false;
@@ -3214,10 +3289,17 @@ const PdfRechteck& Seitenaufbau::Leser::rahmenUm(const Zeile& z) const {
   return *rahmen;
 }
 
+// The white that a frame keeps around a line that fills it. A long sentence ends as far from its edge as it begins by
+// chance, when its next word had no room.
+static double polster(const PdfRechteck& rahmen, double groesse) {
+  constexpr double VOLL = 0.04;  // of the frame
+  return std::max(std::min(groesse, POLSTER), VOLL * rahmen.breite());
+}
+
 bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
   const PdfRechteck& rahmen = rahmenUm(z);
-  const double polster = &rahmen == &_a._seite ? z.groesse : std::min(z.groesse, POLSTER);
-  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > polster;
+  const double weiss = &rahmen == &_a._seite ? z.groesse : polster(rahmen, z.groesse);
+  return std::fabs(rahmen.mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen.links > weiss;
 }
 
 // Whether lines above and below, some longer than others, have their middle where this one has. The letters of a large
@@ -3261,6 +3343,13 @@ bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
 TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
+
+  const auto andererEintrag = [&](int i) {  // of the same list
+    const Zeile& k = _a._zeilen[size_t(i)];
+    return i != nummer && _wortlaute[size_t(i)].listenzeichen && std::fabs(k.box.links - z.box.links) < BUENDIG &&
+           std::fabs(k.box.rechts - z.box.rechts) > 2 * BUENDIG;
+  };
+  if (wortlaut(z).listenzeichen && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
   // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.
@@ -3297,8 +3386,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // What fills its frame begins on the left, whatever stands below it.
   if (z.kasten >= 0) {
     const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
-    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < std::min(z.groesse, POLSTER))
-      return TextAusrichtung::links;
+    if (std::max(z.box.links - k.links, k.rechts - z.box.rechts) < polster(k, z.groesse)) return TextAusrichtung::links;
   }
   // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
   const bool preis =
@@ -3378,10 +3466,18 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
   return true;
 }
 
-// A price or a mark beside its last line alone has to stay readable, though the lines above reach over it.
+// A price or a mark beside its last line alone has to stay readable, though the lines above reach over it. A rule that
+// these cross is no edge of theirs.
 void Seitenaufbau::Leser::absatzDazu(Absatz a, std::vector<int> nummern, const PdfRechteck& box) {
   const Zeile& letzte = _a._zeilen[size_t(nummern.back())];
-  if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts &&
+  const bool gekreuzt = vorLinie(letzte) && std::ranges::any_of(nummern, [&](int i) {
+                          const Zeile& z = _a._zeilen[size_t(i)];
+                          return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
+                            return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort > letzte.rechts &&
+                                   k.ort < letzte.rechts + letzte.groesse && k.ort < z.box.rechts - letzte.groesse;
+                          });
+                        });
+  if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts && !gekreuzt &&
       letzte.rechts < box.rechts - SPIEL * letzte.groesse)
     a.rechts = letzte.rechts;
   a.zeilen = std::move(nummern);

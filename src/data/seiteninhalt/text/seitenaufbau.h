@@ -122,6 +122,8 @@ class Seitenaufbau {
   // nothing else does. The ways of `verlegungen` get shorter by that.
   Umzug platzZurueckgeben(const Absatz& absatz, const PdfRechteck& neu, double kuerzer,
                           std::vector<Verlegung>& verlegungen, const std::vector<PdfRechteck>& felder) const;
+  // What comes up when this entry of a list is deleted: those below it, if nothing stands beside them.
+  Umzug listeSchliessen(const Absatz& eintrag, const std::vector<PdfRechteck>& felder) const;
 
  private:
   struct Grafik {

@@ -1241,6 +1241,22 @@ TEST(Seitenaufbau, VerbundeneBuchstabenOhneTafel) {
   EXPECT_EQ(alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {fett}}}})).pdf), "Hoffmann");
 }
 
+// Ghostscript writes maps in which "ff" reads "昀昀".
+TEST(Seitenaufbau, VertauschteLigaturen) {
+  const std::string karte = "1 beginbfrange <20> <7E> <0020> endbfrange 1 beginbfchar <01> <66006600> endbfchar",
+                    breiten = ersetzt(std::string(256, 'x'), "x", "500 ");
+  const Bytes pdf = testPdf(
+      {{"BT /F2 10 Tf 50 340 Td (Ho\001mann) Tj ET", "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /TrueType /BaseFont /Eigene /Encoding /WinAnsiEncoding /FirstChar 0 /LastChar 255 "
+       "/Widths [" +
+           breiten + "] /FontDescriptor 7 0 R /ToUnicode 8 0 R >>",
+       "<< /Type /FontDescriptor /FontName /Eigene /Flags 32 >>",
+       "<< /Length " + std::to_string(karte.size()) + " >>\nstream\n" + karte + "\nendstream"});
+  EXPECT_EQ(alle(pdf), "Hoffmann");
+  const Bytes neu = mit(pdf, "Hoffmann", "Hoffmann und Ott").pdf;
+  EXPECT_EQ(alle(neu), "Hoffmann und Ott");
+}
+
 TEST(Seitenaufbau, NeueZeileVorDerAlten) {
   const Bytes pdf = seite({{50, 340, "Kundennummer:"},
                            {130, 340, "4711"},
@@ -2336,8 +2352,50 @@ TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   const Bild b = gemalt(neu).at(0);
   for (const char* eintrag : {"eine Kaffeepause", "Mittagessen"})
     EXPECT_LT(b.pixel(56, b.hoehe - 1 - int(ort(neu, eintrag).mitte().y + 2))[0], 100) << eintrag;
-  const Bild ohne = gemalt(mit(pdf, "eine Kaffeepause", "").pdf).at(0);
-  EXPECT_GT(ohne.pixel(56, ohne.hoehe - 1 - 292)[0], 200) << "a dot without an entry";
+  const Bytes kurz = mit(pdf, "eine Kaffeepause", "").pdf;
+  EXPECT_NEAR(ort(kurz, "Mittagessen").mitte().y, ort(pdf, "eine Kaffeepause").mitte().y, 1) << "a gap in the list";
+  const Bild ohne = gemalt(kurz).at(0);
+  EXPECT_LT(ohne.pixel(56, ohne.hoehe - 1 - 292)[0], 100);
+  EXPECT_GT(ohne.pixel(56, ohne.hoehe - 1 - 280)[0], 200) << "a dot without an entry";
+  const Bytes lang = mit(pdf, "Mittagessen", "Mittagessen\nAbreise").pdf;
+  const Bild neuer = gemalt(lang).at(0);
+  EXPECT_LT(neuer.pixel(56, neuer.hoehe - 1 - 268)[0], 100) << "an entry without a dot";
+}
+
+// Spreadsheets draw only the rules below their rows, and letters reach down to them.
+TEST(Seitenaufbau, DieLinieUnterDerReiheGehtMit) {
+  std::vector<Satz> liste;
+  std::string linien;
+  for (int i = 0; i < 4; ++i) {
+    const int y = 300 - 14 * i;
+    liste.insert(liste.end(), {{40, y, "Name " + std::to_string(i)}, {110, y, "Gartenweg"}, {180, y, "bezahlt"}});
+    linien += "38 " + std::to_string(y - 2) + " m 260 " + std::to_string(y - 2) + " l S ";
+  }
+  const Bytes pdf = seite(liste, "0.5 w " + linien);
+  const Bytes neu = mit(pdf, "Name 1", "Name 1 und sein Bruder Otto").pdf;
+  const double unten = ort(neu, "Otto").unten, naechste = ort(neu, "Name 2").oben;
+  const Bild b = gemalt(neu).at(0);
+  int dunkle = 0;  // rules between the new line and the next row
+  for (int y = int(naechste) - 3; y <= int(unten) + 3; ++y) dunkle += b.pixel(250, b.hoehe - 1 - y)[0] < 230;
+  EXPECT_GT(dunkle, 0) << naechste << " " << unten;
+}
+
+// Whoever types a line below an entry adds one: its sign is that of the others, its number the next.
+TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
+  const std::vector<Satz> liste{{50, 300, "*"},
+                                {62, 300, "Zelt"},
+                                {50, 286, "*"},
+                                {62, 286, "Regenjacke"},
+                                {50, 260, "1. Anreise"},
+                                {50, 246, "2. Aufbau"},
+                                {50, 232, "3. Abendessen"}};
+  const auto texte = [&](const char* wort, const char* neu) { return alle(mit(seite(liste), wort, neu).pdf); };
+  EXPECT_EQ(texte("Regenjacke", "Regenjacke\nHut"), "*|Zelt|*|Regenjacke|*|Hut|1. Anreise|2. Aufbau|3. Abendessen");
+  EXPECT_EQ(texte("Abendessen", "Abendessen\nNachtruhe"),
+            "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|4. Nachtruhe");
+  EXPECT_EQ(texte("Abendessen", "Abendessen\n- am Feuer"),
+            "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|- am Feuer");
+  EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
 }
 
 // A wedding's menu, and a programme that names the place below each event.

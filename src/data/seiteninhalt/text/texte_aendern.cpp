@@ -7,6 +7,8 @@
 #include <set>
 #include <unordered_set>
 
+#include <unicode/uchar.h>
+
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -18,6 +20,7 @@
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "l10n/sprache.h"
@@ -120,6 +123,8 @@ class Seitentext {
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
   bool schreibtLeerzeichen();
+  void kantenLesen();
+  bool anKanten(const Textstueck& s, double von, double bis) const;
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
   bool spalteBeginnt(const Textstueck& s, double x) const;
@@ -131,6 +136,7 @@ class Seitentext {
   // Takes along the texts for which `weg` answers a way.
   void texteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
   void loeschen(const Auftrag& auftrag, Textumzug* umzug);
+  std::vector<int> neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
@@ -151,7 +157,7 @@ class Seitentext {
   double neben(const std::vector<Absatzzeile>& zeilen);
   double listenabstand(const Textstueck& eintrag);
   Seitenaufbau::Absatz zeilenVon(const Auftrag& auftrag);
-  void zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
+  bool zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug);
   using Wegmarken = std::function<std::vector<Platzmarke>(int objekt, bool ende)>;
   void umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Wegmarken& marken, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
@@ -170,6 +176,13 @@ class Seitentext {
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
   std::optional<bool> _schreibtLeerzeichen{};
+  struct Wortkante {  // where no blank stands
+    int richtung = 0;
+    double x = 0, y = 0;
+    std::u32string davor{};  // the words that end there, or before the gap
+    auto operator<=>(const Wortkante&) const = default;
+  };
+  std::vector<Wortkante> _anfaenge{}, _enden{};
   bool _geaendert = false;
   int _neuerText = 1;  // the next free number of a text
 };
@@ -252,6 +265,7 @@ Textstuecke Seitentext::sichtbare() const {
 
 // Shadows and bold letters that are painted twice lie on their like, watermarks are larger than what they lie on, and
 // lines are there to write on. An italic "f" reaches over the letters beside it, and those of a ligature are one.
+// Accents and vowel points stand on their letters, often as a text of their own.
 int Seitentext::ueberdruckte() const {
   constexpr double RAND = 0.1;    // of a letter's width, where the next one may reach in
   constexpr double HOCH = 0.7;    // font sizes: of a capital
@@ -274,7 +288,8 @@ int Seitentext::ueberdruckte() const {
     FS_MATRIX m{};
     double x = 0, y = 0;
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || zeichen == '_' || _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
+    if (!o || istLeerraum(zeichen) || zeichen == '_' || u_charType(UChar32(zeichen)) == U_NON_SPACING_MARK ||
+        _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
         FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r) ||
         !FPDFText_GetMatrix(text, i, &m) || !FPDFText_GetCharOrigin(text, i, &x, &y) ||
         std::fabs(m.b) > SCHRAEG * std::fabs(m.a))  // their upright boxes reach into each other
@@ -316,8 +331,7 @@ bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung
   if (zerlegte.size() == vorher) return false;
   ebenenWieBei(*wartende.front());
   // Not only where one changes: the others show where columns begin and what belongs together.
-  if (std::ranges::none_of(_alle, [&](const Textstueck& s) { return _texte.haeltZellen(s); }) ||
-      std::ranges::none_of(_alle, [&](const Textstueck& s) { return !zellen(s).empty(); }))
+  if (!_texte.haeltZellen() || std::ranges::none_of(_alle, [&](const Textstueck& s) { return !zellen(s).empty(); }))
     return false;
   allesZerlegen();
   return true;
@@ -407,21 +421,81 @@ bool Seitentext::spalteBeginnt(const Textstueck& s, double x) const {
   return nah && hoehen.size() >= ZEUGEN;
 }
 
+// Where words begin and end that no blank parts.
+void Seitentext::kantenLesen() {
+  for (const Textstueck& s : _alle) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+    const PdfMatrix hin = Zeilensystem::von(s).hin;
+    const double weit = mass::KANTE * s.groesse / std::max(std::hypot(o.zeile.a, o.zeile.b), 1e-6);
+    std::u32string worte;
+    const auto kante = [&](double x) {
+      return Wortkante{s.richtung, hin.punkt(o.zeile.punkt(x, 0)).x, s.lage.f, worte};
+    };
+    std::optional<double> ende;
+    bool leer = false;
+    for (const Glyphe& g : o.glyphen) {
+      const auto text = texte.find(g.code);
+      if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0])) {
+        leer = true;
+        continue;
+      }
+      if (ende && !leer && g.x - *ende > weit) {
+        _anfaenge.push_back(kante(g.x));
+        _enden.push_back(kante(*ende));
+        worte.clear();
+      }
+      if (text != texte.end()) worte += text->second;
+      leer = false;
+      ende = g.x + g.breite;
+    }
+    if (ende) _enden.push_back(kante(*ende));
+  }
+  std::ranges::sort(_anfaenge);
+  std::ranges::sort(_enden);
+}
+
+// Whether other rows have words that end or begin where this gap does, as the cells of a column. Lines that begin with
+// the same word do so, too.
+bool Seitentext::anKanten(const Textstueck& s, double von, double bis) const {
+  constexpr double GENAU = 0.04, UMKREIS = 15;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  const double em = s.groesse;
+  const auto zeugen = [&](const std::vector<Wortkante>& kanten, double x) {
+    std::set<long> hoehen;
+    std::set<std::u32string_view> worte;
+    for (auto k = std::ranges::lower_bound(kanten, Wortkante{s.richtung, x - GENAU * em, -1e9});
+         k != kanten.end() && k->richtung == s.richtung && k->x < x + GENAU * em; ++k)
+      if (const double weg = std::fabs(k->y - s.lage.f); weg > mass::NAECHSTE * em && weg < UMKREIS * em) {
+        hoehen.insert(std::lround(k->y));
+        worte.insert(k->davor);
+      }
+    return hoehen.size() >= ZEUGEN && worte.size() > 1;
+  };
+  return zeugen(_enden, von) || zeugen(_anfaenge, bis);
+}
+
 // Whether the page has a blank between all of its words: then no gap without one is that between two words.
 bool Seitentext::schreibtLeerzeichen() {
   constexpr int SELTEN = 10;  // one in so many
   if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
+  kantenLesen();
   int leere = 0, luecken = 0;
   for (const Textstueck& s : _alle) {
     const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
     const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+    const PdfMatrix hin = Zeilensystem::von(s).hin;
+    double ende = 0;
+    bool leer = false;  // justified lines have blanks and gaps
     for (const Glyphe& g : o.glyphen) {
       const auto text = texte.find(g.code);
       const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / s.groesse;
       if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
-        ++leere;
+        ++leere, leer = true;
       else
-        luecken += sprung > mass::KANTE && sprung < mass::LEERE;
+        luecken += !std::exchange(leer, false) && sprung > mass::KANTE && sprung < mass::LEERE &&
+                   !anKanten(s, hin.punkt(o.zeile.punkt(ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
+      ende = g.x + g.breite;
     }
   }
   _schreibtLeerzeichen = leere > 0 && SELTEN * luecken <= leere;
@@ -440,11 +514,11 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const auto linie = [&](double von, double bis) {
     return aufbau(s.richtung).linieZwischen(hin.punkt(o.zeile.punkt(von, 0)).x, hin.punkt(o.zeile.punkt(bis, 0)).x, s);
   };
-  std::vector<size_t> grenzen;  // the first glyph of each further cell
-  std::vector<size_t> linien;   // … behind a drawn line
-  std::vector<double> luecken;  // between words, in font sizes
-  std::optional<double> ende;   // of the last letter
-  double sprung = 0;            // what no blank fills since then
+  std::vector<size_t> grenzen;                       // the first glyph of each further cell
+  std::vector<size_t> sichere;                       // … behind a drawn line, or below and above others
+  std::vector<std::pair<double, char32_t>> luecken;  // between words, in font sizes, and what stands before them
+  std::optional<double> ende;                        // of the last letter
+  double sprung = 0;                                 // what no blank fills since then
   char32_t davor = 0;
   int worte = 0, zahlen = 0;
   bool leer = false;
@@ -458,16 +532,21 @@ std::string Seitentext::zellen(const Textstueck& s) {
       continue;
     }
     const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
-    if (luecke > mass::KANTE) luecken.push_back(luecke);
+    if (luecke > mass::KANTE) luecken.emplace_back(luecke, davor);
     if (!ende || luecke > mass::KANTE) ++(istZiffer(c) ? zahlen : worte);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE &&
+    const bool ohneLeere = !std::exchange(leer, false);
+    const bool eng = ohneLeere && luecke > mass::LEERE &&
                      (schreibtLeerzeichen() || (luecke <= engste && sprung > mass::LEERE &&
                                                 spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
     // However close cells stand, a line parts them. Text that runs over one has only its blanks there.
-    if (std::min(luecke, sprung) > mass::KANTE && linie(*ende, g.x)) linien.push_back(i);
-    if ((!linien.empty() && linien.back() == i) ||
+    const auto spalte = [&] {
+      return ohneLeere && luecke <= mass::LEERE && schreibtLeerzeichen() &&
+             anKanten(s, hin.punkt(o.zeile.punkt(*ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
+    };
+    if (std::min(luecke, sprung) > mass::KANTE && (linie(*ende, g.x) || spalte())) sichere.push_back(i);
+    if ((!sichere.empty() && sichere.back() == i) ||
         ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
          !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))
       grenzen.push_back(i);
@@ -475,12 +554,13 @@ std::string Seitentext::zellen(const Textstueck& s) {
     ende = g.x + g.breite;
     sprung = 0;
   }
-  const bool gedehnt =
-      worte > zahlen && luecken.size() > 1 && std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
+  const bool gedehnt = worte > zahlen && luecken.size() > 1 && std::ranges::all_of(luecken, [&](const auto& l) {
+                         return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
+                       });
   if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
-  if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = linien;
+  if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = sichere;
   if (grenzen.empty()) return "";
-  if (grenzen.size() == 1 && linien.empty()) {  // one gap alone does not tell it
+  if (grenzen.size() == 1 && sichere.empty()) {  // one gap alone does not tell it
     const Seitenaufbau::Zeile* zeile = aufbau(s.richtung).zeileVon(s.index);
     if (zeile && zeile->gestreckt) return "";
   }
@@ -630,7 +710,10 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
   Ergebnis aus = Ergebnis::fertig;
   if (getrimmt(a.neu).empty()) {
-    if (_geaendert && !verlegungen(auftrag.zeilen[0].stuecke[0].richtung).empty()) return Ergebnis::nichtGefunden;
+    const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+    if (_geaendert &&
+        (!verlegungen(richtung).empty() || !aufbau(richtung).listeSchliessen(zeilenVon(auftrag), {}).gruppen.empty()))
+      return Ergebnis::nichtGefunden;  // what moves has to be read first
     loeschen(auftrag, umzug);
     grafikenFolgen(auftrag);
   } else {
@@ -666,8 +749,64 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
     if (const int punkt = seite.listenpunkt(*hier); punkt >= 0) weg.insert(punkt);
   }
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
-  zurueckholen(auftrag, {}, HUGE_VAL, umzug);
+  const bool zurueck = zurueckholen(auftrag, {}, HUGE_VAL, umzug);
+  if (const Textstueck& s = zeilen[0].stuecke[0]; !zurueck)  // the next entry comes up
+    umziehen(
+        seite.listeSchliessen(zeilenVon(auftrag), gedreht(auftrag.a.felder, Zeilensystem::von(s))), s.richtung,
+        [](int, bool) { return std::vector<Platzmarke>(); }, umzug);
   beruehrt(weg);
+}
+
+// Whoever types a line below an entry of a list adds one. Answers the objects that are the sign of each; a number is
+// written into the new text, unless the next one stands below already.
+std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag) {
+  if (auftrag.alt.find(U'\n') != auftrag.alt.npos || auftrag.a.neu.find('\n') == std::string::npos) return {};
+  const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
+  if (const int punkt = seite.listenpunkt(eintrag); punkt >= 0) return {punkt};
+  const Seitenaufbau::Zeile* davor = seite.listenzeichen(eintrag);
+  const auto anfang = [](const std::string& text) {
+    const std::u32string zeichen = zuUtf32(getrimmt(text));
+    return zeichen.substr(0, zeichen.find(U' '));
+  };
+  const std::u32string zeichen = anfang(davor ? davor->text : eintrag.text);
+  if (!istListenzeichen(zeichen)) return {};
+  std::vector<int> objekte;
+  for (const Textstueck& s : davor ? davor->stuecke : Textstuecke()) objekte.push_back(s.index);
+  constexpr std::u16string_view HAKEN = u"☑☒✓✔✕✖✗✘";  // nobody has ticked the new entry
+  if (davor && zeichen.size() == 1)
+    return HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) == HAKEN.npos ? objekte : std::vector<int>();
+
+  const double links = (davor ? davor : &eintrag)->box.links;
+  std::u32string oben, unten;  // the signs of the entries around it
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(anfang(z.text))) continue;
+    if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse) oben = anfang(z.text);
+    if (unten.empty() && z.grundlinie < eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) unten = anfang(z.text);
+  }
+  const auto naechstes = [](std::u32string s) {  // "3." -> "4.", "b)" -> "c)"
+    const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
+    const size_t von = s.size() > 1 && s[0] == '(' ? 1 : 0, bis = s.size() - 1;
+    if (s.size() == 1) return s;
+    if (!istZiffer(s[von])) return ++s[von], s;
+    return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
+  };
+  std::u32string neues = naechstes(zeichen);
+  const bool gezaehlt = neues != zeichen;
+  if (gezaehlt ? unten == neues || (naechstes(oben.empty() ? U"-" : oben) != zeichen && !davor)
+               : oben != zeichen && unten != zeichen)
+    return {};
+  std::string aus;
+  std::string_view rest = auftrag.a.neu;
+  for (size_t ende = rest.find('\n'); ende != rest.npos; ende = rest.find('\n')) {
+    aus += rest.substr(0, ende + 1);
+    rest.remove_prefix(ende + 1);
+    const std::string zeile(rest.substr(0, rest.find('\n')));
+    if (getrimmt(zeile).empty() || istListenzeichen(anfang(zeile))) break;
+    aus += zuUtf8(neues) + " ";
+    neues = naechstes(neues);
+  }
+  auftrag.a.neu = aus.append(rest);
+  return {};
 }
 
 Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
@@ -693,12 +832,14 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const double darueber = reihe ? raumDarueber(auftrag.zeilen) : 0;
   const bool neuerEintrag = auftrag.zeilen.size() == 1 && a.neu.find('\n') != a.neu.npos;
   const double abstand = neuerEintrag ? listenabstand(auftrag.zeilen[0].stuecke[0]) : 0;
+  const std::vector<int> listenpunkt = erste ? neueEintraege(auftrag, *erste) : std::vector<int>();
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
-                             &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0},
+                             &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0,
+                             listenpunkt},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -1078,6 +1219,24 @@ double Seitentext::listenabstand(const Textstueck& eintrag) {
   for (const Seitenaufbau::Zeile& z : zeilen)  // another cell of the new row
     if (const double weg = hier->grundlinie - z.grundlinie; z.unter != 0 && moeglich(weg) && daneben(z.unter))
       return weg;
+  const auto links = [&](const Seitenaufbau::Zeile& z) -> std::optional<double> {  // of an entry: where its sign begins
+    if (const Seitenaufbau::Zeile* zeichen = seite.listenzeichen(z)) return zeichen->box.links;
+    const std::u32string text = zuUtf32(getrimmt(z.text));
+    if (istListenzeichen(text.substr(0, text.find(U' ')))) return z.box.links;
+    return seite.listenpunkt(z) >= 0 ? std::optional(z.box.links - em) : std::nullopt;
+  };
+  if (const std::optional<double> eigenes = links(*hier)) {
+    const Seitenaufbau::Zeile* davor = nullptr;
+    double aus = 0;
+    for (const Seitenaufbau::Zeile& z : zeilen) {  // the one above tells it, else the one below
+      const std::optional<double> anderes = z.traeger < 0 && z.eintrag < 0 ? links(z) : std::nullopt;
+      if (!anderes || std::fabs(*anderes - *eigenes) > em) continue;
+      const double weg = davor ? davor->grundlinie - z.grundlinie : 0;
+      if ((&z == hier || (aus == 0 && davor && davor->absatz == hier->absatz)) && moeglich(weg)) aus = weg;
+      davor = z.absatz < 0 ? &z : &zeilen[size_t(seite.absaetze()[size_t(z.absatz)].zeilen.back())];
+    }
+    if (aus > 0) return aus;
+  }
   const std::vector<int>& spalte = seite.spalten()[size_t(hier->spalte)].zeilen;
   const auto i = size_t(std::ranges::find(spalte, int(hier - zeilen.data())) - spalte.begin());
   if (i == 0 || i == spalte.size()) return 0;
@@ -1159,12 +1318,12 @@ bool Seitentext::freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag) {
                                                               [&](const PdfRechteck& f) { return f.schneidet(neu); });
 }
 
-// What earlier changes have moved for the text comes back.
-void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug) {
+// What earlier changes have moved for the text comes back. Answers whether there was anything.
+bool Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, double kuerzer, Textumzug* umzug) {
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
   const std::vector<Seitenaufbau::Verlegung> vorher = verlegungen(richtung);
   const Seitenaufbau::Absatz absatz = zeilenVon(auftrag);
-  if (absatz.zeilen.empty()) return;
+  if (absatz.zeilen.empty()) return false;
   std::vector<Seitenaufbau::Verlegung> danach = vorher;
   Seitenaufbau::Umzug wege = aufbau(richtung).platzZurueckgeben(
       absatz, neu, kuerzer, danach, gedreht(auftrag.a.felder, Zeilensystem::von(auftrag.zeilen[0].stuecke[0])));
@@ -1189,6 +1348,7 @@ void Seitentext::zurueckholen(const Auftrag& auftrag, const PdfRechteck& neu, do
     return aus;
   };
   umziehen(wege, richtung, marken, umzug);
+  return !wege.gruppen.empty();
 }
 
 void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const Wegmarken& marken, Textumzug* umzug) {
@@ -1243,7 +1403,10 @@ void Seitentext::umziehen(const Seitenaufbau::Umzug& wege, int richtung, const W
 std::u32string alleZeichen(const std::map<int, Wartende>& wartende) {
   std::u32string aus = U"-";  // words that are wider than their cell are divided
   for (const auto& [seite, liste] : wartende)
-    for (const TextAenderung* a : liste) aus += zuUtf32(a->neuText());
+    for (const TextAenderung* a : liste) {
+      aus += zuUtf32(a->neuText());
+      for (char32_t c = '('; c <= 'z' && a->neu.find('\n') != std::string::npos; ++c) aus += c;  // "4." or "b)"
+    }
   std::ranges::sort(aus);
   aus.erase(std::unique(aus.begin(), aus.end()), aus.end());
   return aus;

@@ -535,6 +535,16 @@ TEST(TexteAendern, ZellenEinerReihe) {
   EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen 850,00 Lampe"));
 }
 
+// TeX stretches the gap behind a full stop three times as far as the others. Amounts stand in cells of their own.
+TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Die) -983 (Fahrt) -983 (geht) -983 (nach) -983 (Bremen.) -2395 (Sie)] TJ "
+                "0 -40 Td [(Fahrt) -300 (nach) -300 (Bremen.) -2395 (24,50)] TJ ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(woerter(absatz(pdf, {42, 203}).alt), woerter("Die Fahrt geht nach Bremen. Sie"));
+  EXPECT_EQ(absatz(pdf, {42, 163}).alt, "Fahrt nach Bremen.");
+}
+
 // A long word reaches close to the next cell, which begins where those of the other rows do.
 TEST(TexteAendern, EngeZellenEinerSpalte) {
   const Bytes pdf =
@@ -546,6 +556,17 @@ TEST(TexteAendern, EngeZellenEinerSpalte) {
   EXPECT_EQ(gelesen, woerter("Wandleuchte Lampe Rohr Haken Seil Zange Rohr Kette"));
   EXPECT_EQ(woerter(text(geaendert(pdf, {zeile(pdf, "Lampe", "")}).pdf)),
             woerter("Wandleuchte Rohr Haken Seil Zange Rohr Kette"));
+}
+
+// Amounts can stand as close as words. But the file writes blanks between these, and the others end below each other.
+TEST(TexteAendern, EngeBetraegeEinerSpalte) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 240 Td (Bitte zahlen Sie bis Montag) Tj 1 0 0 1 69.42 200 Tm "
+        "[(648,78) -252 (11.312,26)] TJ 1 0 0 1 74.98 186 Tm [(24,38) -1642 (129,37)] TJ "
+        "1 0 0 1 61.08 172 Tm [(1.974,77) -2198 (21,75)] TJ 1 0 0 1 80.54 158 Tm [(9,50) -808 (1.045,69)] TJ ET",
+        "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {80, 203}).alt, "648,78");
+  EXPECT_EQ(absatz(pdf, {120, 203}).alt, "11.312,26");
 }
 
 // The white on both sides of a frame is as wide: the last word had no room beside the others.

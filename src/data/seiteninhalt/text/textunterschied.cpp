@@ -63,7 +63,9 @@ std::vector<std::pair<size_t, size_t>> gemeinsame(std::u32string_view alt, const
 bool istListenzeichen(std::u32string_view wort) {
   constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□◆★►▶→➔➜➢➤✓✔✕✖✗✘☐☑☒·∙⋅–—-*";
   constexpr char32_t SYMBOLE = 0xF020, ENDE = 0xF100;  // the codes of symbol fonts
-  if (wort.size() == 1) return PUNKTE.find(wort[0]) != PUNKTE.npos || (wort[0] >= SYMBOLE && wort[0] < ENDE);
+  constexpr char32_t TEX = 0x88;                       // the bullet of fonts whose letters have no names
+  if (wort.size() == 1)
+    return PUNKTE.find(wort[0]) != PUNKTE.npos || (wort[0] >= SYMBOLE && wort[0] < ENDE) || wort[0] == TEX;
   if (wort.size() < 2 || (wort.back() != '.' && wort.back() != ')')) return false;
   wort.remove_suffix(1);
   if (wort[0] == '(') wort.remove_prefix(1);
