@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
+#include "grund/schreibweisen.h"
 
 namespace ostrel {
 namespace {
@@ -315,6 +316,27 @@ TEST(SchwaerzMuster, ShortNamesAreNoPartsOfOtherWords) {
   const auto anzahl = [&](const char* begriff) { return musterBereiche(text, {.begriff = begriff}).size(); };
   EXPECT_EQ(anzahl("Ben"), 5u);
   EXPECT_EQ(anzahl("ben"), 9u);
+}
+
+// Others are told: who wants them types them small.
+TEST(SchwaerzMuster, NamesAreMeantAsWords) {
+  const std::tuple<const char*, const char*, const char*, bool> faelle[] = {
+      {"Huber", "Herr Huber, Hubers Hof, Huber's Hof, die Hubersche Klage", "Huber|Huber|Huber|Huber", false},
+      {"Huber", "Huber-Verlag, Meier-Huber, HUBER", "Huber|Huber|HUBER", false},
+      {"Huber", "annahuber@post.example, huber_akte.pdf, HerrHuber", "huber|huber|Huber", false},
+      {"Huber", "Hubertusstraße 5", "", true},
+      {"Huber", "Herr Oberhuber, OBERHUBER", "", true},
+      {"Huber", "Herr Ober-\nhuber", "", true},
+      {"huber", "Hubertusstraße 5", "Huber", false},
+      {"Anna Huber", "Johanna Huber, Anna Hubers Kind", "Anna Huber", true},
+      {"Anna Huber", "johanna.huber@post.example, anna.huber@post.example", "anna.huber", false},
+      {"Aydın", "AydınDE89 3704, AYDINDE89 3704, AYDINMiete", "Aydın|AYDIN|AYDIN", false},
+      {"Nowak", "z Nowakiem, pana Nowaka", "Nowak|Nowak", false},
+  };
+  for (const auto& [begriff, text, soll, gesagt] : faelle) {
+    EXPECT_EQ(gefunden(text, {.begriff = begriff}), soll) << begriff << ": " << text;
+    EXPECT_EQ(AndereSchreibweisen(zuUtf16(begriff), true).stehenIn(zuUtf16(text)), gesagt) << begriff << ": " << text;
+  }
 }
 
 TEST(SchwaerzMuster, DaysAndMonthsBelowEachOther) {
