@@ -480,6 +480,14 @@ TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
             "1.284,50 Euro, von Ihnen gezahlt");
 }
 
+// One letter more than the cell shows: no area reaches it.
+TEST(SchwaerzMuster, TheLastLetterThatACellCutsOffGoes) {
+  EXPECT_EQ(ohneBegriff("q 9 95 69 16 re W n BT /F1 11 Tf 9 99 Td (An Oberhuber) Tj ET Q BT /F1 11 Tf 78 99 Td "
+                        "(60,50) Tj ET",
+                        "Oberhuber"),
+            "An 60,50");
+}
+
 // Marks say what their glyphs are, and PDFium does not tell where these stand.
 TEST(SchwaerzMuster, MarkedLettersInTheNextLineStay) {
   EXPECT_EQ(

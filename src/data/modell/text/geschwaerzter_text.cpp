@@ -290,9 +290,11 @@ bool GeschwaerzterText::Begriff::inFremderAdresse(std::u16string_view worin, siz
 
 // "Hubertus" is no "Huber", but "huberanna" is Anna Huber.
 bool GeschwaerzterText::Begriff::nurTeil(std::u16string_view worin, size_t von, size_t bis) const {
-  if (namensteile.empty()) return ostrel::nurTeil(worin, von, bis, text);
+  std::u16string name = text;
+  if (name.size() > KURZ) name[0] = char16_t(u_toupper(name[0]));  // out of an address
+  if (namensteile.empty()) return ostrel::nurTeil(worin, von, bis, name);
   const std::u16string rest = nurBuchstaben(worin.substr(bis, worin.find_first_of(u" \n\t", bis) - bis));
-  return ostrel::nurTeil(worin.substr(von), 0, bis - von, text) &&  // what stands before was asked above
+  return ostrel::nurTeil(worin.substr(von), 0, bis - von, name) &&  // what stands before was asked above
          std::ranges::none_of(namensteile,
                               [&](const std::u16string& teil) { return rest.starts_with(nurBuchstaben(teil)); });
 }

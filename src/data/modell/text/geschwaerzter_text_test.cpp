@@ -74,7 +74,7 @@ TEST(GeschwaerzterText, HeadingsOfRedactedPassages) {
 
 // "▮▮▮tusstraße" would hide a street, and tell the name all the same.
 TEST(GeschwaerzterText, WordsThatOnlyBeginOrEndLikeANameAreOffered) {
-  for (const char* name : {"Huber", "Frau Huber", "Anna Huber", "Huber, Anna"}) {
+  for (const char* name : {"Huber", "huber", "Frau Huber", "Anna Huber", "Huber, Anna"}) {
     std::set<std::string> aehnliche;
     const GeschwaerzterText text({name}, true, &aehnliche);
     EXPECT_EQ(text.getilgt("Hubertusstraße, Huberakte"), "Hubertusstraße, Huberakte") << name;
