@@ -482,7 +482,7 @@ TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
 
 // One letter more than the cell shows: no area reaches it.
 TEST(SchwaerzMuster, TheLastLetterThatACellCutsOffGoes) {
-  EXPECT_EQ(ohneBegriff("q 9 95 69 16 re W n BT /F1 11 Tf 9 99 Td (An Oberhuber) Tj ET Q BT /F1 11 Tf 78 99 Td "
+  EXPECT_EQ(ohneBegriff("q 9 95 65 16 re W n BT /F1 11 Tf 9 99 Td (An Oberhuber) Tj ET Q BT /F1 11 Tf 78 99 Td "
                         "(60,50) Tj ET",
                         "Oberhuber"),
             "An 60,50");
