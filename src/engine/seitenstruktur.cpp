@@ -78,6 +78,7 @@ class Baum {
       ort.spalten = zelle ? ueberspannt(zelle, "ColSpan") : 1;
       ort.reihen = zelle ? ueberspannt(zelle, "RowSpan") : 1;
       inhalt(element, i, ort);
+      if (FPDF_StructElement_GetChildMarkedContentID(element, i) >= 0) continue;  // the colour of the row, no cell
       lesen(zelle, ort, nullptr, tiefe + 1);
       const size_t danach = std::min(spalte + size_t(ort.spalten), MEISTE);
       gitter.resize(std::max(gitter.size(), danach));

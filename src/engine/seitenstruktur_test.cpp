@@ -62,7 +62,7 @@ TEST(Seitenstruktur, AbsaetzeUndZellenStehenInDerDatei) {
       element("P", 7, "0 9 0 R"),
       element("Span", 8, "1"),
       element("Table", 7, "11 0 R"),
-      element("TR", 10, "12 0 R 13 0 R"),
+      element("TR", 10, "5 12 0 R 13 0 R"),  // the first one is the colour of the row
       element("TD", 11, ""),
       element("TD", 11, "14 0 R"),
       element("P", 13, "2"),

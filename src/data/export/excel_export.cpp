@@ -133,6 +133,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
   const std::set<std::pair<size_t, size_t>> eingeklammerte = eingeklammerteZahlen(gedruckt);
   for (const auto& ort : verweisZellen(tabelle))
     if (!eingeklammerte.contains(ort)) texte.insert(ort);
+  const std::map<std::pair<size_t, size_t>, Zellwert> mitVorzeichen = ganzeMitVorzeichen(gedruckt);
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -144,7 +145,11 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       const bool nurText = texte.contains({r, c}) || !zweiZahlen.teile(text).empty();
       const bool klammern = eingeklammerte.contains({r, c});
       const std::string zahl = ersetzt(klammern ? ohneKlammern(text) : text, "\n", " ");
-      if (auto wert = nurText ? std::nullopt : werte(zahl); wert && gleicheZiffern(zahl, *wert)) {
+      const auto ganze = mitVorzeichen.find({r, c});
+      if (auto wert = nurText                        ? std::nullopt
+                      : ganze != mitVorzeichen.end() ? std::optional(ganze->second)
+                                                     : werte(zahl);
+          wert && gleicheZiffern(zahl, *wert)) {
         if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";

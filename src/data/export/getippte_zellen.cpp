@@ -329,6 +329,25 @@ void inLuecken(std::string& zelle, const PdfRechteck& ort, GetippteTexte& getipp
   }
 }
 
+// "Front door:  keys" may have lost its blanks: a box to tick that stands in a line comes before its word.
+void kaestchenEinfuegen(std::string& zelle, const PdfRechteck& ort, GetippteTexte& getippt) {
+  std::map<double, std::string, std::greater<>> darin;  // from the right
+  std::erase_if(getippt, [&](const Getippt& g) {
+    const double x = g.ort().mitte().x;
+    const bool hier = (g.text == "☐" || g.text == "☒") && x > ort.links && x < ort.rechts && inEinerReihe(g.ort(), ort);
+    if (hier) darin[x] = g.text;
+    return hier;
+  });
+  const std::string davor = zelle;
+  for (const auto& [x, zeichen] : darin) {
+    const double stelle = double(davor.size()) * (x - ort.links) / ort.breite();  // roughly
+    size_t wort = 0;
+    for (size_t i = davor.find(' '); i != davor.npos; i = davor.find(' ', i + 1))
+      if (std::fabs(double(i) - stelle) < std::fabs(double(wort) - stelle)) wort = i;
+    zelle.insert(wort, wort > 0 ? " " + zeichen : zeichen + " ");
+  }
+}
+
 }  // namespace
 
 ZellenTabelle mitGetipptem(ZellenTabelle tabelle, std::vector<std::vector<PdfRechteck>> orte,
@@ -337,7 +356,10 @@ ZellenTabelle mitGetipptem(ZellenTabelle tabelle, std::vector<std::vector<PdfRec
   GetippteTexte andere = getippt;
   for (size_t r = 0; r < tabelle.size(); ++r)
     for (size_t c = 0; c < tabelle[r].size() && c < orte[r].size(); ++c)
-      if (!orte[r][c].leer()) inLuecken(tabelle[r][c], orte[r][c], andere);
+      if (!orte[r][c].leer()) {
+        inLuecken(tabelle[r][c], orte[r][c], andere);
+        kaestchenEinfuegen(tabelle[r][c], orte[r][c], andere);
+      }
   return Zellenplan(std::move(tabelle), std::move(orte)).mit(andere);
 }
 

@@ -91,6 +91,12 @@ std::string csvZelle(std::string_view text) {
   return "\"" + std::string(formel ? "'" : "") + ersetzt(text, "\"", "\"\"") + "\"";
 }
 
+// What tells one length from another: its label, and what was said about it.
+std::string messName(const Anmerkung& a) {
+  const std::string& davor = a.text.empty() ? a.messBezeichnung : a.text;
+  return davor + (davor.empty() || a.messKommentar.empty() ? "" : ", ") + a.messKommentar;
+}
+
 }  // namespace
 
 std::string artName(AnmerkungsArt art) {
@@ -219,7 +225,7 @@ std::vector<Messwert> messwerteListe(const SeitenListe& seiten) {
       if (!wert || std::ranges::any_of(gezaehlt, schon)) continue;
       gezaehlt.emplace_back(seite.get(), a.get());
       const bool ohneMassstab = a->art == AnmerkungsArt::zaehlen || a->art == AnmerkungsArt::winkel;
-      aus.push_back({artName(a->art), a->autor, a->text.empty() ? a->messBezeichnung : a->text, wert->second,
+      aus.push_back({artName(a->art), a->autor, messName(*a), wert->second,
                      ohneMassstab ? std::nullopt : std::optional(a->massstab / punkteJeEinheit(seite->seite)), nummer,
                      wert->first, std::max(sichtbareStellen(wert->first), a->messStellenWirksam())});
     }

@@ -342,6 +342,16 @@ TEST(KommentarListen, Messwerte) {
   const AnmerkungPtr strecke = neueAnmerkung({.art = messung, .punkte = {{0, 0}, {72, 0}}, .massstab = 2.5});
   EXPECT_NE(messwerteAlsCsv(messwerteListe(mit({strecke}))).find("1;\"Strecke\";0,064;\"m\";1:2,5;"),
             std::string::npos);
+  const auto name = [&](const char* bezeichnung, const char* kommentar) {
+    return messwerteListe(mit({strecke->kopie([&](AnmerkungsDaten& d) {
+             d.messBezeichnung = bezeichnung;
+             d.messKommentar = kommentar;
+           })}))
+        .at(0)
+        .bezeichnung;
+  };
+  EXPECT_EQ(name("", "Fluchtweg Nord"), "Fluchtweg Nord");
+  EXPECT_EQ(name("Breite", "Tür 2"), "Breite, Tür 2");
 }
 
 // It stands on both halves, but it was measured once. The same size measured on another page is another value.

@@ -1632,6 +1632,21 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
 }
 
+// A sum left them out. Marks at school, ranges and telephone numbers stay what they are.
+TEST(ExcelExport, TheColumnTellsTheSignOfWholeNumbers) {
+  const auto zellen = [](const std::vector<std::string>& spalte) {
+    ZellenTabelle tabelle;
+    for (const std::string& t : spalte) tabelle.push_back({"x", t});
+    std::string aus;
+    for (const auto& [ort, wert] : ganzeMitVorzeichen(tabelle)) aus += spalte[ort.first] + "=" + wert.zahl + " ";
+    return aus;
+  };
+  EXPECT_EQ(zellen({"Abweichung", "-3", "+8", "10", "+2"}), "+8=8 +2=2 ");
+  EXPECT_EQ(zellen({"Saldo", "1.250,00-", "412-", "80"}), "412-=-412 ");
+  EXPECT_EQ(zellen({"Note", "2-", "1", "3+"}), "");
+  EXPECT_EQ(zellen({"Telefon", "+49", "Vorwahl", "341"}), "");
+}
+
 // A dash says "nothing" where other rows have amounts, and is a sign elsewhere; dates and names are no totals.
 TEST(ExcelExport, ZeichenNebenBetraegen) {
   const auto reihe = [](double oben, std::vector<TextZeile> zellen) {

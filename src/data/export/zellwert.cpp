@@ -352,6 +352,36 @@ std::set<std::pair<size_t, size_t>> verweisZellen(const ZellenTabelle& tabelle) 
   return aus;
 }
 
+std::map<std::pair<size_t, size_t>, Zellwert> ganzeMitVorzeichen(const ZellenTabelle& tabelle) {
+  static const Muster plus("^\\+ ?(\\d{1,6})$"), minus("^(\\d{1,9})[-−–]$"), betragMitMinus("[.,]\\d+[-−–]$");
+  std::map<std::pair<size_t, size_t>, Zellwert> aus;
+  size_t spalten = 0;
+  for (const std::vector<std::string>& reihe : tabelle) spalten = std::max(spalten, reihe.size());
+  for (size_t c = 0; c < spalten; ++c) {
+    std::map<std::pair<size_t, size_t>, Zellwert> mitPlus, mitMinus;  // since the last text
+    bool zahlen = false, betraege = false;
+    for (size_t r = 0; r <= tabelle.size(); ++r) {
+      const std::string text = r < tabelle.size() && c < tabelle[r].size() ? getrimmt(tabelle[r][c]) : "";
+      if (r < tabelle.size() && text.empty()) continue;
+      if (const auto t = plus.teile(text); !t.empty()) {
+        mitPlus[{r, c}] = {zahlText(double(zahlVon(t[1]))), "\"+\"#,##0;-#,##0"};
+      } else if (const auto m = minus.teile(text); !m.empty()) {
+        mitMinus[{r, c}] = {"-" + zahlText(double(zahlVon(m[1]))), "#,##0\"+\";#,##0\"-\""};
+      } else if (menge(text)) {
+        zahlen = true;
+        betraege |= !betragMitMinus.teile(text).empty();
+      } else {
+        if (zahlen) aus.merge(mitPlus);
+        if (betraege) aus.merge(mitMinus);
+        mitPlus.clear();
+        mitMinus.clear();
+        zahlen = betraege = false;
+      }
+    }
+  }
+  return aus;
+}
+
 bool istDatum(const std::string& text) { return datum(text).has_value(); }
 
 }  // namespace ostrel

@@ -1,5 +1,6 @@
 // What a spreadsheet gets of a cell's text: a number that it can add up, in a format that shows it as the page does.
 #pragma once
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -45,6 +46,10 @@ std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle)
 // Numbers in brackets that are less than nothing only among amounts, by row and column: elsewhere "(34,2)" names a
 // place in a text.
 std::set<std::pair<size_t, size_t>> verweisZellen(const ZellenTabelle& tabelle);
+
+// Whole numbers whose sign only their column tells: "+8" among other numbers, "412-" below "1.250,00-". Elsewhere they
+// begin a telephone number or a range, or are a mark at school.
+std::map<std::pair<size_t, size_t>, Zellwert> ganzeMitVorzeichen(const ZellenTabelle& tabelle);
 
 bool istDatum(const std::string& text);
 

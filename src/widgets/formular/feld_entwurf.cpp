@@ -568,6 +568,19 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(jetzt(f));
 }
 
+// Names, values and totals are those they had, so what other pages say about them still holds.
+void FeldEntwurf::behalten(const std::map<int, Felder>& felder) {
+  if (!darf()) return;
+  std::map<int, Felder> neue;
+  for (const auto& [seite, alte] : felder) {
+    for (const FormFeldPtr& f : alte) {
+      const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(f->rechteck);
+      neue[seite].push_back(feldKopie(*f, f->name, weg)->kopie([&](FeldDaten& d) { d.wert = f->wert; }));
+    }
+  }
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen(neue); });
+}
+
 // A total that came without its fields counts those of their names here: they may be something else.
 void FeldEntwurf::hiesigeQuellenNennen(const Felder& neue) {
   std::vector<std::string> hiesige;

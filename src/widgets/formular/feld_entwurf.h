@@ -28,6 +28,8 @@ class FeldEntwurf : public EditorTeil {
   std::optional<std::vector<KontextEintrag>> menue(const std::optional<SeitenStelle>& ort);
   bool kannEinfuegen() const;  // "Einfügen" means copied fields now
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
+  // Fields of pages that are gone, by the pages that have taken their place: they lie there as they did.
+  void behalten(const std::map<int, std::vector<FormFeldPtr>>& felder);
 
  private:
   using Felder = std::vector<FormFeldPtr>;

@@ -17,6 +17,7 @@
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/sicht.h"
+#include "widgets/formular/feld_entwurf.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
 #include "widgets/seiten/seiten_wahl.h"
@@ -101,6 +102,19 @@ Aufgabe<Bytes> zugeschnitten(Bytes pdf, std::string name, PdfRechteck box) {
 }
 
 }  // namespace
+
+// A new version of the print has no fields, or has them itself. By the pages that stand there now.
+std::map<int, std::vector<FormFeldPtr>> SeitenBefehle::verloreneFelder(const SeitenListe& alte, int ab,
+                                                                       int anzahl) const {
+  std::set<std::string> neue;
+  for (int i = 0; i < anzahl; ++i)
+    for (const FormFeldPtr& f : e->eintrag(ab + i)->felder) neue.insert(f->name);
+  std::map<int, std::vector<FormFeldPtr>> aus;
+  for (size_t i = 0; i < alte.size(); ++i)
+    for (const FormFeldPtr& f : alte[i]->felder)
+      if (!neue.contains(f->name)) aus[ab + std::min(int(i), anzahl - 1)].push_back(f);
+  return aus;
+}
 
 void SeitenBefehle::mitRueckgaengig(std::string text) {
   e->meldung(std::move(text), {.rueckgaengig = e->rueckgaengigFuerLetzten()});
@@ -359,6 +373,8 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
                   int(std::ranges::count(e->eintrag(i)->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
     eintraege += std::ranges::count_if(e->eintrag(i)->felder, ausgefuellt);
   }
+  const SeitenListe alte(e->bearbeitung->eintraege().begin() + wahl->ab - 1,
+                         e->bearbeitung->eintraege().begin() + wahl->bis);
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
                                                      wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1,
@@ -370,12 +386,29 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
       "Seiten {0} bis {1} durch {2} aus {3} ersetzt",
       {std::to_string(wahl->ab), std::to_string(wahl->bis), tr("{0} Seite(n)", {std::to_string(anzahl)}), datei->name});
   text += danach(co_await verloreneSignaturen({datei->daten}));
-  if (kommentare == 0 && eintraege == 0) co_return e->meldung(text);
+  const auto felder = verloreneFelder(alte, wahl->ab - 1, anzahl);
+  if (kommentare == 0 && eintraege == 0 && felder.empty()) co_return e->meldung(text);
   text += ".";
   if (kommentare)
     text += " " + tr("Die Kommentare der alten Seiten entfallen damit ({0}).", {std::to_string(kommentare)});
-  if (eintraege) text += " " + tr("Was in ihren Feldern stand, entfällt damit ({0}).", {std::to_string(eintraege)});
-  mitRueckgaengig(text);
+  if (eintraege && felder.empty())
+    text += " " + tr("Was in ihren Feldern stand, entfällt damit ({0}).", {std::to_string(eintraege)});
+  if (felder.empty()) co_return mitRueckgaengig(text);
+  size_t weg = 0;
+  for (const auto& [seite, liste] : felder) weg += liste.size();
+  text += " " + tr("Ihre Formularfelder entfallen damit ({0}).", {zahl(weg)});
+  const auto behalten = [ich = e, felder, neue = e->bearbeitung->stand()] {
+    if (!ich->gezeigt()) return;
+    for (const auto& [seite, liste] : felder)
+      if (seite >= ich->bearbeitung->seitenzahl() || ich->eintrag(seite)->seite != (*neue)[size_t(seite)]->seite)
+        return ich->meldung(tr("Die Seiten wurden währenddessen geändert"));
+    ich->gewiss<FeldEntwurf>()->behalten(felder);
+  };
+  meldungZeigen(text, {.aktion = tr("Felder behalten"),
+                       .bei = behalten,
+                       .ms = 20'000,
+                       .schliessbar = true,
+                       .von = e->bearbeitung.get()});
 }
 
 // ---------------------------------------------------------------- pages that go elsewhere

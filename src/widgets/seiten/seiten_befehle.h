@@ -2,6 +2,7 @@
 // them get their pages as an argument.
 #pragma once
 #include <functional>
+#include <map>
 #include <optional>
 
 #include "widgets/kern/editor_kontext.h"
@@ -42,6 +43,7 @@ class SeitenBefehle : public EditorTeil {
   bool geste(Geste geste) override;
 
  private:
+  std::map<int, std::vector<FormFeldPtr>> verloreneFelder(const SeitenListe& alte, int ab, int anzahl) const;
   void mitRueckgaengig(std::string text);
 };
 

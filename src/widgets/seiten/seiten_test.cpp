@@ -9,8 +9,10 @@
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/treiber.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/formular/feld_entwurf.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/seiten/seiten_befehle.h"
 #include "widgets/seiten/seiten_raster.h"
@@ -40,9 +42,10 @@ struct Seiten : testing::Test {
   void oeffnen(const Bytes& pdf) {
     e = std::make_shared<EditorKontext>(geoeffnet(pdf, "Akte.pdf"), nullptr);
     e->ansicht.modus = EditorModus::seiten;
-    e->beginnen({std::make_shared<SeitenBefehle>(e), std::make_shared<SeitenSuche>(e), std::make_shared<SeitenUmbau>(e),
-                 std::make_shared<SeitenRasterTeil>(e), std::make_shared<AnmerkungsTeil>(e)},
-                [] { allesNeuBauen(); });
+    e->beginnen(
+        {std::make_shared<SeitenBefehle>(e), std::make_shared<SeitenSuche>(e), std::make_shared<SeitenUmbau>(e),
+         std::make_shared<SeitenRasterTeil>(e), std::make_shared<AnmerkungsTeil>(e), std::make_shared<FeldEntwurf>(e)},
+        [] { allesNeuBauen(); });
     b = e->teil<SeitenBefehle>();
     t.emplace([this] { return teil<Sortierer>(e); }, 900, 700);
     t->ruhe();
@@ -417,6 +420,32 @@ TEST_F(Seiten, TotalsOfCopiedPagesGoOnCountingOnlyInTheirDocument) {
   EXPECT_FALSE(kopie(2)->berechnung);
   EXPECT_EQ(e->eintrag(1)->felder.at(0)->wert, "2");
   hier->enden();
+}
+
+// The office has a new version of the print, and fifty fields drawn on the old one.
+TEST_F(Seiten, ANewPrintComesBelowTheFieldsOfAForm) {
+  const auto feld = [](const char* name, double y, const char* wert, std::optional<Berechnung> rechnung = {}) {
+    return neuesFeld({.name = name, .rechteck = {10, y, 110, y + 20}, .wert = wert, .berechnung = rechnung});
+  };
+  const auto quelle = geoeffnet(textSeiten(2));
+  quelle->felderHinzufuegen({{0, {feld("Netto", 10, "2"), feld("Name", 70, "Ayşe")}},
+                             {1, {feld("Summe", 40, "2", Berechnung{"SUM", {"Netto"}})}}});
+  oeffnen(abwarten(quelle->speichern()));
+  const std::string neu = testing::TempDir() + "neu.pdf";
+  dateiSicherErsetzen(neu, textSeiten(1, "Neu"));
+  t->dateiAntwort({neu});
+  meldungenVon(e->bearbeitung.get());
+  starten(b->ersetzen({0}));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("ersetzen_ok"); }));
+  t->tippe("ersetzen_ok");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("meldung_aktion"); }));
+  EXPECT_EQ(meldung(), "Seiten 1 bis 1 durch 1 Seite(n) aus neu.pdf ersetzt. Ihre Formularfelder entfallen damit (2).");
+  t->tippe("meldung_aktion");
+  meldungenVon(nullptr);
+  const auto b2 = geoeffnet(abwarten(e->bearbeitung->speichern()));
+  EXPECT_EQ(b2->eintraege()[0]->felder.size(), 2U);
+  b2->feldWerteSetzen({{"Netto", "5"}});
+  EXPECT_EQ(b2->eintraege()[1]->felder.at(0)->wert, "5");
 }
 
 // Behind front matter in Roman numbers, page "2" is not the second one.

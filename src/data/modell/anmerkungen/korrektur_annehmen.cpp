@@ -14,7 +14,8 @@
 namespace ostrel {
 namespace {
 
-bool leer(char16_t c) { return u_isUWhiteSpace(c) || c == 0xFEFF; }
+// Some fonts give a ligature no letters: the lines have a control character for it, the page has nothing.
+bool leer(char16_t c) { return u_isUWhiteSpace(c) || u_iscntrl(c) || c == 0xFEFF; }
 bool wortzeichen(char16_t c) { return u_isalnum(c); }
 
 bool satzzeichen(char16_t c) { return std::u16string_view(u".,;:!?)]}»\"'").find(c) != std::u16string_view::npos; }

@@ -46,6 +46,9 @@ TEST(Korrektur, Insertions) {
   };
   for (const auto& f : faelle)
     EXPECT_EQ(Absatz({f.zeile}).mit(AnmerkungsArt::einfuegen, {{f.x, 102}}, f.text), f.neu) << f.zeile;
+  Absatz ligatur({"Trepunkt hier"});  // nobody knows the letters of its "ff"
+  ligatur.zeilen[0].text = "Tre\x1dpunkt hier";
+  EXPECT_EQ(ligatur.mit(AnmerkungsArt::einfuegen, {{85, 102}}, "ist"), "Tre\x1dpunkt ist hier");
   EXPECT_EQ(Absatz({"ab"}).mit(AnmerkungsArt::einfuegen, {{10, 113}}, "x"), "axb");
   EXPECT_EQ(Absatz({"ab"}).mit(AnmerkungsArt::einfuegen, {{10, 114}}, "x"), "-");
   EXPECT_EQ(Absatz({"שלום"}, true).mit(AnmerkungsArt::einfuegen, {{-3, 102}}, "רב"), "שלום רב");

@@ -60,7 +60,7 @@ bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
   int zahl = 0;
-  bool unten = true, daneben = true, dran = false;
+  bool unten = true, daneben = true, dran = false, inLinie = false;
   const auto inReihe = [&](const FormFeld& f) {
     const PdfPunkt weg = f.rechteck.mitte() - hier;
     unten = unten && std::fabs(weg.x) < NAH;
@@ -69,11 +69,14 @@ bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<F
   };
   for (const FormFeldPtr& f : felder) {
     if (std::ranges::count(summe.berechnung->felder, f->name) == 0) continue;
-    const PdfPunkt weg = inReihe(*f);
+    const PdfPunkt weg = inReihe(*f), zurSumme = summe.rechteck.mitte() - f->rechteck.mitte();
     ++zahl;
+    inLinie = std::fabs(zurSumme.x) < NAH || std::fabs(zurSumme.y) < NAH;
     dran = dran || (std::fabs(weg.x) < 1.5 * kopie.rechteck.breite() && std::fabs(weg.y) < 2 * kopie.rechteck.hoehe());
   }
-  if (zahl == 1) inReihe(summe);  // where the line will run is told by the total alone
+  // Where the line will run is told by the total alone, if it stands at its end. In a box of its own, as on invoices,
+  // it waits for whatever comes: nobody adds up a single field.
+  if (zahl == 1 && inLinie) inReihe(summe);
   return dran && (unten || daneben);
 }
 

@@ -454,6 +454,18 @@ class Seitenaufbau::Verschieber {
     return _a._seite.enthaelt({aus.links, aus.unten}) && _a._seite.enthaelt({aus.rechts, aus.oben}) ? aus
                                                                                                     : PdfRechteck{};
   }
+  // The rule below the row of the text, also where none stands upright; lower than all of it: there is none. One that
+  // is as long as the words underlines them.
+  double reihenlinie() const {
+    const PdfRechteck &text = _letzte.box, fach = zwischenLinien(text);
+    if (!fach.leer()) return fach.unten;
+    double aus = -1e9;
+    for (const Kante& k : _a._waagrechte)
+      if (k.von < text.mitte().x && k.bis > text.mitte().x && k.ort < _letzte.grundlinie &&
+          (k.von < text.links - _letzte.groesse || k.bis > text.rechts + _letzte.groesse))
+        aus = std::max(aus, k.ort);
+    return aus;
+  }
   static bool gleichesFach(const PdfRechteck& a, const PdfRechteck& b) {
     return !a.leer() && !b.leer() && std::fabs(a.unten - b.unten) < NAHE && std::fabs(a.oben - b.oben) < NAHE &&
            (a.rechts < b.links + NAHE || b.rechts < a.links + NAHE);
@@ -470,7 +482,8 @@ class Seitenaufbau::Verschieber {
           gleichesFach(fach, zwischenLinien(z.box)))
         reihe = z.box.unten;
     // A cross that somebody has added reaches over the rule below its cell.
-    if (!fach.leer() && reihe < fach.unten) reihe = std::min(_unten, fach.unten + VOR_LINIE * _letzte.groesse);
+    const double linie = reihenlinie();
+    if (reihe < linie) reihe = std::min(_unten, linie + VOR_LINIE * _letzte.groesse);
     const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
       return z.traeger < 0 && darunter(z.box, _unten, _letzte.groesse) && z.box.oben > reihe &&
              untereinander(z.box, text);
@@ -492,8 +505,7 @@ class Seitenaufbau::Verschieber {
       return z.traeger >= 0 && std::ranges::find(absatz.zeilen, z.traeger) != absatz.zeilen.end();
     };
     // In narrow cells letters reach down to the rule below them.
-    const PdfRechteck fach = zwischenLinien(_letzte.box);
-    _kante = fach.leer() ? _unten : std::max(_unten, std::min(fach.unten + NAHE, _unten + UEBERLAPPT * em));
+    _kante = std::max(_unten, std::min(reihenlinie() + NAHE, _unten + UEBERLAPPT * em));
     const auto [gefaerbte, farben] = farbigeZeilen();
     const std::vector<const Grafik*> bleibende = bleibendeBilder();
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
@@ -517,7 +529,9 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
-      if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, 0) || farben.contains(int(i)))
+      // A photo right below the text touches its long letters; rules there underline it.
+      const double hinein = g.box.hoehe() > FELDHOEHE * em ? em : 0;
+      if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, hinein) || farben.contains(int(i)))
         _teile.push_back({.box = g.box,
                           .kasten = kaesten.contains(int(i)),
                           .eintrag = g.eintrag,

@@ -2362,6 +2362,24 @@ TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   EXPECT_LT(neuer.pixel(56, neuer.hoehe - 1 - 268)[0], 100) << "an entry without a dot";
 }
 
+// Spreadsheets draw only the rules below their rows, and letters reach down to them.
+TEST(Seitenaufbau, DieLinieUnterDerReiheGehtMit) {
+  std::vector<Satz> liste;
+  std::string linien;
+  for (int i = 0; i < 4; ++i) {
+    const int y = 300 - 14 * i;
+    liste.insert(liste.end(), {{40, y, "Name " + std::to_string(i)}, {110, y, "Gartenweg"}, {180, y, "bezahlt"}});
+    linien += "38 " + std::to_string(y - 2) + " m 260 " + std::to_string(y - 2) + " l S ";
+  }
+  const Bytes pdf = seite(liste, "0.5 w " + linien);
+  const Bytes neu = mit(pdf, "Name 1", "Name 1 und sein Bruder Otto").pdf;
+  const double unten = ort(neu, "Otto").unten, naechste = ort(neu, "Name 2").oben;
+  const Bild b = gemalt(neu).at(0);
+  int dunkle = 0;  // rules between the new line and the next row
+  for (int y = int(naechste) - 3; y <= int(unten) + 3; ++y) dunkle += b.pixel(250, b.hoehe - 1 - y)[0] < 230;
+  EXPECT_GT(dunkle, 0) << naechste << " " << unten;
+}
+
 // Whoever types a line below an entry adds one: its sign is that of the others, its number the next.
 TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
   const std::vector<Satz> liste{{50, 300, "*"},
