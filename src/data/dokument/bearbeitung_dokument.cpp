@@ -671,7 +671,8 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
       [&](const FremdeAnmerkungPtr& f) { return weg(gesagtesVon(*f)); });
   auf += felderOhne(seiten, text, was);
   if (was.ausNamen && namenOhne(ebenen, text)) ++staende.ebenen;
-  if ((was.ausNamen && namenOhne(seiten, ebenen, text)) || auf) setzen(std::move(seiten));
+  // Fields get other names; what the pages say stays, also totals that somebody wrote over.
+  if ((was.ausNamen && namenOhne(seiten, ebenen, text)) || auf) setzen(std::move(seiten), {}, false);
   co_return anzahl + auf;
 }
 
