@@ -6,6 +6,7 @@
 
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/urteile.h"
@@ -199,6 +200,13 @@ AnmerkungsBefehle::Aenderung AnmerkungsBefehle::gedreht(int seite, const Liste& 
 }
 void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, double grad) {
   gruppeAendern(seite, anmerkungen, gedreht(seite, anmerkungen, grad));
+}
+
+void AnmerkungsBefehle::skalieren(double faktor) {
+  if (!st().auswahl) return;
+  const Liste alle = st().ausgewaehlte();
+  if (alle.size() < 2) return auswahlAendern([&](const Anmerkung& a) { return skaliert(a, faktor); });
+  gruppeAendern(st().auswahl->seite, alle, jedesWird(alle, zusammenSkaliert(alle, faktor)));
 }
 
 void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagrecht) {

@@ -542,6 +542,19 @@ TEST_F(ZweiSeiten, APageWithItsOwnUnitIsMeasuredOnPaper) {
   EXPECT_NEAR(von(0)[0]->messLaengeMeter(), 4 * meter, 0.05);
 }
 
+// Who turns the view to measure the side of a plan finds no value on its head afterwards.
+TEST_F(ZweiSeiten, ValuesMeasuredInATurnedViewAreReadOnThePage) {
+  st->waehlen(Art::messung);
+  for (const int drehung : {1, 3}) {
+    e->neu([&] { e->ansicht.drehung = drehung; });
+    t->ruhe();
+    t->zieheVon(auf(0, {100, 200.0 + 30 * drehung}), auf(0, {250, 200.0 + 30 * drehung}));
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    EXPECT_GT(von(0).back()->messLage().achseX.x, 0.9) << drehung;
+  }
+}
+
 // What a page was measured with holds for it, also in the file.
 TEST_F(ZweiSeiten, AMeasuredPageKeepsItsScale) {
   st->massstabSetzen(50);
