@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "data/dokument/ablage.h"
-#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "engine/seiteneinheit.h"
 #include "l10n/lesbar.h"
