@@ -1,5 +1,7 @@
 #include "engine/linientabellen.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -617,6 +619,19 @@ PdfRechteck sichtbar(const Buchstabe& b) {
           in(r.oben, f.unten, f.oben)};
 }
 
+// "7,50|Business trip", "Hours|Note": programs that print a file once more make one text of the cells of a row. Where
+// it has the blanks between its words, narrow white without one is that of two cells.
+bool beginntZelle(const std::vector<Buchstabe>& b, size_t i, double luecke) {
+  constexpr double ENG = 0.1;  // font sizes
+  if (i == 0 || luecke < ENG * b[i].groesse) return false;
+  if (i > 1 && b[i - 2].objekt == b[i].objekt && !b[i - 2].leer()) {  // spaced letters
+    const double davor = skalar(b[i - 1].ursprung - b[i - 2].ursprung, b[i].richtung) - b[i - 2].weite;
+    if (davor > luecke / 2) return false;
+  }
+  const char16_t letztes = b[i - 1].text[0], erstes = b[i].text[0];
+  return u_isdigit(letztes) ? u_isalpha(erstes) != 0 : u_islower(letztes) && u_isupper(erstes);
+}
+
 std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection richtung) {
   constexpr double ENG = 0.2, LEER = 0.45;  // font sizes: between letters, and between words
   const bool mitLeeren = std::ranges::any_of(b, &Buchstabe::leer);
@@ -628,7 +643,7 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
     Wort* davor = aus.empty() || b[aus.back().von].objekt != b[i].objekt ? nullptr : &aus.back();
     const double luecke =
         davor ? skalar(b[i].ursprung - b[davor->bis - 1].ursprung, b[i].richtung) - b[davor->bis - 1].weite : 0;
-    if (davor && davor->bis == i && luecke < ENG * b[i].groesse) {
+    if (davor && davor->bis == i && luecke < ENG * b[i].groesse && !(mitLeeren && beginntZelle(b, i, luecke))) {
       davor->bis = i + 1;
       davor->kasten = davor->kasten.vereint(r);
       continue;

@@ -590,7 +590,13 @@ class Zeilentext {
       if (davor && danach && zeichen && u_charType(b.text[0]) != U_OTHER_PUNCTUATION) return mitLeeren ? 0.16 : 0.09;
       return mitLeeren && (davor || danach) ? 0.08 : 0.0;
     };
+    // A rule runs between them, and no blank had room beside it.
+    const auto ueberLinie = [&](size_t k) {
+      const Buchstabe &a = _b[sichtbare[k - 1]], &b = _b[sichtbare[k]];
+      return a.objekt == b.objekt && a.zelle > 0 && b.zelle > 0 && a.zelle != b.zelle;
+    };
     const auto naechstesWort = [&](size_t k) {
+      if (ueberLinie(k)) return true;
       return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > grenzen[k] - naeher(k);
     };
     std::vector<Stueck> aus;

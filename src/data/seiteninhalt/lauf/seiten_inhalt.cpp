@@ -230,6 +230,33 @@ Textprobe mitPlatz(const Bytes& pdf, const InhaltAuftrag& bisher, std::vector<Te
   return letzte.ohnePlatz() || abgelehnte(letzte) > abgelehnte(erste) ? erste : letzte;
 }
 
+// All changes since the last added text are written in one run, which may break a line elsewhere than a run on the
+// finished page: marks go where that one puts their words.
+void wieGeschrieben(Textprobe& probe, Bytes pdf, InhaltAuftrag bisher, std::vector<TextAenderung> neue) {
+  std::vector<TextAenderung>& alte = bisher.texte[0];
+  int ab = 0;
+  for (const SeitenText& t : bisher.seitenTexte[0]) ab = std::max(ab, t.nach);
+  if (size_t(ab) >= alte.size() || probe.umzuege.size() != neue.size()) return;
+  std::vector<TextAenderung> alle(alte.begin() + ab, alte.end());
+  alte.resize(size_t(ab));
+  if (alte.empty()) bisher.texte.clear();
+  if (bisher.seitenTexte[0].empty()) bisher.seitenTexte.clear();
+  const size_t bekannte = alle.size();
+  for (size_t i = 0; i < neue.size(); ++i) {
+    neue[i].platz = probe.umzuege[i].platz;
+    alle.push_back(std::move(neue[i]));
+  }
+  if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;
+  Textprobe zusammen = textProbe(pdf, bisher, alle);
+  if (zusammen.umzuege.size() != alle.size()) return;
+  for (size_t i = 0; i < probe.umzuege.size(); ++i) {
+    Textumzug &hier = probe.umzuege[i], &neu = zusammen.umzuege[bekannte + i];
+    if (hier.verworfen || neu.verworfen) continue;
+    neu.ohnePlatz = hier.ohnePlatz;  // people were asked about the earlier ones
+    hier = std::move(neu);
+  }
+}
+
 }  // namespace
 
 // By the pass that will write them, on the page alone.
@@ -241,8 +268,11 @@ Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bish
       co_await aufSeite(seite, [](FPDF_PAGE s) { return std::make_shared<const Seitenstruktur>(s); });
   Bytes pdf = co_await seiteAllein(std::move(seite));
   Textprobe probe = co_await BackgroundWorker::compute([&] {
-    if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;
-    return eilig ? textProbe(pdf, bisher, neue) : mitPlatz(pdf, bisher, std::move(neue));
+    const Bytes davor = bisher.leer() ? pdf : schreiben(pdf, bisher).pdf;
+    if (eilig) return textProbe(davor, bisher, neue);
+    Textprobe aus = mitPlatz(davor, bisher, neue);
+    wieGeschrieben(aus, std::move(pdf), std::move(bisher), std::move(neue));
+    return aus;
   });
   for (std::string& h : probe.hinweise)
     if (hinweis) hinweis(std::move(h));

@@ -529,7 +529,9 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _a._grafiken.size(); ++i) {
       const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
-      if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, 0) || farben.contains(int(i)))
+      // A photo right below the text touches its long letters; rules there underline it.
+      const double hinein = g.box.hoehe() > FELDHOEHE * em ? em : 0;
+      if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, hinein) || farben.contains(int(i)))
         _teile.push_back({.box = g.box,
                           .kasten = kaesten.contains(int(i)),
                           .eintrag = g.eintrag,

@@ -260,9 +260,15 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
       return {};
   }
   const auto imWeg = [&](const PdfRechteck& r) { return r.schneidet(liste); };
+  const auto zeileUm = [&](const Grafik& g) {  // that it underlines or marks
+    const auto um = std::ranges::find_if(alle, [&](int i) {
+      const PdfRechteck r = _zeilen[size_t(i)].box.erweitert(UEBERLAPPT * erste.groesse);
+      return r.vereint(g.box) == r;
+    });
+    return alle.contains(g.eintrag) ? g.eintrag : um == alle.end() ? -1 : *um;
+  };
   const auto stoert = [&](const Grafik& g) {
-    return !alle.contains(g.eintrag) && g.box.schneidet(liste) &&
-           g.box.erweitert(1).vereint(liste) != g.box.erweitert(1);
+    return zeileUm(g) < 0 && g.box.schneidet(liste) && g.box.erweitert(1).vereint(liste) != g.box.erweitert(1);
   };
   if (std::ranges::any_of(felder, imWeg) || std::ranges::any_of(_grafiken, stoert)) return {};
   Umzug aus;
@@ -273,7 +279,7 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
     for (const Textstueck& s : z.stuecke) g.objekte.push_back(s.index);
   }
   for (const Grafik& g : _grafiken)
-    if (untere.contains(g.eintrag)) aus.gruppen.push_back({.objekte = {g.index}, .bereich = g.box, .weg = -weg});
+    if (untere.contains(zeileUm(g))) aus.gruppen.push_back({.objekte = {g.index}, .bereich = g.box, .weg = -weg});
   return aus;
 }
 

@@ -325,6 +325,12 @@ class Seitenaufbau::Leser {
   bool teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const;
   bool hinterPunkten(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool rechteSpalte(const Textstueck& davor, const Textstueck& s) const;
+  struct Reihe {
+    double y = 0;
+    std::vector<std::pair<double, double>> gruppen{};  // from left to right of each
+  };
+  const std::vector<Reihe>& wortgruppen() const;
+  bool anSpaltenende(const Textstueck& s) const;
   void angabenLesen();
   void blattLesen(FPDF_PAGE seite);
   bool glaubhaft(const std::vector<int>& nummern) const;
@@ -461,6 +467,8 @@ class Seitenaufbau::Leser {
   std::set<std::pair<int, int>> _mittige{};                       // columns with cells in the middle of their rows
   mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
+  mutable std::optional<std::vector<Reihe>> _wortgruppen{};
+  mutable std::vector<double> _enden{};                               // of all texts
   mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
   mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   std::set<int> _ohneReihe{};                                         // lines in a table's column, but not in its rows
@@ -505,26 +513,82 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
-// there, too, far behind what stands before them.
+// there, too, far behind what stands before them. Some files write each letter by itself: what touches is one thing.
 bool Seitenaufbau::Leser::rechteSpalte(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.1, UMKREIS = 10, FREI = 2;  // font sizes
   constexpr size_t ZEUGEN = 2;
   const double em = s.groesse;
   if (s.leer() || s.kasten.links - davor.kasten.rechts < LEERE * em || _texte.schliesstAn(davor, s)) return false;
+  const std::vector<Reihe>& reihen = wortgruppen();
+  double rechts = s.kasten.rechts;
+  for (const Reihe& r : reihen)
+    for (const auto& [von, bis] : r.gruppen)
+      if (std::fabs(r.y - s.lage.f) < REIHE * em && von < s.kasten.rechts && bis > s.kasten.rechts) rechts = bis;
   std::set<long> hoehen;
-  for (const Textstueck& t : _eigene) {
-    const double weg = std::fabs(t.lage.f - s.lage.f);
-    if (t.leer() || std::fabs(t.kasten.rechts - s.kasten.rechts) > GENAU * em || weg > UMKREIS * em ||
-        weg < NAECHSTE * em)
-      continue;
-    double ende = -1e9;  // of what stands before it
-    for (const Textstueck& u : _eigene)
-      if (!u.leer() && std::fabs(u.lage.f - t.lage.f) < REIHE * em && u.kasten.links < t.kasten.links)
-        ende = std::max(ende, u.kasten.rechts);
-    if (ende > -1e8 && t.kasten.links - ende > std::max(FREI * em, t.kasten.breite()))
-      hoehen.insert(std::lround(t.lage.f));
+  for (const Reihe& r : reihen) {
+    const double weg = std::fabs(r.y - s.lage.f);
+    if (weg > UMKREIS * em || weg < NAECHSTE * em) continue;
+    for (size_t i = 1; i < r.gruppen.size(); ++i) {
+      const auto& [von, bis] = r.gruppen[i];
+      if (std::fabs(bis - rechts) < GENAU * em && von - r.gruppen[i - 1].second > std::max(FREI * em, bis - von))
+        hoehen.insert(std::lround(r.y));
+    }
   }
   return hoehen.size() >= ZEUGEN;
+}
+
+// What stands on each baseline, word by word, or as long as its texts are.
+const std::vector<Seitenaufbau::Leser::Reihe>& Seitenaufbau::Leser::wortgruppen() const {
+  if (_wortgruppen) return *_wortgruppen;
+  std::vector<const Textstueck*> alle;
+  for (const Textstueck& s : _eigene)
+    if (!s.leer()) alle.push_back(&s);
+  std::ranges::sort(alle, std::greater(), [](const Textstueck* s) { return s->lage.f; });
+  std::vector<Reihe>& aus = _wortgruppen.emplace();
+  for (size_t von = 0, bis = 0; von < alle.size(); von = bis) {
+    Reihe r{.y = alle[von]->lage.f};
+    while (bis < alle.size() && r.y - alle[bis]->lage.f < REIHE * alle[von]->groesse) ++bis;
+    bis = std::max(bis, von + 1);
+    std::sort(alle.begin() + long(von), alle.begin() + long(bis),
+              [](const Textstueck* a, const Textstueck* b) { return a->kasten.links < b->kasten.links; });
+    for (size_t i = von; i < bis; ++i) {
+      const PdfRechteck& k = alle[i]->kasten;
+      if (r.gruppen.empty() || k.links - r.gruppen.back().second > KANTE * alle[i]->groesse)
+        r.gruppen.emplace_back(k.links, k.rechts);
+      else
+        r.gruppen.back().second = std::max(r.gruppen.back().second, k.rechts);
+    }
+    aus.push_back(std::move(r));
+  }
+  return aus;
+}
+
+// Whether others above and below end exactly there, but begin elsewhere: the cells of a column that is set to the
+// right.
+bool Seitenaufbau::Leser::anSpaltenende(const Textstueck& s) const {
+  constexpr double GENAU = 0.04, UMKREIS = 15;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  if (s.richtung != 0) return false;
+  if (_enden.empty())
+    for (const Textstueck& t : _eigene) {
+      double ende = -1e9;  // of the last letter's room: a "1" is narrow
+      for (const auto& [von, bis] : _texte.spannen(t)) ende = std::max(ende, bis);
+      _enden.push_back(ende);
+    }
+  double hier = -1e9;
+  for (size_t i = 0; i < _eigene.size(); ++i)
+    if (_eigene[i].objekt == s.objekt) hier = _enden[i];
+  std::set<long> hoehen;
+  bool anders = false;
+  for (size_t i = 0; i < _eigene.size(); ++i) {
+    const Textstueck& t = _eigene[i];
+    const double weg = std::fabs(t.lage.f - s.lage.f);
+    if (std::fabs(_enden[i] - hier) > GENAU * s.groesse || weg < NAECHSTE * s.groesse || weg > UMKREIS * s.groesse)
+      continue;
+    hoehen.insert(std::lround(t.lage.f));
+    anders = anders || std::fabs(t.kasten.links - s.kasten.links) > KANTE * s.groesse;
+  }
+  return anders && hoehen.size() >= ZEUGEN;
 }
 
 // Whether dots lead to this number: the price of an entry, the page of a chapter.
@@ -1004,7 +1068,7 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
 }
 
 // Cells without rules can stand as close as words. Where a file writes the blanks in its texts, it has none between two
-// of them, and others begin exactly below each other there.
+// of them, and others begin exactly below each other there, or end.
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
   constexpr size_t VIELE = 3;  // one text in so many
   const auto mitLeerzeichen = [&](const Textstueck& t) {
@@ -1015,7 +1079,7 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   if (*_mitLeerzeichen && beruehrteZelle(davor, s)) return true;
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
-         anSpaltenkante(s, 2);
+         (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a

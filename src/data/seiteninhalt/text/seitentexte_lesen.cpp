@@ -80,7 +80,7 @@ class Textleser {
             const Seitenstruktur& struktur)
       : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Lesart::lesbar, verbundene) {
     for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckt, struktur)) lesen(a);
-    _aus.reihen = std::ranges::any_of(_texte.stuecke(), [&](const Textstueck& s) { return _texte.haeltZellen(s); });
+    _aus.reihen = _texte.haeltZellen();
     _aus.versteckte = !versteckt.empty();
   }
 
@@ -314,7 +314,7 @@ std::string schriftPruefen(FPDF_PAGE seite, TextAenderung a) {
   if (!genommen) return tr("{0} fehlen Zeichen, auch im System hat sie keine Schrift", {stil.name});
   const bool system = genommen->name.ends_with(AUS_DEM_SYSTEM);
   const std::string name = genommen->name.substr(0, genommen->name.size() - (system ? AUS_DEM_SYSTEM.size() : 0));
-  if (a.schriftGeaendert() || stil.name.empty()) return name;  // drawn letters: their font has none
+  if (a.schriftGeaendert() || stil.name.empty()) return name;       // drawn letters: their font has none
   if (SchriftStil(name).familie == stil.familie) return stil.name;  // the whole font in place of a part is no other one
   return system ? tr("{0} fehlen Zeichen, Ersatz: {1} aus dem System", {stil.name, name})
                 : tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, name});

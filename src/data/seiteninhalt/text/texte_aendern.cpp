@@ -123,6 +123,8 @@ class Seitentext {
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
   bool schreibtLeerzeichen();
+  void kantenLesen();
+  bool anKanten(const Textstueck& s, double von, double bis) const;
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
   bool spalteBeginnt(const Textstueck& s, double x) const;
@@ -174,6 +176,13 @@ class Seitentext {
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
   std::optional<bool> _schreibtLeerzeichen{};
+  struct Wortkante {  // where no blank stands
+    int richtung = 0;
+    double x = 0, y = 0;
+    std::u32string davor{};  // the words that end there, or before the gap
+    auto operator<=>(const Wortkante&) const = default;
+  };
+  std::vector<Wortkante> _anfaenge{}, _enden{};
   bool _geaendert = false;
   int _neuerText = 1;  // the next free number of a text
 };
@@ -322,8 +331,7 @@ bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung
   if (zerlegte.size() == vorher) return false;
   ebenenWieBei(*wartende.front());
   // Not only where one changes: the others show where columns begin and what belongs together.
-  if (std::ranges::none_of(_alle, [&](const Textstueck& s) { return _texte.haeltZellen(s); }) ||
-      std::ranges::none_of(_alle, [&](const Textstueck& s) { return !zellen(s).empty(); }))
+  if (!_texte.haeltZellen() || std::ranges::none_of(_alle, [&](const Textstueck& s) { return !zellen(s).empty(); }))
     return false;
   allesZerlegen();
   return true;
@@ -413,21 +421,81 @@ bool Seitentext::spalteBeginnt(const Textstueck& s, double x) const {
   return nah && hoehen.size() >= ZEUGEN;
 }
 
+// Where words begin and end that no blank parts.
+void Seitentext::kantenLesen() {
+  for (const Textstueck& s : _alle) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+    const PdfMatrix hin = Zeilensystem::von(s).hin;
+    const double weit = mass::KANTE * s.groesse / std::max(std::hypot(o.zeile.a, o.zeile.b), 1e-6);
+    std::u32string worte;
+    const auto kante = [&](double x) {
+      return Wortkante{s.richtung, hin.punkt(o.zeile.punkt(x, 0)).x, s.lage.f, worte};
+    };
+    std::optional<double> ende;
+    bool leer = false;
+    for (const Glyphe& g : o.glyphen) {
+      const auto text = texte.find(g.code);
+      if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0])) {
+        leer = true;
+        continue;
+      }
+      if (ende && !leer && g.x - *ende > weit) {
+        _anfaenge.push_back(kante(g.x));
+        _enden.push_back(kante(*ende));
+        worte.clear();
+      }
+      if (text != texte.end()) worte += text->second;
+      leer = false;
+      ende = g.x + g.breite;
+    }
+    if (ende) _enden.push_back(kante(*ende));
+  }
+  std::ranges::sort(_anfaenge);
+  std::ranges::sort(_enden);
+}
+
+// Whether other rows have words that end or begin where this gap does, as the cells of a column. Lines that begin with
+// the same word do so, too.
+bool Seitentext::anKanten(const Textstueck& s, double von, double bis) const {
+  constexpr double GENAU = 0.04, UMKREIS = 15;  // font sizes
+  constexpr size_t ZEUGEN = 3;
+  const double em = s.groesse;
+  const auto zeugen = [&](const std::vector<Wortkante>& kanten, double x) {
+    std::set<long> hoehen;
+    std::set<std::u32string_view> worte;
+    for (auto k = std::ranges::lower_bound(kanten, Wortkante{s.richtung, x - GENAU * em, -1e9});
+         k != kanten.end() && k->richtung == s.richtung && k->x < x + GENAU * em; ++k)
+      if (const double weg = std::fabs(k->y - s.lage.f); weg > mass::NAECHSTE * em && weg < UMKREIS * em) {
+        hoehen.insert(std::lround(k->y));
+        worte.insert(k->davor);
+      }
+    return hoehen.size() >= ZEUGEN && worte.size() > 1;
+  };
+  return zeugen(_enden, von) || zeugen(_anfaenge, bis);
+}
+
 // Whether the page has a blank between all of its words: then no gap without one is that between two words.
 bool Seitentext::schreibtLeerzeichen() {
   constexpr int SELTEN = 10;  // one in so many
   if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
+  kantenLesen();
   int leere = 0, luecken = 0;
   for (const Textstueck& s : _alle) {
     const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
     const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+    const PdfMatrix hin = Zeilensystem::von(s).hin;
+    double ende = 0;
+    bool leer = false;  // justified lines have blanks and gaps
     for (const Glyphe& g : o.glyphen) {
       const auto text = texte.find(g.code);
       const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / s.groesse;
       if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
-        ++leere;
+        ++leere, leer = true;
       else
-        luecken += sprung > mass::KANTE && sprung < mass::LEERE;
+        luecken += !std::exchange(leer, false) && sprung > mass::KANTE && sprung < mass::LEERE &&
+                   !anKanten(s, hin.punkt(o.zeile.punkt(ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
+      ende = g.x + g.breite;
     }
   }
   _schreibtLeerzeichen = leere > 0 && SELTEN * luecken <= leere;
@@ -447,7 +515,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
     return aufbau(s.richtung).linieZwischen(hin.punkt(o.zeile.punkt(von, 0)).x, hin.punkt(o.zeile.punkt(bis, 0)).x, s);
   };
   std::vector<size_t> grenzen;                       // the first glyph of each further cell
-  std::vector<size_t> linien;                        // … behind a drawn line
+  std::vector<size_t> sichere;                       // … behind a drawn line, or below and above others
   std::vector<std::pair<double, char32_t>> luecken;  // between words, in font sizes, and what stands before them
   std::optional<double> ende;                        // of the last letter
   double sprung = 0;                                 // what no blank fills since then
@@ -468,12 +536,17 @@ std::string Seitentext::zellen(const Textstueck& s) {
     if (!ende || luecke > mass::KANTE) ++(istZiffer(c) ? zahlen : worte);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    const bool eng = !std::exchange(leer, false) && luecke > mass::LEERE &&
+    const bool ohneLeere = !std::exchange(leer, false);
+    const bool eng = ohneLeere && luecke > mass::LEERE &&
                      (schreibtLeerzeichen() || (luecke <= engste && sprung > mass::LEERE &&
                                                 spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
     // However close cells stand, a line parts them. Text that runs over one has only its blanks there.
-    if (std::min(luecke, sprung) > mass::KANTE && linie(*ende, g.x)) linien.push_back(i);
-    if ((!linien.empty() && linien.back() == i) ||
+    const auto spalte = [&] {
+      return ohneLeere && luecke <= mass::LEERE && schreibtLeerzeichen() &&
+             anKanten(s, hin.punkt(o.zeile.punkt(*ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
+    };
+    if (std::min(luecke, sprung) > mass::KANTE && (linie(*ende, g.x) || spalte())) sichere.push_back(i);
+    if ((!sichere.empty() && sichere.back() == i) ||
         ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
          !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))
       grenzen.push_back(i);
@@ -485,9 +558,9 @@ std::string Seitentext::zellen(const Textstueck& s) {
                          return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
                        });
   if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
-  if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = linien;
+  if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = sichere;
   if (grenzen.empty()) return "";
-  if (grenzen.size() == 1 && linien.empty()) {  // one gap alone does not tell it
+  if (grenzen.size() == 1 && sichere.empty()) {  // one gap alone does not tell it
     const Seitenaufbau::Zeile* zeile = aufbau(s.richtung).zeileVon(s.index);
     if (zeile && zeile->gestreckt) return "";
   }

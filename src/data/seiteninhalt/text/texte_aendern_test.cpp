@@ -558,6 +558,17 @@ TEST(TexteAendern, EngeZellenEinerSpalte) {
             woerter("Wandleuchte Rohr Haken Seil Zange Rohr Kette"));
 }
 
+// Amounts can stand as close as words. But the file writes blanks between these, and the others end below each other.
+TEST(TexteAendern, EngeBetraegeEinerSpalte) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 240 Td (Bitte zahlen Sie bis Montag) Tj 1 0 0 1 69.42 200 Tm "
+        "[(648,78) -252 (11.312,26)] TJ 1 0 0 1 74.98 186 Tm [(24,38) -1642 (129,37)] TJ "
+        "1 0 0 1 61.08 172 Tm [(1.974,77) -2198 (21,75)] TJ 1 0 0 1 80.54 158 Tm [(9,50) -808 (1.045,69)] TJ ET",
+        "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {80, 203}).alt, "648,78");
+  EXPECT_EQ(absatz(pdf, {120, 203}).alt, "11.312,26");
+}
+
 // The white on both sides of a frame is as wide: the last word had no room beside the others.
 TEST(TexteAendern, VolleZeileImRahmen) {
   const Bytes pdf =

@@ -840,6 +840,25 @@ bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
   return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();
 }
 
+// Also where no gap is wide: some have no blank, though the file writes them.
+bool Objekttexte::haeltZellen() const {
+  constexpr int REIHEN = 4;
+  bool leere = false;
+  int luecken = 0;
+  for (const Textstueck& s : _stuecke) {
+    if (haeltZellen(s)) return true;
+    const Text& t = text(s.objekt);
+    bool hier = false;
+    for (size_t i = 1; i + 1 < t.zeichen.size(); ++i) {
+      if (t.zeichen[i] != U' ') continue;
+      const bool gedacht = t.orte[i] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[i]) == 1;
+      (gedacht ? hier : leere) = true;
+    }
+    luecken += hier;
+  }
+  return leere && luecken >= REIHEN;
+}
+
 bool Objekttexte::haeltZellen(const Textstueck& s) const {
   if (s.kasten.breite() < FERN * s.groesse || s.senkrecht()) return false;
   if (s.richtung != 0) return hatSpalten({s});

@@ -70,7 +70,7 @@ class Objekttexte {
   };
   std::vector<Abschnitt> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
   bool hatSpalten(const Textstuecke& zeile) const;                   // some of its words stand far apart
-  bool haeltZellen(const Textstueck& s) const;                       // so far that two texts would be two lines
+  bool haeltZellen() const;  // some texts of the page can be whole rows of a table
   std::vector<std::pair<double, double>> spannen(const Textstueck& s) const;  // of its letters, along an upright line
   std::vector<double> wortluecken(const Textstuecke& zeile) const;            // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
@@ -92,6 +92,7 @@ class Objekttexte {
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;  // there is none
 
  private:
+  bool haeltZellen(const Textstueck& s) const;  // its words stand so far apart that two texts would be two lines
   struct Text {
     std::u32string zeichen{};
     std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
