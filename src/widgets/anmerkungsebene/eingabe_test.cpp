@@ -325,6 +325,27 @@ TEST_F(Schreiben, TheNextCellIsFree) {
   for (size_t i = 0; i < 3; ++i) EXPECT_EQ(da()[i]->text, cells[i].second);
 }
 
+// A new word came to stand on the one that was to be corrected.
+TEST_F(Schreiben, TheFootOfAWordInACellIsThatWord) {
+  oeffnen(testPdf({{"50 480 100 24 re 150 480 100 24 re 50 456 100 24 re S", "/MediaBox [0 0 400 600]"}}));
+  scharf();
+  st->waehlen(Art::text);
+  tippe({60, 492});
+  t->schreibe("Keramik");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  tippe({70, da()[0]->textRechteck().unten + 1});
+  t->taste("Strg+A");
+  t->schreibe("Knochen");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->text, "Knochen");
+  tippe({60, 468});
+  t->schreibe("Silex");
+  t->taste("Escape");
+  EXPECT_EQ(da().size(), 2u);
+}
+
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   st->waehlen(Art::text);
   tippe({60, 500});
