@@ -2231,6 +2231,35 @@ TEST(TextExport, TypedIntoDrawnCells) {
   EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei ab Mai\nMensa Otto Celik");
 }
 
+// Lists that a spreadsheet has fitted to the page have rows lower than what people type: it stood one row too high.
+TEST(TextExport, TypedLargerThanTheRowsOfATable) {
+  std::string page;
+  for (const int x : {50, 150, 250})
+    for (int row = 0; row < 5; ++row) page += std::to_string(x) + " " + std::to_string(700 - 9 * row) + " 100 9 re S ";
+  const std::array<std::array<const char*, 3>, 5> words{
+      {{"Name", "Ort", "Hinweis"}, {"Berg", "Basis"}, {"Groll", "Set"}, {"Haddad", "Hotel"}, {"Popp", "Licht"}}};
+  for (size_t row = 0; row < words.size(); ++row)
+    for (size_t i = 0; i < 3; ++i)
+      if (words[row][i])
+        page += "BT /F1 7 Tf " + std::to_string(52 + 100 * i) + " " + std::to_string(703 - 9 * int(row)) + " Td (" +
+                words[row][i] + ") Tj ET ";
+  const auto document = geoeffnet(testPdf({{page}}));
+  const auto typed = [&](int row, const char* text) {
+    constexpr double ABOVE = 10.3;  // the line of the words beside it, as a tap places it
+    document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                     .punkte = {{253, 703 - 9 * row + ABOVE}},
+                                                     .text = text,
+                                                     .schriftgroesse = 12}));
+  };
+  typed(1, "Urlaub"), typed(2, "krank"), typed(4, "spaeter");
+  const std::string sheet =
+      teil(abwarten(gepruefteMappe(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  for (const auto& [cell, text] : {std::pair("C2", "Urlaub"), {"C3", "krank"}, {"C5", "spaeter"}}) {
+    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+    EXPECT_LT(sheet.find(text, from), sheet.find("</c>", from)) << cell << " " << text << "\n" << sheet;
+  }
+}
+
 // Answers stand below the small labels of their boxes, and crosses before the words beside them: names and dates were
 // told beside the boxes to tick, and nobody could tell what was ticked. Enough boxes are a table.
 TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
