@@ -536,10 +536,11 @@ class Blatt {
     return (i > 0 && quer(alle[i - 1])) || (i + 1 < alle.size() && quer(alle[i + 1]));
   }
 
-  // In other columns.
+  // In other columns. Titles and a row of headings are no table yet: those may be centred above their columns.
   static bool beginntTabelle(const std::vector<Reihe>& davor, const Reihe& reihe) {
     constexpr size_t GENUG = 3;  // rows, cells
-    if (davor.size() < GENUG || reihe.size() < GENUG) return false;
+    const auto mehrere = std::ranges::count_if(davor, [](const Reihe& r) { return r.size() > 1; });
+    if (davor.size() < GENUG || mehrere < 2 || reihe.size() < GENUG) return false;
     const auto gleiche = std::ranges::count_if(reihe, [&](const Zelle& z) {
       return std::ranges::any_of(davor, [&](const Reihe& r) {
         return std::ranges::any_of(r, [&](const Zelle& a) { return buendig(a.kasten, z.kasten); });

@@ -92,6 +92,23 @@ TEST(Blattzellen, WasNebenEinerZelleStehtIstIhreReihe) {
         << lage;
 }
 
+// Below a title of several lines, headings that are centred are still those of their columns.
+TEST(Blattzellen, MittigeUeberschriftenGehoerenZurTabelle) {
+  std::vector<Blatttext> texte = geschrieben({{{u"No"}, {u"Part"}, {u"Wood"}, {u"Edge"}},
+                                              {{u"1"}, {u"Back panel"}, {u"oak ", u"veneer"}, {u"two long"}},
+                                              {{u"2"}, {u"Side panel"}, {u"raw ", u"chipboard"}, {u"all sides"}},
+                                              {{u"3"}, {u"Side board"}, {u"raw ", u"plywood"}, {u"all sides"}}},
+                                             0);
+  for (size_t i = 0; i < 4; ++i)
+    texte[i].kasten = texte[i].kasten.verschoben(std::array<double, 4>{2, 12, 25, 14}.at(i), 0);
+  for (const double y : {720.0, 740.0, 760.0})
+    texte.insert(texte.begin(), {.kasten = {50, y, 90, y + 11}, .grundlinie = y, .groesse = 16, .text = u"Cutting"});
+  const std::vector<Blattzelle> orte = blattzellen(texte);
+  EXPECT_GT(orte[3].tabelle, 0);
+  EXPECT_EQ(orte[3].tabelle, orte[7].tabelle);
+  for (size_t i = 3; i < 7; ++i) EXPECT_EQ(orte[i].spalte, int(i) - 2);
+}
+
 // "Nguyễn Thị": the font lacks two letters, which come from another one, as a text that fills the gaps.
 TEST(Blattzellen, BuchstabenAndererSchriften) {
   std::vector<Blatttext> texte = geschrieben({{{u"1"}, {u"Eva Kurz"}, {u"Tor"}, {u"nach ", u"Anruf"}},

@@ -583,7 +583,11 @@ class Zeilentext {
     // begins with a sign behind digits is another amount, however close it stands.
     const auto naeher = [&](size_t k) {
       const Buchstabe &a = _b[sichtbare[k - 1]], &b = _b[sichtbare[k]];
-      if (a.objekt == b.objekt) return 0.0;
+      if (a.objekt == b.objekt)  // printed to a file once more, a whole row is one text
+        return mitLeeren && ((u_isdigit(a.text.back()) && u_isalpha(b.text[0])) ||
+                             (u_isalpha(a.text.back()) && u_isdigit(b.text[0])))
+                   ? 0.05
+                   : 0.0;
       const bool zeichen = !u_isalnum(b.text[0]);
       const Buchstabe& erste = zeichen ? _b[sichtbare[std::min(k + 1, sichtbare.size() - 1)]] : b;
       const bool davor = u_isdigit(a.text.back()), danach = u_isdigit(erste.text[0]);

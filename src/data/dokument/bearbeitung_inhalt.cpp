@@ -205,10 +205,12 @@ AnmerkungPtr mitGespraech(const AnmerkungPtr& hier, const Anmerkung& gelesen) {
   });
 }
 
+std::string gesagt(const Anmerkung& a) { return istMessung(a.art) ? a.messInhalt() : a.text; }
+
 // The same words of the same person in the same place.
 bool abschrift(const Anmerkung& a, const Anmerkung& b) {
   constexpr double NAH = 1;
-  return a.art == b.art && a.text == b.text && a.autor == b.autor &&
+  return a.art == b.art && gesagt(a) == gesagt(b) && a.autor == b.autor &&
          abstand(a.umriss().mitte(), b.umriss().mitte()) < NAH;
 }
 
@@ -315,13 +317,13 @@ void PdfBearbeitung::kommentareEinlesen(std::map<int, std::vector<AnmerkungPtr>>
       for (AnmerkungPtr a : kommentare) {
         const auto gleich = [&](const std::string& name, const std::string& text, bool& da) {
           da = da || (!a->name.empty() && name == a->name);
-          return !a->name.empty() && name == a->name && text == a->text;
+          return !a->name.empty() && name == a->name && text == gesagt(*a);
         };
         bool benannt = false, dabei = false;
         for (AnmerkungPtr& hier : d.anmerkungen) {
           if (dabei || std::ranges::find(vorher, hier) == vorher.end()) continue;
           const bool zuSeite = hier->text.starts_with("seite:") && a->text.starts_with("seite:");  // it may have moved
-          const std::string text = zuSeite ? a->text : istMessung(hier->art) ? hier->messInhalt() : hier->text;
+          const std::string text = zuSeite ? a->text : gesagt(*hier);
           if (!gleich(nameVon(hier), text, benannt) || spaeterVerlegt(*a, hier->umriss(), zeitenVon(*hier).second))
             continue;
           hier = mitGespraech(hier, *a);

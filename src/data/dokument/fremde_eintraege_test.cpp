@@ -438,7 +438,6 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   for (const AnmerkungPtr& a : b->eintraege()[0]->anmerkungen)
     zurueck.push_back(a->kopie([&](AnmerkungsDaten& d) {
       d.name = b->nameVon(a);
-      d.text = istMessung(a->art) ? a->messText() : a->text;
       d.antworten.push_back({"Bo", "Ja", FRUEH});
     }));
   zurueck.back() = zurueck.back()->kopie([](AnmerkungsDaten& d) {
@@ -538,11 +537,7 @@ TEST_F(FremdeEintraege, EingeleseneKommentareFindenIhreSeiten) {
   const auto b = geoeffnet(pdf);
   std::vector<AnmerkungPtr> zurueck = b->eintraege()[0]->anmerkungen;
   const size_t vorher = zurueck.size();
-  for (AnmerkungPtr& a : zurueck)
-    a = a->kopie([&](AnmerkungsDaten& d) {
-      d.name = b->nameVon(a);
-      d.text = istMessung(a->art) ? a->messText() : a->text;
-    });
+  for (AnmerkungPtr& a : zurueck) a = a->kopie([&](AnmerkungsDaten& d) { d.name = b->nameVon(a); });
   const auto neue = [](const char* text) { return neueAnmerkung({.art = notiz, .punkte = {{9, 9}}, .text = text}); };
   zurueck.push_back(neue("eins"));
   abwarten(b->einfuegen(textSeiten(1, "Deckblatt"), "deckblatt.pdf", 0));

@@ -87,9 +87,15 @@ std::string gemalteTexte(const SeitenListe& seiten) {
 
 }  // namespace
 
+std::string PdfBearbeitung::unmalbaresHinweis() const {
+  const std::string fehlend = ohneSchrift(gemalteTexte(eintraege()));
+  return fehlend.empty()
+             ? ""
+             : tr("Keine installierte Schrift hat diese Zeichen, in der Datei bleibt ihr Platz leer: {0}", {fehlend});
+}
+
 Aufgabe<Bytes> PdfBearbeitung::speichern(std::function<void(std::string)> hinweis) {
-  if (const std::string fehlend = hinweis ? ohneSchrift(gemalteTexte(eintraege())) : ""; !fehlend.empty())
-    hinweis(tr("Keine installierte Schrift hat diese Zeichen, in der Datei bleibt ihr Platz leer: {0}", {fehlend}));
+  if (std::string unmalbares = hinweis ? unmalbaresHinweis() : ""; !unmalbares.empty()) hinweis(std::move(unmalbares));
   return _i->sichern(_i->eintraege, {.hinweis = std::move(hinweis)});
 }
 

@@ -617,9 +617,24 @@ static const Linienfeld* zelleVon(const Getippt& g, const std::vector<Linienfeld
   return da && std::fabs(weg) < MITTE * kasten(*da).hoehe() ? da : angetippt;
 }
 
-void haengendeHeben(GetippteTexte& getippt, const std::vector<Linienfeld>& felder) {
+// Today's texts stand on one line with the printed words of their row, also large ones in a low one.
+static bool aufDerZeile(const Getippt& g, const PdfPageRawText& seite) {
+  constexpr double GRUNDLINIE = 0.2, SPIEL = 0.05;  // of the line's height
+  const PdfRechteck& hier = g.ort();
+  size_t darauf = 0, daneben = 0;
+  for (size_t i = 0; i < seite.fullText.size(); ++i) {
+    if (!u_isalnum(seite.fullText[i]) || seite.charRects[i].leer()) continue;
+    const PdfRechteck r = aufrecht(g.viertel).rahmen(seite.charRects[i]);
+    if (r.mitte().y < hier.unten || r.mitte().y > hier.oben) continue;
+    const double hoeher = r.unten - hier.unten - GRUNDLINIE * hier.hoehe();
+    ++(std::fabs(hoeher) < SPIEL * hier.hoehe() ? darauf : daneben);
+  }
+  return darauf > daneben;
+}
+
+void haengendeHeben(GetippteTexte& getippt, const std::vector<Linienfeld>& felder, const PdfPageRawText& seite) {
   for (Getippt& g : getippt) {
-    const Linienfeld* f = g.feld.leer() ? zelleVon(g, felder) : nullptr;
+    const Linienfeld* f = g.feld.leer() && !aufDerZeile(g, seite) ? zelleVon(g, felder) : nullptr;
     const PdfRechteck zelle = f ? aufrecht(g.viertel).rahmen(f->zelle) : g.ort();
     if (zelle.enthaelt(g.ort().mitte())) continue;
     const double weg = zelle.mitte().y - g.ort().mitte().y;

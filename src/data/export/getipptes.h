@@ -48,7 +48,7 @@ GetippteTexte ausgefuelltes(PdfPageRawText& seite);
 void kaestenMerken(GetippteTexte& getippt, const std::vector<PdfRechteck>& kaesten);
 
 // Texts of earlier versions hang half into the next row of a tight table: they come into the cell that was tapped.
-void haengendeHeben(GetippteTexte& getippt, const std::vector<Linienfeld>& felder);
+void haengendeHeben(GetippteTexte& getippt, const std::vector<Linienfeld>& felder, const PdfPageRawText& seite);
 
 double gemeinsam(double a, double b, double c, double d);  // how much of a to b lies in c to d; less than 0: none
 

@@ -73,6 +73,13 @@ std::string kindEintrag(const pugi::xml_node& kind) {
     return " /RC " + pdfText(std::move(text).str());
   }
   if (name == "defaultappearance") return " /DA " + pdfText(xmlInhalt(kind));
+  if (name == "measure") {  // tells one point in metres, and what is measured: a length or an area
+    const std::string mass = kind.attribute("rateValue").value();
+    const double meter = zahlLesen(mass.substr(std::min<size_t>(mass.size(), 2))).value_or(1) * MM_JE_PUNKT / 1000;
+    const std::string was = xmlKind(kind, "area") ? "/D [] /A [<< /U " + pdfText("m²") : "/A [] /D [<< /U (m)";
+    return " /Measure << /Type /Measure /Subtype /RL /R " + pdfText(mass) + " /X [<< /U (m) /C " + zahlText(meter, 9) +
+           " /D 100 >>] " + was + " /C 1 /D 100 >>] >>";
+  }
   if (name == "vertices") return " /Vertices [" + liste(xfdfZahlen(xmlInhalt(kind))) + "]";
   if (name != "inklist") return "";
   std::string aus = " /InkList [";
@@ -121,6 +128,8 @@ std::string annotation(const pugi::xml_node& e, std::string_view subtyp) {
     aus += " /LE [/" + wort(wert("head"), "None") + " /" + wort(wert("tail"), "None") + "]";
   }
   zahlen("CL", xfdfZahlen(wert("callout")));
+  if (e.attribute("intent")) aus += " /IT /" + wort(wert("intent"));
+  if (const auto n = zahlLesen(wert("leaderLength"))) aus += " /LL " + z(*n);
   for (const pugi::xml_node kind : e.children()) aus += kindEintrag(kind);
   return aus + " >>";
 }
@@ -174,6 +183,8 @@ class Umsetzer {
     attribut("head", name(_fdf.aufloesen(enden[0])));
     attribut("tail", name(_fdf.aufloesen(enden[1])));
     attribut("callout", zahlen("/CL"));
+    attribut("intent", name(_fdf.wert(_a, "/IT")));
+    attribut("leaderLength", zahlText("/LL"));
     kinder();
   }
 
@@ -195,6 +206,11 @@ class Umsetzer {
       _e.append_child("contents-richtext").append_copy(xhtml.document_element());
     if (const auto da = text("/DA")) kind(_e, "defaultappearance", *da);
     if (const auto ecken = zahlen("/Vertices")) kind(_e, "vertices", *ecken);
+    if (const PdfWert mass = _fdf.wert(_a, "/Measure"); mass.istDict()) {
+      pugi::xml_node m = _e.append_child("measure");
+      m.append_attribute("rateValue") = xmlSauber(textVon(mass, "/R").value_or("")).c_str();
+      m.append_child(_fdf.array(mass["/A"]).liste().empty() ? "distance" : "area");
+    }
     const PdfWert striche = _fdf.array(_a["/InkList"]);
     if (!striche.istListe()) return;
     pugi::xml_node tinte = _e.append_child("inklist");

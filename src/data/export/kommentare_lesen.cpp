@@ -99,6 +99,34 @@ std::string stempelWorte(std::string_view name) {
   return aus;
 }
 
+// A measurement out of its scale and its text, which begins with the value. That is measured again, in the same unit; a
+// value that was typed stays as it is.
+void messwertLesen(AnmerkungsDaten& a) {
+  const size_t zeile = a.text.find('\n');
+  const std::string wert = getrimmt(a.text.substr(0, zeile));
+  a.messKommentar = zeile == std::string::npos ? "" : a.text.substr(zeile + 1);
+  a.text.clear();
+  const auto gleich = [](std::string x, std::string y) {  // other languages part numbers otherwise
+    for (std::string* s : {&x, &y}) std::ranges::replace(*s, ',', '.');
+    return x == y;
+  };
+  const auto gemessen = [&](const AnmerkungsDaten& d) { return gleich(Anmerkung(d).messTextGemessen(), wert); };
+  if (wert.empty() || gemessen(a)) return;
+  AnmerkungsDaten genau = a;  // "Breite: 420,0 cm"
+  const size_t name = wert.rfind(": "), zahl = name == std::string::npos ? 0 : name + 2;
+  const size_t einheit = wert.find_first_not_of("0123456789.,", zahl), komma = wert.find_last_of(".,", einheit);
+  if (einheit != std::string::npos) {
+    if (zahl) genau.messBezeichnung = wert.substr(0, name);
+    genau.messEinheit = getrimmt(wert.substr(einheit));
+    genau.messStellen = komma == std::string::npos || komma < zahl ? 0 : int(einheit - komma - 1);
+    if (gemessen(genau)) {
+      a = std::move(genau);
+      return;
+    }
+  }
+  a.text = wert;
+}
+
 // One element of the file; `ersatz` is the new text of a replacement.
 class Leser {
  public:
@@ -187,10 +215,23 @@ class Leser {
     return neueAnmerkung(std::move(a));
   }
 
+  // Of a measurement that tells it as "1:50".
+  std::optional<double> massstab() const {
+    const std::string mass = attribut(xmlKind(_e, "measure"), "rateValue");
+    const auto zahl = mass.starts_with("1:") ? zahlLesen(mass.substr(2)) : std::nullopt;
+    return attribut(_e, "intent").ends_with("Dimension") && zahl && *zahl > 0 && *zahl < 1e9 ? zahl : std::nullopt;
+  }
+
   std::vector<AnmerkungPtr> linie() const {
     const std::vector<PdfPunkt> start = punktListe(attribut(_e, "start")), ende = punktListe(attribut(_e, "end"));
     if (start.empty() || ende.empty()) return {};
     const auto pfeil = [&](const char* name) { return attribut(_e, name).find("Arrow") != std::string::npos; };
+    if (const auto m = massstab())
+      return {neu(AnmerkungsArt::messung, {start[0], ende[0]}, [&](AnmerkungsDaten& a) {
+        a.leitlinie = std::clamp(zahlLesen(getrimmt(attribut(_e, "leaderLength"))).value_or(0), -5000.0, 5000.0);
+        a.massstab = *m;
+        messwertLesen(a);
+      })};
     if (pfeil("head")) return {neu(AnmerkungsArt::pfeil, {ende[0], start[0]})};
     return {neu(pfeil("tail") ? AnmerkungsArt::pfeil : AnmerkungsArt::linie, {start[0], ende[0]})};
   }
@@ -236,7 +277,15 @@ class Leser {
   std::vector<AnmerkungPtr> ecken(AnmerkungsArt art, size_t mindestens) const {
     std::vector<PdfPunkt> punkte = punktListe(xmlInhalt(xmlKind(_e, "vertices")));
     if (punkte.size() < mindestens) return {};
+    const auto m = massstab();
+    if (m && art == AnmerkungsArt::streckenzug) art = AnmerkungsArt::polylinie;
+    if (m && art == AnmerkungsArt::vieleck)
+      art = xmlKind(xmlKind(_e, "measure"), "area") ? AnmerkungsArt::flaeche : AnmerkungsArt::umfang;
     return {neu(art, std::move(punkte), [&](AnmerkungsDaten& a) {
+      if (m) {
+        a.massstab = *m;
+        messwertLesen(a);
+      }
       if (art != AnmerkungsArt::streckenzug) return;
       if (_e.attribute("head")) a.anfang = linienendeAusPdf(attribut(_e, "head"));
       if (_e.attribute("tail")) a.ende = linienendeAusPdf(attribut(_e, "tail"));

@@ -23,9 +23,10 @@ std::string farbe(Farbe f) {
 
 std::string rect(const PdfRechteck& r) { return z(r.links) + "," + z(r.unten) + "," + z(r.rechts) + "," + z(r.oben); }
 
-std::string punkte(const std::vector<PdfPunkt>& liste) {
+std::string punkte(const std::vector<PdfPunkt>& liste, int stellen = 2) {
   std::string aus;
-  for (const PdfPunkt& p : liste) aus += (aus.empty() ? "" : ";") + z(p.x) + "," + z(p.y);
+  for (const PdfPunkt& p : liste)
+    aus += (aus.empty() ? "" : ";") + zahlText(p.x, stellen) + "," + zahlText(p.y, stellen);
   return aus;
 }
 
@@ -321,16 +322,29 @@ class Schreiber {
     return mitInhalt(e, _a->text);
   }
 
+  // Corners that are rounded more would give other values at the scale of a plan.
+  std::string ecken(const std::vector<PdfPunkt>& liste) const { return punkte(liste, istMessung(_a->art) ? 4 : 2); }
+
+  // With its scale, the value is measured again where the comments are read.
+  void mass(pugi::xml_node e, const char* absicht) const {
+    if (!istMessung(_a->art)) return;
+    mit(e, "intent", absicht);
+    pugi::xml_node m = mit(e.append_child("measure"), "rateValue", "1:" + zahlText(_a->massstab, 6));
+    m.append_child(_a->art == AnmerkungsArt::flaeche ? "area" : "distance");
+  }
+
   bool linie() const {
     if (_a->punkte.size() < 2) return false;
     pugi::xml_node e = mitBreite("line");
-    mit(e, "start", punkte({_a->punkte.front()}));
-    mit(e, "end", punkte({_a->punkte.back()}));
+    mit(e, "start", ecken({_a->punkte.front()}));
+    mit(e, "end", ecken({_a->punkte.back()}));
     if (_a->art != AnmerkungsArt::messung) {
       enden(e);
       return mitInhalt(e, _a->text);
     }
     mit(mit(e, "head", "Butt"), "tail", "Butt");
+    if (_a->leitlinie != 0) mit(e, "leaderLength", z(_a->leitlinie));
+    mass(e, "LineDimension");
     return mitInhalt(e, _a->messInhalt());
   }
 
@@ -371,7 +385,8 @@ class Schreiber {
     if (_a->punkte.size() < 3) return false;
     pugi::xml_node e = mitBreite("polygon");
     fuellung(e);
-    kind(e, "vertices", punkte(_a->punkte));
+    kind(e, "vertices", ecken(_a->punkte));
+    mass(e, "PolygonDimension");
     return mitInhalt(e, istMessung(_a->art) ? _a->messInhalt() : _a->text);
   }
 
@@ -380,7 +395,8 @@ class Schreiber {
     const bool messung = istMessung(_a->art);
     pugi::xml_node e = mitBreite("polyline");
     if (!messung) enden(e);
-    kind(e, "vertices", punkte(_a->punkte));
+    kind(e, "vertices", ecken(_a->punkte));
+    mass(e, "PolyLineDimension");
     return mitInhalt(e, messung ? _a->messInhalt() : _a->text);
   }
 

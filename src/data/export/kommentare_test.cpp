@@ -69,6 +69,33 @@ TEST(KommentarDateien, HinUndZurueck) {
   }
 }
 
+// A plan goes to a colleague and back: each value is there, in its unit, and follows its line.
+TEST(KommentarDateien, MessungenBleibenMessungen) {
+  Sprache::einstellen("de");
+  for (const AnmerkungsArt art : {messung, flaeche, umfang, polylinie})
+    for (const std::string wert : {"", "cm", "ft", "Breite", "ca. 5 m"}) {
+      SCOPED_TRACE(std::string(nameVon(art)) + wert);
+      const AnmerkungPtr a = muster(art)->kopie([&](AnmerkungsDaten& d) {
+        d.massstab = 97.36421;
+        d.messKommentar = "Tür 2: 0,90 m\nprüfen";
+        if (art == messung) d.punkte.resize(2), d.leitlinie = -20;
+        if (wert.size() == 2) d.messEinheit = wert, d.messStellen = 1;
+        if (wert == "Breite") d.messBezeichnung = wert;
+        if (wert.ends_with("m") && wert.size() > 2) d.text = wert;
+      });
+      for (const bool fdf : {false, true}) {
+        const AnmerkungPtr b = hinUndZurueck({a}, fdf).seiten.at(0).at(0);
+        EXPECT_EQ(b->art, art);
+        EXPECT_EQ(b->messInhalt(), a->messInhalt());
+        EXPECT_EQ(b->messwertFrei(), a->messwertFrei());
+        EXPECT_EQ(b->massstab, a->massstab);
+        EXPECT_EQ(b->leitlinie, a->leitlinie);
+        EXPECT_EQ(b->mitPunkten({{0, 0}, {9, 90}, {90, 9}})->messText(),
+                  a->mitPunkten({{0, 0}, {9, 90}, {90, 9}})->messText());
+      }
+    }
+}
+
 TEST(KommentarDateien, ErsetzungenSindPaare) {
   const AnmerkungPtr a = muster(ersetzen)->kopie([](AnmerkungsDaten& d) { d.text = "neu"; });
   const XfdfEingabe paar = hinUndZurueck({a}, false);

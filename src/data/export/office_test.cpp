@@ -1050,21 +1050,27 @@ TEST(TextExport, RaisedFieldsStandBehindTheirLabels) {
 
 // "[ ] yes X [ ] no" would say yes. All ways out tell the same.
 TEST(TextExport, TicksOnPrintedBoxesCrossThem) {
-  const auto dokument = geoeffnet(pdfAusObjekten(
-      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
-       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Contents 4 0 R /Resources << /Font << /F1 5 0 R /F2 6 0 "
-       "R "
-       ">> >> >>",
-       strom(
-           "BT /F2 10 Tf 50 700 Td (q) Tj /F1 10 Tf 12 0 Td (ja) Tj /F2 10 Tf 20 0 Td (q) Tj /F1 10 Tf 12 0 Td (nein) "
-           "Tj ET"),
-       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
-       "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"}));
-  tippen(dokument, 83, 700, "X");
-  EXPECT_EQ(exportierterText(dokument), "❑ ja ☒ nein");
-  const Bytes pdf = abwarten(fuerTextExport(dokument));
-  EXPECT_NE(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten).find("❑ ja ☒ nein"), std::string::npos);
-  EXPECT_NE(teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml").find("❑ ja ☒ nein"), std::string::npos);
+  const std::string worte = "/F1 10 Tf 62 700 Td (ja) Tj 32 0 Td (nein) Tj ";
+  for (const bool danach : {false, true}) {  // office programs write the boxes behind all words
+    const std::string inhalt = danach ? "BT " + worte + "ET BT /F2 10 Tf 50 700 Td (q) Tj 32 0 Td (q) Tj ET"
+                                      : "BT /F2 10 Tf 50 700 Td (q) Tj /F1 10 Tf 12 0 Td (ja) Tj /F2 10 Tf 20 0 Td "
+                                        "(q) Tj /F1 10 Tf 12 0 Td (nein) Tj ET";
+    const auto dokument = geoeffnet(pdfAusObjekten(
+        {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+         "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 800] /Contents 4 0 R /Resources << /Font << /F1 5 0 R /F2 6 "
+         "0 R >> >> >>",
+         strom(inhalt), "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+         "<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"}));
+    tippen(dokument, 83, 700, "X");
+    EXPECT_EQ(exportierterText(dokument), "❑ ja ☒ nein");
+    const Bytes pdf = abwarten(fuerTextExport(dokument));
+    const std::string word = absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten),
+                      excel = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
+    for (const char* antwort : {"❑ ja", "☒ nein"}) {
+      EXPECT_NE(word.find(antwort), word.npos) << word;
+      EXPECT_NE(excel.find(antwort), excel.npos) << excel;
+    }
+  }
 }
 
 // At the end of the line the cross would be another answer.
@@ -2061,6 +2067,18 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+// Printed to a file once more, each row is one text, and its cells nearly touch.
+TEST(ExcelExport, RowsOfOneTextKeepTheirNumbers) {
+  std::string inhalt;
+  for (int i = 0; i < 4; ++i)
+    inhalt += "BT /F1 10 Tf 50 " + std::to_string(700 - 14 * i) + " Td [(0" + std::to_string(i + 1) +
+              ".03.2026) -2000 (" + std::to_string(6 + i) + ",00) -185 (" +
+              (i == 1 ? "Urlaub" : "Dienstreise nach Halle") + ")] TJ ET ";
+  const std::string blatt = teil(abwarten(gepruefteMappe(mitBreiten(inhalt))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"<v>6<", "<v>7<", "<v>8<", "<v>9<", ">Dienstreise nach Halle<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
 // Rows and cells of a changed page are told by the marks that it has: the copy for exports keeps them, also beside
 // notes.
 TEST(TextExport, ChangedPagesAreReadAsBefore) {
@@ -2211,6 +2229,35 @@ TEST(TextExport, TypedIntoDrawnCells) {
     EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
   }
   EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Ort Pause Bus\nSchulhof Reimers frei ab Mai\nMensa Otto Celik");
+}
+
+// Lists that a spreadsheet has fitted to the page have rows lower than what people type: it stood one row too high.
+TEST(TextExport, TypedLargerThanTheRowsOfATable) {
+  std::string page;
+  for (const int x : {50, 150, 250})
+    for (int row = 0; row < 5; ++row) page += std::to_string(x) + " " + std::to_string(700 - 9 * row) + " 100 9 re S ";
+  const std::array<std::array<const char*, 3>, 5> words{
+      {{"Name", "Ort", "Hinweis"}, {"Berg", "Basis"}, {"Groll", "Set"}, {"Haddad", "Hotel"}, {"Popp", "Licht"}}};
+  for (size_t row = 0; row < words.size(); ++row)
+    for (size_t i = 0; i < 3; ++i)
+      if (words[row][i])
+        page += "BT /F1 7 Tf " + std::to_string(52 + 100 * i) + " " + std::to_string(703 - 9 * int(row)) + " Td (" +
+                words[row][i] + ") Tj ET ";
+  const auto document = geoeffnet(testPdf({{page}}));
+  const auto typed = [&](int row, const char* text) {
+    constexpr double ABOVE = 10.3;  // the line of the words beside it, as a tap places it
+    document->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                     .punkte = {{253, 703 - 9 * row + ABOVE}},
+                                                     .text = text,
+                                                     .schriftgroesse = 12}));
+  };
+  typed(1, "Urlaub"), typed(2, "krank"), typed(4, "spaeter");
+  const std::string sheet =
+      teil(abwarten(gepruefteMappe(abwarten(fuerTextExport(document)))), "xl/worksheets/sheet1.xml");
+  for (const auto& [cell, text] : {std::pair("C2", "Urlaub"), {"C3", "krank"}, {"C5", "spaeter"}}) {
+    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+    EXPECT_LT(sheet.find(text, from), sheet.find("</c>", from)) << cell << " " << text << "\n" << sheet;
+  }
 }
 
 // Answers stand below the small labels of their boxes, and crosses before the words beside them: names and dates were

@@ -19,6 +19,7 @@
 #include "data/export/seitentabellen.h"
 #include "data/export/seitenworte.h"
 #include "data/export/word_export.h"
+#include "data/modell/text/schreibzeile.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
@@ -46,6 +47,7 @@ struct Zeile {
   double von = 0, bis = 0, grundlinie = 0, groesse = 0;  // in the page turned by `viertel`
   double neigung = 0;                                    // how far it rises for each point to the right
   PdfPunkt anfang{};                                     // on the page as it is
+  std::vector<std::pair<double, size_t>> buchstaben{};   // of a line put together by letters: where they are in `text`
 
   // Letters reach differently far up and down: lines of one font are equally high.
   PdfRechteck kasten() const { return {von, grundlinie - 0.2 * groesse, bis, grundlinie + 0.8 * groesse}; }
@@ -153,6 +155,8 @@ class Zeichenzeilen {
 
   std::vector<Zeile> fertig() {
     abschliessen();
+    for (Zeile& z : _aus) kaestchenEinordnen(z);
+    std::erase_if(_aus, [](const Zeile& z) { return z.text.empty(); });
     return std::move(_aus);
   }
 
@@ -195,6 +199,7 @@ class Zeichenzeilen {
     // Some programs write each word of a scan level, and the next one a little higher.
     if (const double weit = neu.von - _zeile.von; _erkannte && weit > 3 * g && neu.viertel != SCHRAEG)
       _zeile.neigung = (neu.grundlinie - _zeile.grundlinie) / weit;
+    _zeile.buchstaben.emplace_back(neu.von, _zeile.text.size());
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
     _zeile.bis = std::max(_zeile.bis, neu.bis);
@@ -211,6 +216,30 @@ class Zeichenzeilen {
   }
 
  private:
+  // Office programs write boxes to tick behind all words, as their signs have another font: each belongs before its
+  // word, or nobody could tell which answer is ticked.
+  void kaestchenEinordnen(Zeile& kasten) {
+    constexpr double BLANK = 0.6;  // font sizes
+    const std::u32string zeichen = zuUtf32(getrimmt(kasten.text));
+    if (zeichen.size() != 1 || !istKaestchen(zeichen[0])) return;
+    const double mitte = (kasten.von + kasten.bis) / 2;
+    for (Zeile& z : _aus) {
+      const double nah = BLANK * z.groesse;
+      if (&z == &kasten || z.viertel != kasten.viertel || std::fabs(z.grundlinie - kasten.grundlinie) > nah / 2 ||
+          mitte > z.bis || z.von - kasten.bis > nah)
+        continue;
+      const auto danach = std::ranges::find_if(z.buchstaben, [&](const auto& b) { return b.first > mitte; });
+      if (danach == z.buchstaben.end()) continue;
+      const size_t ort = danach->second;
+      const std::string dazu = (ort > 0 && z.text[ort - 1] != ' ' ? " " : "") + zeichenUtf8(zeichen[0]) + " ";
+      for (auto b = danach; b != z.buchstaben.end(); ++b) b->second += dazu.size();
+      z.text.insert(ort, dazu);
+      z.von = std::min(z.von, kasten.von);
+      kasten.text.clear();
+      return;
+    }
+  }
+
   const Objekttexte& _texte;
   const FPDF_TEXTPAGE _text;
   const bool _erkannte;  // invisible ones instead of visible ones

@@ -78,7 +78,7 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
   if (!getippt.empty()) {
     const Gezeichnetes formular = co_await aufSeiteMitDokument(gedruckt, gezeichnetes);
     kaestenMerken(getippt, formular.kaesten);
-    haengendeHeben(getippt, formular.felder);
+    haengendeHeben(getippt, formular.felder, co_await aufSeiteMitDokument(gedruckt, lesen));
     zellenMerken(getippt, formular.felder);
   }
   co_return Schichten{gedruckt, std::move(getippt)};
