@@ -709,9 +709,9 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
   t->ruhe();
   const auto kopie = [&] { return felder().back(); };
-  const auto verlegen = [&](double y) {
+  const auto verlegen = [&](double y, double x = 185) {
     const PdfPunkt mitte = kopie()->rechteck.mitte();
-    ziehe(mitte, {185, y});
+    ziehe(mitte, {x, y});
   };
   verlegen(476);
   EXPECT_EQ(st->feldAuswahl, std::vector<FormFeldPtr>{kopie()});
@@ -724,6 +724,8 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   EXPECT_EQ(kopie()->wert, "36");
   verlegen(300);
   EXPECT_EQ(kopie()->wert, "36") << "nothing stands there";
+  verlegen(508, 245);
+  EXPECT_EQ(kopie()->wert, "10") << "back in the first line, beside its model";
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.
