@@ -183,6 +183,15 @@ TEST_F(Formulare, UntouchedPropertiesKeepTheirExactValues) {
   t->tippe("feld_ok");
   EXPECT_EQ(felder()[1]->minimum, 1.23456);
   EXPECT_EQ(felder()[1]->maximum, 1234.5);
+  dazu({neuesFeld(
+      {.name = "Rabatt", .rechteck = {40, 400, 200, 418}, .formatArt = "prozent", .nachkomma = 0, .minimum = 0.07})});
+  tippe({100, 409});
+  t->ruhe();
+  t->tippe("feld_maximum");
+  t->schreibe("20");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[2]->minimum, 0.07);
+  EXPECT_EQ(felder()[2]->maximum, 0.2) << "of the share";
 }
 
 TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
