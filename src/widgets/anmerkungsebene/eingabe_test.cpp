@@ -1238,6 +1238,20 @@ TEST_F(Formular, BlanksGiveWayToLettersInCells) {
   }
 }
 
+// Three cells of a column are no 1,250,300.
+TEST_F(Formular, PastedCellsAreNotOneNumber) {
+  e->aendern([&] { feld(0, "menge", {50, 300, 400, 320}, [](FeldDaten& d) { d.nachkomma = 0; }); });
+  st->modusSetzen(Modus::formular);
+  for (const auto& [kopiert, soll] : {std::pair{"1\n250\n300\n", ""}, {"1\t250", ""}, {"1 250\r\n", "1250"}}) {
+    tippe({60, 310});
+    t->taste("Strg+A");
+    Ablagebrett::textSetzen(kopiert);
+    t->taste("Strg+V");
+    t->taste("Enter");
+    EXPECT_EQ(wert("menge"), soll) << kopiert;
+  }
+}
+
 TEST_F(Formular, GoesOnAfterEnterAndUndo) {
   tippe({100, 490});
   t->schreibe("Ada");
