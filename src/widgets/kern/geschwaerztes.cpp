@@ -373,8 +373,10 @@ Aufgabe<std::string> schwaerzungMelden(EditorPtr e, int bereiche, std::vector<in
     co_await e->anzeige->abwarten();
     const std::vector<PdfPagePtr> jetzige = e->anzeige->seiten();
     for (size_t i = 0; i < jetzige.size() && !gesucht.leer(); ++i)
-      if (const auto text = co_await jetzige[i]->loadText(); text && gesucht.stehtIn(zuUtf8(text->fullText)))
-        noch.insert(int(i));
+      if (const auto geladen = co_await jetzige[i]->loadText()) {
+        const std::string text = zuUtf8(geladen->fullText);
+        if (gesucht.stehtIn(text) || nochAngeredet(texte, text)) noch.insert(int(i));
+      }
     if (!gesucht.leer()) codes = co_await mitCodes(e, seiten);
   } catch (const std::exception&) {  // it is redacted, whatever can be read elsewhere
     FehlerProtokoll::schreiben(std::current_exception(), "Schwärzen");

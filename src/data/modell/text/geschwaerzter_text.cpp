@@ -181,6 +181,37 @@ std::vector<std::string> namenIn(std::string_view text) {
   return aus;
 }
 
+bool nochAngeredet(const std::vector<std::string>& geschwaerzt, std::string_view text) {
+  std::set<std::u16string> nachnamen;
+  for (const std::string& g : geschwaerzt)
+    for (const std::string& zeile : geteilt(g, "\n")) {
+      const std::vector<std::string> worte = woerter(zeile);
+      if (worte.size() < 2 || !istNamenszeile(worte)) continue;
+      const std::vector<std::u16string> teile = einzelne(worte);
+      if (!teile.empty()) nachnamen.insert(worte.front().ends_with(',') ? teile.front() : teile.back());
+    }
+  const std::u16string ganz = zuUtf16(text);
+  const Suchtext hier(ganz);
+  const auto angeredet = [&](const auto& stelle) {
+    constexpr size_t WEIT = 40, ENDUNG = 1;  // letters; "Hubers"
+    const auto ort = size_t(stelle.first);
+    size_t ende = size_t(stelle.second);
+    while (ende < ganz.size() && u_isalpha(ganz[ende])) ++ende;
+    if (ende > size_t(stelle.second) + ENDUNG || ort == 0 || !u_isUWhiteSpace(ganz[ort - 1])) return false;
+    const size_t von = ort - std::min(ort, WEIT);
+    std::vector<std::string> davor = woerter(zuUtf8(ganz.substr(von, ort - von)));
+    while (!davor.empty() && verbindet(davor, davor.size() - 1)) davor.pop_back();
+    const auto anrede = [&](size_t i) {  // "Herr Huber", "Herr Pfarrer Huber"
+      const std::u16string wort = i <= davor.size() ? ohneSatzzeichen(davor[davor.size() - i]) : u"";
+      return wort.size() > 1 && istAnrede(wort);
+    };
+    return anrede(1) || (anrede(2) && u_isupper(zuUtf16(davor.back())[0]));
+  };
+  return std::ranges::any_of(nachnamen, [&](const std::u16string& name) {
+    return std::ranges::any_of(Suchbegriff(name).in(hier), angeredet);
+  });
+}
+
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte,
                                      std::set<std::string>* aehnliche)
     : _aehnliche(aehnliche) {

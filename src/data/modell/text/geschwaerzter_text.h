@@ -11,6 +11,10 @@ namespace ostrel {
 
 std::vector<std::string> namenIn(std::string_view text);  // words with a capital, and numbers
 
+// Whether a text still speaks of somebody whose full name was redacted: of "Anna Huber" as "Frau Huber". The last name
+// alone may be a noun, or a firm.
+bool nochAngeredet(const std::vector<std::string>& geschwaerzt, std::string_view text);
+
 // All of a text, the words of short ones and of lines that are a name, and the names and long numbers in others. Short
 // names count as whole words.
 class GeschwaerzterText {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 namespace ostrel {
 namespace {
 
@@ -94,6 +96,25 @@ TEST(GeschwaerzterText, GanzeNamen) {
     EXPECT_TRUE(text.stehtIn("Klausur 2: Yılmaz, Ayşe")) << name;
     EXPECT_FALSE(text.stehtIn("Ayşe Öztürk")) << name;
   }
+}
+
+// Who hides the name in an address forgets the salutation below it.
+TEST(GeschwaerzterText, NochAngeredet) {
+  for (const auto& [geschwaerzt, text, noch] : std::initializer_list<std::tuple<const char*, const char*, bool>>{
+           {"Heribert Koenen", "Sehr geehrter Herr Pfarrer Koenen,", true},
+           {"Heribert Koenen", "Sehr geehrter Herr Koenen,", true},
+           {"Heribert Koenen", "die Orgel der Familie\nKoenen", true},
+           {"Heribert Koenen", "Koenen GmbH, Düren", false},
+           {"Heribert Koenen", "Herr Koenenberg", false},
+           {"Huber, Anna", "Frau Hubers Antrag", true},
+           {"Huber, Anna", "Frau Oberhuber", false},
+           {"Huber, Anna", "Frau Anna Wolf", false},
+           {"Sophie von der Heyde", "der Zeuge von der Heyde", true},
+           {"Hausverwaltung Lindemann\nPetra Weiß", "Frau Weiß", true},
+           {"Neue Windlade", "eine Windlade aus Eiche", false},
+           {"Der Preis beträgt 40 Euro", "Herr Euro", false},
+           {"Ada Lovelace", "", false}})
+    EXPECT_EQ(nochAngeredet({geschwaerzt}, text), noch) << geschwaerzt << ": " << text;
 }
 
 }  // namespace
