@@ -621,6 +621,16 @@ TEST_F(Schutz, OtherSpellingsAreThoseOfTheTypedName) {
   EXPECT_NE(t->text("meldung_text").find("vorgemerkt: Seite 2"), std::string::npos) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, HitsInTheNameOfSomebodyElseAreTold) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Anna Huber und Johanna Huber) Tj ET"}}));
+  e->suche = std::make_shared<TextSuche>(e->betrachter);
+  e->suche->starten("Anna Huber");
+  ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 2; }));
+  befehl("treffer_schwaerzen");
+  EXPECT_EQ(marken(), 1u);
+  EXPECT_NE(t->text("meldung_text").find("nicht vorgemerkt: Seite 1"), std::string::npos) << t->text("meldung_text");
+}
+
 // "h.mueller@…" is marked as an address: nobody has to look for it.
 TEST_F(Schutz, WhatIsMarkedIsNoOtherSpelling) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau M\\374ller, h.mueller@example.org) Tj 0 -50 Td (MUELLER) Tj ET"}}));
