@@ -437,6 +437,7 @@ class Seitenaufbau::Leser {
   bool inRaum(const Zeile& z) const;
   bool mitAnderenMittig(const Zeile& z) const;
   bool unterMittigen(const Zeile& z) const;
+  bool ueberLinkem(int zeile) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
   Seitenaufbau& _a;
@@ -3339,6 +3340,25 @@ bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
          r.rechts - z.box.rechts > WEIT * z.groesse;
 }
 
+// Whether the lines right below it begin where it does and end elsewhere: so does text that stands on the left, and a
+// heading above it can be in the middle of the page by chance.
+bool Seitenaufbau::Leser::ueberLinkem(int nummer) const {
+  constexpr double GENAU = 0.75, NAH = 3;  // points, font sizes
+  const Zeile* davor = &_a._zeilen[size_t(nummer)];
+  std::vector<double> enden;
+  for (size_t i = size_t(nummer) + 1; i < _a._zeilen.size() && enden.size() < 2; ++i) {
+    const Zeile& z = _a._zeilen[i];
+    if (z.traeger >= 0 || untereinander(z.box, davor->box) <= 0) continue;
+    if (std::fabs(z.stuecke[0].lage.e - davor->stuecke[0].lage.e) > GENAU ||
+        davor->grundlinie - z.grundlinie > NAH * davor->groesse)
+      return false;
+    enden.push_back(z.box.rechts);
+    davor = &z;
+  }
+  return enden.size() == 2 && std::fabs(enden[0] - enden[1]) > 2 * BUENDIG &&
+         std::ranges::min(enden) > _a._zeilen[size_t(nummer)].box.rechts + BUENDIG;
+}
+
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
 TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
@@ -3374,6 +3394,8 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     links = rechts = mitte = 0;
     std::ranges::for_each(_a._zeilen, vergleichen);
   }
+  if (mitte > 0 && std::get<Wortart>(sorte(z)) == Wortart::text && reihe(nummer).empty() && ueberLinkem(nummer))
+    return TextAusrichtung::links;
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;

@@ -116,6 +116,7 @@ class Seitentext {
     std::set<size_t> mitBalken{};    // lines with boxes among their words, which move like these
     bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
     double eigenerRaum = 0;          // below the text, since it was shortened
+    std::optional<double> ende{};    // of a line alone, now
   };
   Verbundene verbundene() const {
     return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
@@ -133,6 +134,7 @@ class Seitentext {
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void grafikenFolgen(const Auftrag& auftrag);
   void antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& system);
+  void schreiblinieFolgen(const Auftrag& beschriftung, double ende);
   // Takes along the texts for which `weg` answers a way.
   void texteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
   void loeschen(const Auftrag& auftrag, Textumzug* umzug);
@@ -254,6 +256,44 @@ void Seitentext::antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& sys
     if (!weg) continue;
     _begleitende.insert(int(i));
     verlegen(_lauf, _s, int(i), PdfMatrix::verschiebung(weg->x, weg->y));
+  }
+}
+
+// The drawn line behind a label, where people write, begins where the label ends now. What has letters on it is an
+// underline or an answer, and what goes on to the left is the edge of a cell.
+void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
+  constexpr double NAH = 0.6, KUERZESTE = 3, TIEF = 0.4;  // font sizes
+  constexpr double DICK = 1.5, ANSCHLUSS = 1;             // points
+  const Textstueck& s = beschriftung.zeilen[0].stuecke[0];
+  const double em = s.groesse;
+  double alt = -1e9;
+  for (const Wortwege::Zeichen& z : beschriftung.wege->zeichen()) alt = std::max(alt, z.alt.rechts);
+  if (s.richtung != 0 || s.senkrecht() || std::fabs(ende - alt) < 0.01) return;
+  const std::vector<Malobjekt>& objekte = _s.strom->objekte;
+  const auto linie = [&](const Malobjekt& o) {
+    return o.art == Malart::pfad && !o.beschneidet && !o.textclip && o.grenzen.hoehe() < DICK;
+  };
+  for (size_t i = 0; i < objekte.size(); ++i) {
+    const PdfRechteck& r = objekte[i].grenzen;
+    const double luecke = r.links - alt, tiefer = s.lage.f - r.mitte().y;
+    if (!linie(objekte[i]) || r.breite() < KUERZESTE * em || luecke < -mass::KANTE * em || tiefer > TIEF * em ||
+        tiefer < -mass::SPIEL * em)
+      continue;
+    const double links = luecke < NAH * em ? ende + luecke : std::max(r.links, ende + mass::KANTE * em);
+    const auto andere = [&](const Malobjekt& o) {
+      return &o != &objekte[i] && linie(o) && std::fabs(o.grenzen.mitte().y - r.mitte().y) < ANSCHLUSS &&
+             o.grenzen.links < r.links - ANSCHLUSS && o.grenzen.rechts > r.links - ANSCHLUSS;
+    };
+    const auto darauf = [&](const Textstueck& t) {
+      return !t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::NAECHSTE * em &&
+             t.kasten.rechts > r.links + em && t.kasten.links < r.rechts;
+    };
+    if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em ||
+        std::ranges::any_of(objekte, andere) || std::ranges::any_of(_alle, darauf))
+      continue;
+    const double kuerzer = (r.rechts - links) / r.breite();
+    verlegen(_lauf, _s, int(i), PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
+    _begleitende.insert(int(i));
   }
 }
 
@@ -704,7 +744,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   }
   const Zeilenkarte karte(alte, alt);
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
-  auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte);
+  auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte, _tafeln);
   for (const Absatzglyphe& g : glyphen ? glyphen->glyphen : std::vector<Absatzglyphe>())
     if (g.balken >= 0) auftrag.mitBalken.insert(size_t(g.zeile));
   auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
@@ -831,6 +871,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
     grafikenFolgen(auftrag);
+    if (auftrag.ende) schreiblinieFolgen(auftrag, *auftrag.ende);
     return auftrag.verdraengt ? Ergebnis::keinPlatz : Ergebnis::fertig;
   }
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
@@ -873,6 +914,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (auftrag.zeilen.size() == 1)
     _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
+  if (auftrag.zeilen.size() == 1 && std::fabs(satz.wachstum()) < 0.5)
+    schreiblinieFolgen(auftrag, satz.neuerBereich().rechts);
   const bool frei = darunterVerschieben(satz, auftrag, fuss, umzug) && satz.passt();
   return frei && !ueberNachbarn(satz, auftrag) ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
@@ -929,6 +972,7 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   if (const Textstueck& s = zeilen[i].stuecke[0]; zeilen.size() == 1 && s.richtung == 0 && !s.senkrecht()) {
     const PdfRechteck k = kasten(zeilen[i].stuecke);
+    auftrag.ende = aenderung.ende();
     _neueZeilen.push_back(
         PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
   }

@@ -935,6 +935,48 @@ TEST(TexteAendern, TabelleDanebenBleibtGanz) {
   EXPECT_LT(orte["Salat"], 210);
 }
 
+// On a menu a dish is large, and small and grey behind it stands what is in it.
+TEST(TexteAendern, ErsetztesGerichtHatBeideSchriften) {
+  const std::string inhalt = "BT /F1 12 Tf 40 250 Td (Linseneintopf mit Speck ) Tj .4 g /F1 8 Tf (\\(I, J\\)) Tj ET";
+  for (const int breite : {200, 600}) {  // in several lines, and where it stands
+    const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 " + std::to_string(breite) + " 300]"}});
+    const Bytes neu = geaendert(pdf, {zeile(pdf, "Linseneintopf mit Speck (I, J)",
+                                            "Rindergulasch mit Rotkohl, dazu Preiselbeeren (A, C, G)")})
+                          .pdf;
+    const std::string orte = ausgabe("pdftotext -bbox {} -", neu);
+    const auto hoehe = [&](const std::string& wort) {
+      const size_t ende = orte.find(">" + wort + "<"), von = orte.rfind("yMin=", ende), bis = orte.rfind("yMax=", ende);
+      EXPECT_NE(ende, std::string::npos) << wort;
+      return std::stod(orte.substr(bis + 6)) - std::stod(orte.substr(von + 6));
+    };
+    for (const std::string wort : {"Rindergulasch", "Rotkohl,", "dazu", "Preiselbeeren"})
+      EXPECT_GT(hoehe(wort), 10) << wort;
+    for (const std::string wort : {"(A,", "C,", "G)"}) EXPECT_LT(hoehe(wort), 10) << wort;
+  }
+}
+
+// People write on it, and a label above it leaves no room for that.
+TEST(TexteAendern, SchreiblinieBeginntHinterIhrerBeschriftung) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 250 Td (Allergien:) Tj 0 -40 Td (Arzt:) Tj ET 97 248 150 .8 re f",
+                              "/MediaBox [0 0 300 300]"}});
+  const auto linie = [&](const Bytes& seite) {  // where it begins and ends
+    const Bild b = gemalt(seite).at(0);
+    const auto dunkel = [&](int x) { return b.pixel(x, 51)[0] < 150; };
+    int bis = b.breite - 1;
+    while (bis > 0 && !dunkel(bis)) --bis;
+    int von = bis;
+    while (von > 0 && dunkel(von - 1)) --von;
+    return std::pair(von, bis);
+  };
+  const Bytes neu = geaendert(pdf, {zeile(pdf, "Allergien:", "Allergien, Medikamente:")}).pdf;
+  const double ende = zeilen(neu).at(0).rechteck.rechts;
+  EXPECT_GT(ende, 150);
+  EXPECT_NEAR(linie(neu).first, ende + 5, 3);
+  EXPECT_NEAR(linie(neu).second, 247, 2);
+  const Bytes zurueck = geaendert(neu, {zeile(neu, "Allergien, Medikamente:", "Allergien:")}).pdf;
+  EXPECT_NEAR(linie(zurueck).first, 97, 2);
+}
+
 // Its link and its colour go with it. They lay on the words before it, as only its full stop was the same.
 TEST(TexteAendern, AdresseAmNeuenSatzende) {
   const std::u32string alt = U"Fragen? Schreiben Sie uns: amt@ort.example. Mehr auf www.ort.example/essen.";
