@@ -569,6 +569,29 @@ TEST(TexteAendern, EngeBetraegeEinerSpalte) {
   EXPECT_EQ(absatz(pdf, {120, 203}).alt, "11.312,26");
 }
 
+// A roster printed to PDF once more: its rows are one text each, of single letters. All rows tell where the cells
+// begin, also where these stand as close as spaced letters. The letters of a heading stay together.
+TEST(TexteAendern, DienstplanAusEinzelnenBuchstaben) {
+  for (const int luecke : {1500, 300}) {
+    SCOPED_TRACE(luecke);
+    std::string inhalt = "BT /F1 14 Tf 40 260 Td [(P) -900 (L) -900 (A) -900 (N)] TJ /F1 10 Tf 0 -30 Td";
+    for (const std::string dienste : {"NUNNUN", "UNNUNU", "NNUUNN", "UUNNNU"}) {
+      inhalt += " [(Ott)";
+      for (size_t i = 0; i < dienste.size(); ++i)
+        inhalt += " " + std::to_string(-(i == 0 ? 2000 : luecke)) + " (" + dienste[i] + ")";
+      inhalt += "] TJ 0 -14 Td";
+    }
+    const Bytes pdf = testPdf({{inhalt + " (Bitte bis Montag melden) Tj ET", "/MediaBox [0 0 400 300]"}});
+    EXPECT_EQ(verbunden(woerter(absatz(pdf, {42, 263}).alt), ""), "PLAN");
+    const std::vector<TextZeile> vorher = zeilen(pdf);
+    ASSERT_EQ(getrimmt(vorher[1].text), "Ott");
+    const Bytes neu = geaendert(pdf, {{.rechteck = vorher[1].rechteck, .alt = vorher[1].text, .neu = "Otten"}}).pdf;
+    const std::vector<TextZeile> danach = zeilen(neu);
+    ASSERT_EQ(danach.size(), vorher.size());
+    for (size_t i = 2; i < vorher.size(); ++i) EXPECT_NEAR(danach[i].rechteck.links, vorher[i].rechteck.links, 0.1);
+  }
+}
+
 // The white on both sides of a frame is as wide: the last word had no room beside the others.
 TEST(TexteAendern, VolleZeileImRahmen) {
   const Bytes pdf =
