@@ -127,7 +127,7 @@ class Seitentext {
   }
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
-  bool schreibtLeerzeichen();
+  bool schreibtLeerzeichen(const Textstueck& s);
   void kantenLesen();
   bool anKanten(const Textstueck& s, double von, double bis) const;
   struct Lauf {
@@ -189,8 +189,8 @@ class Seitentext {
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
-  std::optional<bool> _schreibtLeerzeichen{};
-  struct Wortkante {  // where no blank stands
+  std::map<std::pair<const InhaltSchrift*, long>, bool> _schreibtLeerzeichen{};  // by font and size
+  struct Wortkante {                                                             // where no blank stands
     int richtung = 0;
     double x = 0, y = 0;
     std::u32string davor{};  // the words that end there, or before the gap
@@ -504,10 +504,10 @@ std::vector<size_t> Seitentext::imRaster(const Textstueck& s, bool gedehnt) {
   const std::vector<Lauf> laeufe = laeufeVon(s);
   const auto punkt = [](const Lauf& l) { return l.text == U"."; };  // they lead to a number
   if (2 * std::ranges::count_if(laeufe, punkt) > std::ssize(laeufe)) return {};
-  if (laeufe.size() < 3 || (laeufe.size() <= VIELE && !schreibtLeerzeichen())) return {};
+  if (laeufe.size() < 3 || (laeufe.size() <= VIELE && !schreibtLeerzeichen(s))) return {};
   size_t letter = 0;
   for (const Lauf& l : laeufe) letter += l.text.size();
-  const bool kurze = letter <= KURZ * laeufe.size(), mitLeeren = kurze || schreibtLeerzeichen();
+  const bool kurze = letter <= KURZ * laeufe.size(), mitLeeren = kurze || schreibtLeerzeichen(s);
   if (gedehnt && !kurze) return {};
   const size_t zeugen = !mitLeeren ? 4 : laeufe.size() > VIELE ? 2 : 3;
   std::vector<size_t> aus;
@@ -609,37 +609,49 @@ void Seitentext::reihenLesen() {
   }
 }
 
-// Whether the page has a blank between all of its words: then no gap without one is that between two words.
-bool Seitentext::schreibtLeerzeichen() {
-  constexpr int SELTEN = 10;         // one in so many
-  constexpr size_t DURCHGEHEND = 4;  // rows with white in the same place
-  if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
-  kantenLesen();
-  int leere = 0, luecken = 0;
-  for (const Textstueck& s : _alle) {
-    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
-    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
-    const PdfMatrix hin = Zeilensystem::von(s).hin;
-    double ende = 0;
-    bool leer = false;  // justified lines have blanks and gaps
-    const auto spalte = [&](double von, double bis) {
-      return anKanten(s, von, bis) || weissDurch(s, von, bis, DURCHGEHEND);
-    };
-    for (const Glyphe& g : o.glyphen) {
-      const auto text = texte.find(g.code);
-      const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / s.groesse;
-      if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
-        ++leere, leer = true;
-      else
-        luecken += !std::exchange(leer, false) && sprung > mass::KANTE && sprung < mass::LEERE &&
-                   !spalte(hin.punkt(o.zeile.punkt(ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
-      ende = g.x + g.breite;
+// Whether there is a blank between all words of the page, or of what is written like this: then no gap without one is
+// that between two words. Printing once more leaves the blanks of one font and takes those of another.
+bool Seitentext::schreibtLeerzeichen(const Textstueck& s) {
+  constexpr int SELTEN = 10, GENUG = 6;  // one in so many; blanks that tell it for a font
+  constexpr size_t DURCHGEHEND = 4;      // rows with white in the same place
+  const auto art = [&](const Textstueck& t) {
+    return std::pair(_s.strom->objekte[size_t(t.index)].schrift.get(), std::lround(10 * t.groesse));
+  };
+  if (_schreibtLeerzeichen.empty()) {
+    kantenLesen();
+    std::map<std::pair<const InhaltSchrift*, long>, std::pair<int, int>> zahlen;  // blanks and gaps
+    for (const Textstueck& t : _alle) {
+      const Malobjekt& o = _s.strom->objekte[size_t(t.index)];
+      const std::map<std::string, std::u32string>& texte = _tafeln.tafel(t).texte;
+      const PdfMatrix hin = Zeilensystem::von(t).hin;
+      auto& [leere, luecken] = zahlen[art(t)];
+      double ende = 0;
+      bool leer = false;  // justified lines have blanks and gaps
+      const auto spalte = [&](double links, double rechts) {
+        const double von = hin.punkt(o.zeile.punkt(links, 0)).x, bis = hin.punkt(o.zeile.punkt(rechts, 0)).x;
+        return anKanten(t, von, bis) || weissDurch(t, von, bis, DURCHGEHEND);
+      };
+      for (const Glyphe& g : o.glyphen) {
+        const auto text = texte.find(g.code);
+        const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / t.groesse;
+        if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
+          ++leere, leer = true;
+        else
+          luecken += !std::exchange(leer, false) && sprung > mass::KANTE && sprung < mass::LEERE && !spalte(ende, g.x);
+        ende = g.x + g.breite;
+      }
     }
+    const bool vonRechts = std::ranges::any_of(_alle, [&](const Textstueck& t) {
+      return std::ranges::any_of(_texte.zeichenVon(t.objekt), buchstabeVonRechts);
+    });
+    int alleLeeren = 0, alleLuecken = 0;
+    for (const auto& [_, z] : zahlen) alleLeeren += z.first, alleLuecken += z.second;
+    const bool seite = alleLeeren > 0 && SELTEN * alleLuecken <= alleLeeren;
+    for (const auto& [wie, z] : zahlen)
+      _schreibtLeerzeichen[wie] = !vonRechts && (seite || (z.first >= GENUG && SELTEN * z.second <= z.first));
   }
-  const bool vonRechts = std::ranges::any_of(
-      _alle, [&](const Textstueck& s) { return std::ranges::any_of(_texte.zeichenVon(s.objekt), buchstabeVonRechts); });
-  _schreibtLeerzeichen = leere > 0 && SELTEN * luecken <= leere && !vonRechts;
-  return *_schreibtLeerzeichen;
+  const auto ort = _schreibtLeerzeichen.find(art(s));
+  return ort != _schreibtLeerzeichen.end() && ort->second;
 }
 
 // The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
@@ -678,14 +690,15 @@ std::string Seitentext::zellen(const Textstueck& s) {
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
     const bool ohneLeere = !std::exchange(leer, false);
     const bool eng = ohneLeere && luecke > mass::LEERE &&
-                     (schreibtLeerzeichen() || (luecke <= engste && sprung > mass::LEERE &&
-                                                spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
+                     (schreibtLeerzeichen(s) || (luecke <= engste && sprung > mass::LEERE &&
+                                                 spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
     // However close cells stand, a line parts them. Text that runs over one has only its blanks there.
     const auto spalte = [&] {
-      return ohneLeere && luecke <= mass::LEERE && schreibtLeerzeichen() &&
+      return ohneLeere && luecke <= mass::LEERE && schreibtLeerzeichen(s) &&
              anKanten(s, hin.punkt(o.zeile.punkt(*ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
     };
-    if (std::min(luecke, sprung) > mass::KANTE && (linie(*ende, g.x) || spalte())) sichere.push_back(i);
+    const double weg = std::min(luecke, sprung);
+    if ((weg > mass::SPIEL && linie(*ende, g.x)) || (weg > mass::KANTE && spalte())) sichere.push_back(i);
     if ((!sichere.empty() && sichere.back() == i) ||
         ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
          !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))

@@ -569,6 +569,29 @@ TEST(TexteAendern, EngeBetraegeEinerSpalte) {
   EXPECT_EQ(absatz(pdf, {120, 203}).alt, "11.312,26");
 }
 
+// Printing once more takes the blanks of the letter and leaves those of its table.
+TEST(TexteAendern, EngeZellenUnterEinemBrief) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 240 Td [(Bitte) -278 (zahlen) -278 (Sie) -278 (bis) -278 (Montag)] TJ /F1 12 Tf "
+                "1 0 0 1 40 200 Tm [(2.418,60) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ "
+                "1 0 0 1 40 184 Tm [(6.240,00) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ "
+                "1 0 0 1 40 168 Tm [(1.980,00) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {100, 203}).alt, "Haus");
+  EXPECT_EQ(absatz(pdf, {45, 243}).alt, "Bitte zahlen Sie bis Montag");
+}
+
+// The line between them parts a number at the right edge of its cell from the name at the left edge of the next one.
+TEST(TexteAendern, EineLinieTrenntZahlUndName) {
+  const Bytes pdf = testPdf(
+      {{"40 190 m 40 230 l S 66.5 190 m 66.5 230 l S 200 190 m 200 230 l S 40 190 m 200 190 l S 40 210 m 200 210 l S "
+        "40 230 m 200 230 l S BT /F1 10 Tf 60 216 Td [(4) -183 (Ada Gross) -3000 (7.6.)] TJ 0 -20 Td [(5) -183 (Eva "
+        "Klein) -3000 (7.6.)] TJ ET",
+        "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {72, 219}).alt, "Ada Gross");
+  EXPECT_EQ(absatz(pdf, {62, 199}).alt, "5");
+}
+
 // A roster printed to PDF once more: its rows are one text each, of single letters. All rows tell where the cells
 // begin, also where these stand as close as spaced letters. The letters of a heading stay together.
 TEST(TexteAendern, DienstplanAusEinzelnenBuchstaben) {
