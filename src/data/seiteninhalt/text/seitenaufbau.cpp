@@ -16,6 +16,7 @@
 #include "data/seiteninhalt/text/schreibfolge.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/blattzellen.h"
 #include "engine/dateitabellen.h"
@@ -276,6 +277,7 @@ class Seitenaufbau::Leser {
     for (const Textstueck& s : alle) {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
+      if (hatMarke(s.objekt, ZELLMARKE.substr(1))) _zellanfaenge.insert(s.index);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
       if (const std::optional<Lesemarke> m = lesemarke(s.objekt)) {
         if (m->absatz > 0)
@@ -354,6 +356,7 @@ class Seitenaufbau::Leser {
   bool ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const;
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
+  bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
@@ -364,6 +367,7 @@ class Seitenaufbau::Leser {
   bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
   bool vorZahlenspalte(const Textstuecke& zeile, size_t bis) const;
   bool hinterZahlenspalte(const Textstuecke& zeile, size_t bis) const;
+  bool mitEinheit(const Textstueck& davor, const Textstueck& s) const;
   bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
@@ -447,6 +451,7 @@ class Seitenaufbau::Leser {
     std::optional<Lesemarke> gemerkt{};  // as it was read before the page changed
     bool geschlossen = false;            // the order of the file alone tells it
   };
+  std::unordered_set<int> _zellanfaenge{};  // objects that begin a cell for certain
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
   std::map<Fachort, Fach> _faecher{};
@@ -470,7 +475,8 @@ class Seitenaufbau::Leser {
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::optional<std::vector<Reihe>> _wortgruppen{};
   mutable std::vector<double> _enden{};                               // of all texts
-  mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
+  mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts …
+  mutable std::optional<bool> _schreibtLeerzeichen{};                 // … and between nearly all words
   mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   std::set<int> _ohneReihe{};                                         // lines in a table's column, but not in its rows
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
@@ -481,6 +487,7 @@ class Seitenaufbau::Leser {
 
 // Whether two texts of a line are one; nothing: the file does not tell.
 std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Textstueck& b) const {
+  if (_zellanfaenge.contains(b.index)) return false;
   const auto hier = _orte.find(a.index), dort = _orte.find(b.index);
   if (hier == _orte.end() || dort == _orte.end()) return {};
   return hier->second.absatz == dort->second.absatz &&
@@ -490,6 +497,7 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
 // Whether another line begins before the text `bis`, behind those from `von` on.
 bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (_zellanfaenge.contains(s.index)) return true;
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
   const auto letzter =
@@ -1068,6 +1076,26 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
   return true;
 }
 
+// Whether the file has a blank between nearly all words. Where some read from the right it stands elsewhere.
+bool Seitenaufbau::Leser::schreibtLeerzeichen() const {
+  constexpr size_t SELTEN = 10;  // one gap in so many
+  if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
+  size_t leere = 0, luecken = 0;
+  for (const Textstueck& s : _eigene) leere += _texte.leerzeichen(s);
+  const std::vector<Textstuecke> zeilen = alleZeilen(_eigene, &_texte);
+  for (const Textstuecke& z : zeilen)
+    for (size_t i = 1; i < z.size() && SELTEN * luecken <= leere; ++i) {
+      const double weit = z[i].kasten.links - z[i - 1].kasten.rechts;
+      luecken += weit > KANTE * z[i].groesse && weit < LEERE * z[i].groesse && !_texte.endetLeer(z[i - 1]) &&
+                 ohneLeerzeichen(z, i, KANTE) && !anSpaltenkante(z[i], 2) && !anSpaltenende(z[i - 1]);
+    }
+  _schreibtLeerzeichen =
+      leere > 0 && SELTEN * luecken <= leere && std::ranges::none_of(_eigene, [&](const Textstueck& s) {
+        return std::ranges::any_of(_texte.zeichenVon(s.objekt), buchstabeVonRechts);
+      });
+  return *_schreibtLeerzeichen;
+}
+
 // Cells without rules can stand as close as words. Where a file writes the blanks in its texts, it has none between two
 // of them, and others begin exactly below each other there, or end.
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
@@ -1079,7 +1107,8 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   if (*_mitLeerzeichen && beruehrteZelle(davor, s)) return true;
-  return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
+  return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s) || schreibtLeerzeichen()) &&
+         ohneLeerzeichen(zeile, bis, SPIEL) && !mitEinheit(davor, s) &&
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
@@ -1244,13 +1273,19 @@ bool Seitenaufbau::Leser::vorZahlenspalte(const Textstuecke& zeile, size_t bis) 
   return hoehen.size() >= ZEUGEN;
 }
 
+// "12,50 €", "2,400.00 CR"
+bool Seitenaufbau::Leser::mitEinheit(const Textstueck& davor, const Textstueck& s) const {
+  return istZahl(davor) != istZahl(s) && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse &&
+         istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt));
+}
+
 // Some programs write each word by itself: the number in "Kugelhahn DN 15" and the sign of "12,50 €" are no cells.
 bool Seitenaufbau::Leser::wieVorWorten(const Textstuecke& zeile, size_t bis) const {
   constexpr double GENAU = 0.02;  // font sizes
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const std::optional<double> hier = _texte.abstand(davor, s);
   if (!hier || *hier > LEERE * s.groesse) return false;
-  if (istZahl(davor) != istZahl(s) && istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt))) return true;
+  if (mitEinheit(davor, s)) return true;
   const auto worte = [&](size_t i) {
     return i > 0 && i < zeile.size() && hatBuchstaben(zeile[i - 1]) && hatBuchstaben(zeile[i]) &&
            std::fabs(_texte.abstand(zeile[i - 1], zeile[i]).value_or(1e9) - *hier) < GENAU * s.groesse;

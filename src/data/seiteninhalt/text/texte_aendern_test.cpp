@@ -569,6 +569,52 @@ TEST(TexteAendern, EngeBetraegeEinerSpalte) {
   EXPECT_EQ(absatz(pdf, {120, 203}).alt, "11.312,26");
 }
 
+// Printing once more takes the blanks of the letter and leaves those of its table.
+TEST(TexteAendern, EngeZellenUnterEinemBrief) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 240 Td [(Bitte) -278 (zahlen) -278 (Sie) -278 (bis) -278 (Montag)] TJ /F1 12 Tf "
+                "1 0 0 1 40 200 Tm [(2.418,60) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ "
+                "1 0 0 1 40 184 Tm [(6.240,00) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ "
+                "1 0 0 1 40 168 Tm [(1.980,00) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {100, 203}).alt, "Haus");
+  EXPECT_EQ(absatz(pdf, {45, 243}).alt, "Bitte zahlen Sie bis Montag");
+}
+
+// The line between them parts a number at the right edge of its cell from the name at the left edge of the next one.
+TEST(TexteAendern, EineLinieTrenntZahlUndName) {
+  const Bytes pdf = testPdf(
+      {{"40 190 m 40 230 l S 66.5 190 m 66.5 230 l S 200 190 m 200 230 l S 40 190 m 200 190 l S 40 210 m 200 210 l S "
+        "40 230 m 200 230 l S BT /F1 10 Tf 60 216 Td [(4) -183 (Ada Gross) -3000 (7.6.)] TJ 0 -20 Td [(5) -183 (Eva "
+        "Klein) -3000 (7.6.)] TJ ET",
+        "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {72, 219}).alt, "Ada Gross");
+  EXPECT_EQ(absatz(pdf, {62, 199}).alt, "5");
+}
+
+// A roster printed to PDF once more: its rows are one text each, of single letters. All rows tell where the cells
+// begin, also where these stand as close as spaced letters. The letters of a heading stay together.
+TEST(TexteAendern, DienstplanAusEinzelnenBuchstaben) {
+  for (const int luecke : {1500, 300}) {
+    SCOPED_TRACE(luecke);
+    std::string inhalt = "BT /F1 14 Tf 40 260 Td [(P) -900 (L) -900 (A) -900 (N)] TJ /F1 10 Tf 0 -30 Td";
+    for (const std::string dienste : {"NUNNUN", "UNNUNU", "NNUUNN", "UUNNNU"}) {
+      inhalt += " [(Ott)";
+      for (size_t i = 0; i < dienste.size(); ++i)
+        inhalt += " " + std::to_string(-(i == 0 ? 2000 : luecke)) + " (" + dienste[i] + ")";
+      inhalt += "] TJ 0 -14 Td";
+    }
+    const Bytes pdf = testPdf({{inhalt + " (Bitte bis Montag melden) Tj ET", "/MediaBox [0 0 400 300]"}});
+    EXPECT_EQ(verbunden(woerter(absatz(pdf, {42, 263}).alt), ""), "PLAN");
+    const std::vector<TextZeile> vorher = zeilen(pdf);
+    ASSERT_EQ(getrimmt(vorher[1].text), "Ott");
+    const Bytes neu = geaendert(pdf, {{.rechteck = vorher[1].rechteck, .alt = vorher[1].text, .neu = "Otten"}}).pdf;
+    const std::vector<TextZeile> danach = zeilen(neu);
+    ASSERT_EQ(danach.size(), vorher.size());
+    for (size_t i = 2; i < vorher.size(); ++i) EXPECT_NEAR(danach[i].rechteck.links, vorher[i].rechteck.links, 0.1);
+  }
+}
+
 // The white on both sides of a frame is as wide: the last word had no room beside the others.
 TEST(TexteAendern, VolleZeileImRahmen) {
   const Bytes pdf =
