@@ -115,7 +115,10 @@ void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<Anme
   SeitenListe liste = eintraege();
   for (const auto& [seite, anmerkungen] : neue)
     if (seite >= 0 && seite < seitenzahl() && !anmerkungen.empty())
-      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anmerkungenDazu(d, anmerkungen); });
+      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) {
+        std::ranges::move(vonFotos(d.messbereiche, anmerkungen), std::back_inserter(d.messbereiche));
+        anmerkungenDazu(d, anmerkungen);
+      });
   if (liste == eintraege()) return;
   _i->setzen(std::move(liste));
   // What comes from another document may lie on a layer that this one does not know yet.

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -38,6 +40,19 @@ std::vector<Messbereich> mitBildern(std::vector<Messbereich> bereiche, const std
     }
   }
   return bereiche;
+}
+
+std::vector<Messbereich> vonFotos(const std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& neue) {
+  std::vector<Messbereich> aus;
+  for (const AnmerkungPtr& bild : neue) {
+    const auto lineal = std::ranges::find_if(neue, [&](const AnmerkungPtr& a) {
+      if (!hatMassstab(a->art) || !liegtAufBild(*a, *bild)) return false;
+      const auto dort = messbereichBei(bereiche, a->punkte.front());
+      return dort && std::fabs(dort->massstab / a->massstab - 1) > 1e-6;
+    });
+    if (lineal != neue.end()) aus.push_back({(*lineal)->massstab, bild->rahmen(), tr("Bild")});
+  }
+  return aus;
 }
 
 }  // namespace ostrel
