@@ -643,6 +643,8 @@ TEST_F(ZweiSeiten, APlacedPhotoTakesItsScaleAlong) {
   const AnmerkungPtr klein = skaliert(*zweites, 0.5);
   e->aendern([&] { e->bearbeitung->anmerkungErsetzen(0, zweites, klein); });
   EXPECT_NEAR(massstab(klein->rahmen().mitte()), 2 * rechts, 1e-6);
+  e->aendern([&] { e->bearbeitung->anmerkungEntfernen(0, klein); });
+  EXPECT_EQ(massstab(klein->rahmen().mitte()), 0) << "what lay below it has another one";
 }
 
 }  // namespace

@@ -9,6 +9,8 @@
 
 namespace ostrel {
 
+static constexpr double GERUNDET = 0.1;  // points, by files
+
 bool liegtAufBild(const Anmerkung& a, const Anmerkung& bild) {
   if (bild.art != AnmerkungsArt::bild || a.art == AnmerkungsArt::bild || a.punkte.empty()) return false;
   const PdfRechteck r = bild.rahmen();
@@ -27,7 +29,6 @@ AnmerkungPtr mitgewachsen(const Anmerkung& a, const Anmerkung& bild, const Anmer
 
 std::vector<Messbereich> mitBildern(std::vector<Messbereich> bereiche, const std::vector<AnmerkungPtr>& alte,
                                     const std::vector<AnmerkungPtr>& neue) {
-  constexpr double GERUNDET = 0.1;  // by files
   const std::vector<Messbereich> vorher = bereiche;
   for (size_t i = 0; i < std::min(alte.size(), neue.size()); ++i) {
     if (alte[i]->art != AnmerkungsArt::bild || alte[i] == neue[i]) continue;
@@ -39,6 +40,15 @@ std::vector<Messbereich> mitBildern(std::vector<Messbereich> bereiche, const std
       bereiche[k].massstab = vorher[k].massstab / std::sqrt(neu.flaeche() / alt.flaeche());
     }
   }
+  return bereiche;
+}
+
+std::vector<Messbereich> ohneBilder(std::vector<Messbereich> bereiche, const std::vector<AnmerkungPtr>& weg) {
+  std::erase_if(bereiche, [&](const Messbereich& m) {
+    return m.bereich && std::ranges::any_of(weg, [&](const AnmerkungPtr& a) {
+             return a->art == AnmerkungsArt::bild && m.bereich->ungefaehr(a->rahmen(), GERUNDET);
+           });
+  });
   return bereiche;
 }
 
