@@ -98,6 +98,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   const SeitenZeichen* zeichenDa(int seite);  // null until they are read, which this begins
   // Nothing until the page has been read, which `zeilenDa` begins.
   std::optional<Schreibzeile> schreibzeileBei(int seite, PdfPunkt p, double groesse);
+  std::optional<Zellenplatz> zelleNach(int seite, PdfPunkt p, double groesse, bool zurueck);
   bool zeilenDa(int seite);
 
   // ------------------------------------------------------------- keys that are held

@@ -132,6 +132,7 @@ struct AnmerkungsEbene::Innen {
   std::map<int, Gelesen<std::optional<SeitenZeichen>>> zeichen;
   std::map<int, Gelesen<std::vector<Strecke>>> linien;
   int linienEbenen = 0;  // the state of the layers for which they were read
+  const SeitenZeichen& zeichenOderKeine(int seite);
   const std::vector<Strecke>* linienDa(int seite);
 
   Abo bilderAbo;

@@ -459,9 +459,10 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
     return true;                      // it had room
   constexpr std::ptrdiff_t SATZ = 5;  // blanks: no address has such lines
   const std::u32string_view davorige = oben.substr(_karte.anfang(size_t(altzeile) - 1));
-  if (std::u32string_view(U".!?").find(letztes.back()) != std::u32string_view::npos &&
-      std::ranges::count(davorige, U' ') >= SATZ)
-    return false;
+  const bool satzende = std::u32string_view(U".!?").find(letztes.back()) != std::u32string_view::npos ||
+                        std::ranges::any_of(std::array{U". ", U"! ", U"? "},
+                                            [&](const char32_t* z) { return davorige.find(z) != davorige.npos; });
+  if (satzende && std::ranges::count(davorige, U' ') >= SATZ) return false;
   // Cells are no running text: in doubt each line is one.
   const auto umgebrochen = [&](const Textstueck& s) {
     return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),

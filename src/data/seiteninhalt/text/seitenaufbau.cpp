@@ -505,7 +505,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
-  if (rechteSpalte(davor, s)) return true;
+  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
@@ -3467,16 +3467,19 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
 }
 
 // A price or a mark beside its last line alone has to stay readable, though the lines above reach over it. A rule that
-// these cross is no edge of theirs.
+// these cross is no edge of theirs, nor is that of the colour behind the last line.
 void Seitenaufbau::Leser::absatzDazu(Absatz a, std::vector<int> nummern, const PdfRechteck& box) {
+  constexpr double ZEILENHOEHE = 1.5;  // font sizes
   const Zeile& letzte = _a._zeilen[size_t(nummern.back())];
-  const bool gekreuzt = vorLinie(letzte) && std::ranges::any_of(nummern, [&](int i) {
-                          const Zeile& z = _a._zeilen[size_t(i)];
-                          return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
-                            return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort > letzte.rechts &&
-                                   k.ort < letzte.rechts + letzte.groesse && k.ort < z.box.rechts - letzte.groesse;
-                          });
-                        });
+  const auto keinRand = [&](const Kante& k) {
+    return k.ort > letzte.rechts && k.ort < letzte.rechts + letzte.groesse &&
+           ((k.von < letzte.grundlinie && k.bis > letzte.grundlinie && k.bis - k.von < ZEILENHOEHE * letzte.groesse) ||
+            std::ranges::any_of(nummern, [&](int i) {
+              const Zeile& z = _a._zeilen[size_t(i)];
+              return k.von < z.grundlinie && k.bis > z.grundlinie && k.ort < z.box.rechts - letzte.groesse;
+            }));
+  };
+  const bool gekreuzt = vorLinie(letzte) && std::ranges::any_of(_a._senkrechte, keinRand);
   if (nummern.size() > 1 && a.ausrichtung == TextAusrichtung::links && !wortlaut(letzte).vonRechts && !gekreuzt &&
       letzte.rechts < box.rechts - SPIEL * letzte.groesse)
     a.rechts = letzte.rechts;
@@ -3524,7 +3527,16 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
-  if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1) ende = std::min(ende, grenze);
+  // The title of a page is as wide as that, however narrow the running text far below it is set beside a picture.
+  const bool titel = !rand && _a._zeilen[size_t(nummern[0])].seitenspalte < 0 &&
+                     std::none_of(spalte.zeilen.begin(), std::ranges::find(spalte.zeilen, nummern[0]),
+                                  [&](int i) { return _a._zeilen[size_t(i)].rand.has_value(); }) &&
+                     std::ranges::any_of(spalte.zeilen, [&](int i) {
+                       const Zeile& z = _a._zeilen[size_t(i)];
+                       return i > nummern[0] && z.box.rechts > spalte.rand + z.groesse;
+                     });
+  if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1 && !titel)
+    ende = std::min(ende, grenze);
   a.links = box.links;
   a.rechts = box.rechts;
   // No wider than to leave the words in the lines in which they stand. Three lines tell how wide the text is set,

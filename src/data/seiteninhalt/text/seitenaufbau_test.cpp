@@ -2362,6 +2362,16 @@ TEST(Seitenaufbau, GemaltePunkteVorEintraegen) {
   EXPECT_LT(neuer.pixel(56, neuer.hoehe - 1 - 268)[0], 100) << "an entry without a dot";
 }
 
+// German nouns have capitals: one that begins a line begins no entry where a sentence has begun before it.
+TEST(Seitenaufbau, SaetzeGehenVorHauptwoerternWeiter) {
+  const Bytes pdf = seite({{40, 300, "Die Miete ist am ersten Werktag eines jeden Monats zu zahlen. Die"},
+                           {40, 288, "Kaution wird in drei Raten gezahlt, die erste bei Einzug."}});
+  ASSERT_EQ(texte(pdf).size(), 1U) << alle(pdf);
+  const std::vector<TextObjektInfo> neu = texte(mit(pdf, "Miete", "gesamte Miete").pdf);
+  ASSERT_TRUE(neu[0].absatz);
+  EXPECT_EQ(neu[0].absatz->size(), 2U);
+}
+
 // Spreadsheets draw only the rules below their rows, and letters reach down to them.
 TEST(Seitenaufbau, DieLinieUnterDerReiheGehtMit) {
   std::vector<Satz> liste;
@@ -2395,6 +2405,9 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
             "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|4. Nachtruhe");
   EXPECT_EQ(texte("Abendessen", "Abendessen\n- am Feuer"),
             "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|3. Abendessen|- am Feuer");
+  EXPECT_EQ(
+      alle(mit(seite({{50, 300, "13. Juli Anreise"}, {50, 286, "14. Juli Fest"}}), "Fest", "Fest\nabends Tanz").pdf),
+      "13. Juli Anreise|14. Juli Fest|abends Tanz");
   EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
 }
 

@@ -776,11 +776,23 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   if (davor && zeichen.size() == 1)
     return HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) == HAKEN.npos ? objekte : std::vector<int>();
 
+  // In a table "3." can be the number of a row, and "14. Juli" or "2. Stock" follow others that count the same thing.
+  const auto zweites = [](const std::string& text) {
+    const std::vector<std::string> alle = woerter(text);
+    return alle.size() > 1 ? alle[1] : "";
+  };
+  const auto nebenan = [&](const Seitenaufbau::Zeile& z) {
+    return &z != &eintrag && &z != davor && z.traeger < 0 &&
+           std::fabs(z.grundlinie - eintrag.grundlinie) < mass::REIHE * eintrag.groesse;
+  };
+  if (std::ranges::any_of(seite.zeilen(), nebenan)) return {};
+
   const double links = (davor ? davor : &eintrag)->box.links;
   std::u32string oben, unten;  // the signs of the entries around it
   for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
     if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(anfang(z.text))) continue;
-    if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse) oben = anfang(z.text);
+    if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse)
+      oben = !davor && zweites(z.text) == zweites(eintrag.text) ? U"" : anfang(z.text);
     if (unten.empty() && z.grundlinie < eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) unten = anfang(z.text);
   }
   const auto naechstes = [](std::u32string s) {  // "3." -> "4.", "b)" -> "c)"
