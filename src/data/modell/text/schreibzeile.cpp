@@ -280,6 +280,81 @@ std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& le
   return {};
 }
 
+// "Name: ______ Date: ______", where the blanks are drawn rules: those that a word before them or a colon above them
+// names, and the ones below such a rule that are as long. All others part texts.
+class Striche {
+ public:
+  Striche(const SeitenZeichen& z, const Linien& linien, const Lesart& lesart, double groesse) : _groesse(groesse) {
+    constexpr double GERADE = 0.5, KUERZESTER = 2;  // points, font sizes
+    for (size_t i = 0; i < std::min(z.text.size(), z.rechtecke.size()); ++i)
+      if (!u_isUWhiteSpace(z.text[i]) && !z.rechtecke[i].leer())
+        _zeichen.emplace_back(z.text[i], lesart.hin(z.rechtecke[i]));
+    for (const auto& [a, b] : linien) {
+      const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(a), lesart.hin(b));
+      if (r.hoehe() < GERADE && r.breite() > KUERZESTER * groesse) _striche.push_back(r);
+      if (r.breite() < GERADE && r.hoehe() > GERADE) _senkrechte.push_back(r);
+    }
+    std::ranges::sort(_striche, [](const PdfRechteck& a, const PdfRechteck& b) {
+      return std::pair(-a.unten, a.links) < std::pair(-b.unten, b.links);
+    });
+    for (size_t i = 1; i < _striche.size(); ++i)  // what stands in one row is read from the left
+      for (size_t k = i; k > 0 && _striche[k].links < _striche[k - 1].links && gleichHoch(k, k - 1); --k)
+        std::swap(_striche[k], _striche[k - 1]);
+  }
+
+  std::optional<PdfRechteck> nach(PdfPunkt p, bool zurueck) const {
+    constexpr int MEISTE = 60;  // rules that part texts or belong to tables
+    std::optional<size_t> hier;
+    for (size_t i = 0; i < _striche.size(); ++i)
+      if (platz(i).enthaelt(p) && (!hier || _striche[i].unten > _striche[*hier].unten)) hier = i;
+    if (!hier || !zumSchreiben(*hier)) return {};
+    size_t i = *hier;
+    for (int n = 0; n < MEISTE && (zurueck ? i > 0 : i + 1 < _striche.size()); ++n) {
+      i = zurueck ? i - 1 : i + 1;
+      const bool derselbe = platz(*hier).enthaelt(platz(i).mitte());  // some programs draw rules as flat boxes
+      if (!derselbe && zumSchreiben(i)) return platz(i);
+    }
+    return {};
+  }
+
+ private:
+  bool gleichHoch(size_t a, size_t b) const {
+    return std::fabs(_striche[a].unten - _striche[b].unten) < DANEBEN * _groesse;
+  }
+  PdfRechteck platz(size_t i) const {
+    const PdfRechteck& r = _striche[i];
+    return {r.links, r.unten - GETROFFEN * _groesse, r.rechts, r.unten + _groesse};
+  }
+  bool zumSchreiben(size_t i, int tiefe = 0) const {
+    constexpr double NAECHSTER = 3;  // font sizes
+    constexpr int MEISTE = 40, EINHEIT = 3;
+    const PdfRechteck& r = _striche[i];
+    int darauf = 0;
+    bool benannt = false;
+    for (const auto& [c, b] : _zeichen) {
+      const double hoch = (b.unten - r.unten) / _groesse;
+      if (hoch < -UNTERLAENGE || hoch > NAECHSTER) continue;
+      const bool darueber = b.mitte().x > r.links && b.mitte().x < r.rechts;
+      if (darueber && hoch < DANEBEN && ++darauf > EINHEIT) return false;
+      if (hoch < DANEBEN ? b.rechts < r.links + 1 && u_isalnum(c) : darueber && c == u':') benannt = true;
+    }
+    constexpr double BERUEHRT = 1.5;  // points
+    const auto daran = [&](const PdfRechteck& senkrecht) { return senkrecht.erweitert(BERUEHRT).schneidet(r); };
+    if (std::ranges::any_of(_senkrechte, daran)) return false;  // a table or a frame
+    for (size_t k = i; !benannt && tiefe < MEISTE && k-- > 0;) {
+      const PdfRechteck& davor = _striche[k];
+      if (davor.unten - r.unten > NAECHSTER * _groesse) break;
+      benannt = davor.unten - r.unten > DANEBEN * _groesse && std::fabs(davor.links - r.links) < 1 &&
+                std::fabs(davor.rechts - r.rechts) < 1 && zumSchreiben(k, tiefe + 1);
+    }
+    return benannt;
+  }
+
+  const double _groesse;
+  std::vector<std::pair<char16_t, PdfRechteck>> _zeichen{};
+  std::vector<PdfRechteck> _striche{}, _senkrechte{};  // the former as they are read
+};
+
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -335,6 +410,8 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   };
   if (const auto leer = hier ? std::nullopt : leerraumNach(zeichen, lesart, p, groesse, zurueck))
     return platz(*leer, leer->links + schritt, leer->mitte().y);
+  if (const auto strich = hier ? std::nullopt : Striche(zeichen, linien, lesart, groesse).nach(p, zurueck))
+    return platz(*strich, strich->links + schritt, strich->mitte().y);
   if (!hier || bedruckt(*hier)) return {};
   const auto neben = [&](const PdfRechteck& zelle, bool links) {
     return bei(links ? zelle.links - schritt : zelle.rechts + schritt, zelle.mitte().y);

@@ -187,6 +187,19 @@ TEST(Schreibzeile, TheNextCellOfATable) {
       EXPECT_LT(std::hypot(weg->x - erwartet(zuX, zuY).x, weg->y - erwartet(zuX, zuY).y), 12) << x;
     }
     EXPECT_FALSE(leer(40, 273)) << "the last one";
+
+    // Rules that are drawn to write on: beside their labels, and below them; none that parts texts.
+    b.text(0, 361, u"gruppe"), b.linie(50, 360, 140, 360), b.text(150, 362, u"datum"), b.linie(200, 360.2, 280, 360.2);
+    b.linie(0, 350, 280, 350);
+    b.kasten(0, 341, 280, 4);
+    b.text(0, 335, u"hergang:"), b.linie(0, 322, 280, 322), b.linie(0, 312, 280, 312);
+    for (const auto& [x, y, zuX, zuY] :
+         {std::array{60.0, 364.0, 204.0, 364.0}, {210.0, 364.0, 4.0, 326.0}, {60.0, 326.0, 4.0, 316.0}}) {
+      const auto weg = leer(x, y);
+      ASSERT_TRUE(weg) << x << " " << y;
+      EXPECT_LT(std::hypot(weg->x - erwartet(zuX, zuY).x, weg->y - erwartet(zuX, zuY).y), 3) << x << " " << y;
+    }
+    EXPECT_FALSE(leer(60, 354)) << "it parts two texts";
   }
 }
 
