@@ -392,18 +392,30 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   const Lesart lesart(drehung);
   const double schritt = 0.3 * groesse;  // across the rule between two cells
   const auto bei = [&](double x, double y) { return Reihe(linien, lesart, {x, y}, HOHE_REIHEN * groesse).feld(); };
-  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free
+  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free, a row's number not
     constexpr int EINHEIT = 3;
-    int alle = 0, vorn = 0;
+    int alle = 0, vorn = 0, ziffern = 0;
     for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i) {
       if (u_isUWhiteSpace(zeichen.text[i]) || zeichen.rechtecke[i].leer()) continue;
       const PdfPunkt mitte = lesart.hin(zeichen.rechtecke[i]).mitte();
-      if (zelle.enthaelt(mitte)) ++alle, vorn += mitte.x < zelle.mitte().x;
+      if (zelle.enthaelt(mitte)) ++alle, vorn += mitte.x < zelle.mitte().x, ziffern += u_isdigit(zeichen.text[i]) != 0;
     }
-    return vorn > 0 || alle > EINHEIT;
+    return vorn > 0 || alle > EINHEIT || (alle > 0 && ziffern == alle);
+  };
+  const auto kaestchenIn = [&](const PdfRechteck& zelle) -> std::optional<double> {  // a drawn box to tick
+    constexpr double BREITESTE = 8;                                                  // font sizes
+    if (zelle.breite() > BREITESTE * groesse) return {};
+    std::optional<PdfRechteck> kaestchen;
+    for (double x = zelle.links + schritt; x < zelle.rechts; x += schritt / 2) {
+      const Reihe reihe(linien, lesart, {x, zelle.mitte().y}, groesse);
+      const auto feld = reihe.feld();  // the gap beside the box is one, too, but a wider one
+      if (!feld || !reihe.kaestchen() || feld->hoehe() > 0.8 * zelle.hoehe()) continue;
+      if (!kaestchen || feld->breite() < kaestchen->breite()) kaestchen = feld;
+    }
+    return kaestchen ? std::optional(kaestchen->mitte().x) : std::nullopt;
   };
   const PdfPunkt p = lesart.hin(punkt);
-  const auto hier = bei(p.x, p.y);
+  auto hier = bei(p.x, p.y);
   const auto platz = [&](const PdfRechteck& zelle, double x, double y) {
     const std::vector<PdfRechteck> orte = lesart.zurueck({zelle, {x, y, x, y}});
     return Zellenplatz{orte[0], orte[1].mitte()};
@@ -412,10 +424,12 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     return platz(*leer, leer->links + schritt, leer->mitte().y);
   if (const auto strich = hier ? std::nullopt : Striche(zeichen, linien, lesart, groesse).nach(p, zurueck))
     return platz(*strich, strich->links + schritt, strich->mitte().y);
-  if (!hier || bedruckt(*hier)) return {};
+  if (!hier) return {};
   const auto neben = [&](const PdfRechteck& zelle, bool links) {
     return bei(links ? zelle.links - schritt : zelle.rechts + schritt, zelle.mitte().y);
   };
+  if (const auto um = neben(*hier, false); um && um->enthaelt(hier->mitte())) hier = um;  // a box in its cell
+  if (bedruckt(*hier)) return {};
   const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one beside it
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
@@ -432,6 +446,7 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
                         : bei(rand.links + schritt, rand.unten - 2 * schritt));
   }
   if (!aus || bedruckt(*aus)) return {};
+  if (const auto kaestchen = kaestchenIn(*aus)) return platz(*aus, *kaestchen, aus->mitte().y);
   const double rand = std::min(schritt, aus->hoehe() / 2);
   const double y = std::clamp(aus->oben - (hier->oben - p.y), aus->unten + rand, aus->oben - rand);
   return platz(*aus, aus->links + schritt, y);

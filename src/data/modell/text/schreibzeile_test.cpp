@@ -151,7 +151,7 @@ TEST(Schreibzeile, TheNextCellOfATable) {
       if (!platz) return {};
       EXPECT_TRUE(platz->zelle.enthaelt(platz->anfang));
       for (double cx = 1; cx < 260; ++cx)
-        for (double cy = 90; cy < 170; ++cy)
+        for (double cy = 90; cy < 540; ++cy)
           if (const PdfPunkt q = b.p(cx, cy); std::hypot(q.x - platz->anfang.x, q.y - platz->anfang.y) < 0.8)
             return PdfPunkt{cx, cy};
       return {};
@@ -172,6 +172,16 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     EXPECT_FALSE(nach(230, 110)) << "the last one";
     EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
     EXPECT_FALSE(nach(120, 80)) << "below the table";
+
+    // A list to tick off: past the numbers of its rows, into the boxes.
+    for (const double y : {520, 500}) {
+      for (const double x : {0, 25, 65}) b.kasten(x, y, x == 0 ? 25 : 40, 20);
+      b.kasten(40, y + 5, 10, 10);
+    }
+    b.text(15, 525, u"1", 8), b.text(15, 505, u"2", 8);
+    erwarte(45, 530, 65, 530);
+    erwarte(80, 530, 41, 510);
+    erwarte(80, 510, 41, 510, true);
 
     // Blanks of strokes, in one line and the next.
     b.text(0, 300, u"ja ________ nein ________");
