@@ -117,7 +117,9 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
   }
   for (size_t i = 0; i < aus.size(); ++i) {
     const AnmerkungPtr a = inSicht(aus[i], dort.sicht);
-    aus[i] = mitWertAufSeite(umgemessen(*was[i], a, von.messbereiche, dort.messbereiche), dort.sicht);
+    const bool mitFoto =  // a ruler on a photo says the same wherever both go
+        std::ranges::any_of(was, [&](const AnmerkungPtr& b) { return liegtAufBild(*was[i], *b); });
+    aus[i] = mitWertAufSeite(mitFoto ? a : umgemessen(*was[i], a, von.messbereiche, dort.messbereiche), dort.sicht);
     if (AnmerkungPtr stempel = mitSeite(*aus[i], seite + 1)) aus[i] = std::move(stempel);
   }
   return aus;

@@ -2,6 +2,7 @@
 // with each tool.
 #include <cmath>
 
+#include "data/dokument/ablage.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
@@ -632,9 +633,18 @@ TEST_F(ZweiSeiten, APlacedPhotoTakesItsScaleAlong) {
   EXPECT_NEAR(von(0)[3]->messLaengeMeter(), 2, 0.01);
   e->rueckgaengig();
   EXPECT_NEAR(massstab({250, 250}), rechts, 1e-6);
+  const Herkunftsseite quelle = herkunftVon(*e->bearbeitung, 0);
+  e->aendern([&] { e->bearbeitung->massstabSetzen(1, 50, false, PdfPunkt{10, 10}); });
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenHinzufuegen({{1, aufSeite({zweites, von(0)[3]}, quelle, *e->bearbeitung, 1)}});
+  });
+  EXPECT_NEAR(von(1)[1]->messLaengeMeter(), 2, 0.01) << "on a plan with another scale";
+  EXPECT_NEAR(e->eintrag(1)->massstabBei(von(1)[0]->rahmen().mitte()).value_or(0), rechts, 1e-6);
   const AnmerkungPtr klein = skaliert(*zweites, 0.5);
   e->aendern([&] { e->bearbeitung->anmerkungErsetzen(0, zweites, klein); });
   EXPECT_NEAR(massstab(klein->rahmen().mitte()), 2 * rechts, 1e-6);
+  e->aendern([&] { e->bearbeitung->anmerkungEntfernen(0, klein); });
+  EXPECT_EQ(massstab(klein->rahmen().mitte()), 0) << "what lay below it has another one";
 }
 
 }  // namespace

@@ -17,4 +17,9 @@ AnmerkungPtr mitgewachsen(const Anmerkung& a, const Anmerkung& bild, const Anmer
 std::vector<Messbereich> mitBildern(std::vector<Messbereich> bereiche, const std::vector<AnmerkungPtr>& alte,
                                     const std::vector<AnmerkungPtr>& neue);
 
+// Without those of deleted pictures: what lay below them has another one.
+std::vector<Messbereich> ohneBilder(std::vector<Messbereich> bereiche, const std::vector<AnmerkungPtr>& weg);
+// Those that photos bring along to a page where another scale holds, as their rulers tell.
+std::vector<Messbereich> vonFotos(const std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& neue);
+
 }  // namespace ostrel
