@@ -403,6 +403,7 @@ class Blattleser {
     for (const PdfRechteck& r : balken) _balken.push_back(gelesen(r, dorthin));
     for (size_t i = 0; i < b.size(); ++i)
       if (b[i].zelle == 0 && b[i].lauf() == dorthin) dazu(i, dorthin);
+    for (Blatttext& t : _texte) t.endetLeer = t.endetLeer && !vorBalken(t);
   }
 
   void zuordnen(std::vector<Dateizelle>& zellen) {
@@ -445,6 +446,14 @@ class Blattleser {
     return std::ranges::any_of(_balken, [&](const PdfRechteck& b) {
       return b.unten < r.mitte().y && r.mitte().y < b.oben && std::fabs(b.links - _ende) < FREI * groesse &&
              std::fabs(r.links - b.rechts) < FREI * groesse;
+    });
+  }
+
+  // The blank before a redacted word is no end of a line that goes on below.
+  bool vorBalken(const Blatttext& t) const {
+    return std::ranges::any_of(_balken, [&](const PdfRechteck& b) {
+      return b.unten < t.kasten.mitte().y && t.kasten.mitte().y < b.oben && b.rechts > t.kasten.rechts &&
+             std::fabs(b.links - t.kasten.rechts) < t.groesse;
     });
   }
 
