@@ -59,6 +59,27 @@ TEST(Linientabellen, ZellenInEinemText) {
                     "BT /F1 10 Tf 117.4 636 Td [(384.86) -400 (offen) -7500 (Celik)] TJ ET " +
                     text(50, 590, "Stand vom 2. Januar")),
             "Tag\tDienst\tKosten\n316.54\tja\tOtt\n384.86\toffen\tCelik\nStand vom 2. Januar");
+  // Nor is there room for one where an amount ends at its rule.
+  EXPECT_EQ(kopiert(gitter() + "BT /F1 10 Tf 129.5 676 Td [(7,50) -185 (Urlaub) -7470 (Ott)] TJ ET " +
+                    "BT /F1 10 Tf 129.5 636 Td [(8,25) -185 (krank) -7900 (Celik)] TJ ET " +
+                    text(50, 590, "Stand vom 2. Januar")),
+            "Tag\tDienst\tKosten\n7,50\tUrlaub\tOtt\n8,25\tkrank\tCelik\nStand vom 2. Januar");
+}
+
+// The same hours again and again: without rules or blanks, the white between them and the remarks looked like that
+// between words.
+TEST(Linientabellen, RemarksRightBehindHours) {
+  std::string inhalt = text(50, 700, "Tag") + text(125, 700, "Dauer") + text(157.5, 700, "Notiz"),
+              soll = "Tag\tDauer\tNotiz";
+  for (int i = 1; i < 10; ++i) {
+    const std::string tag = "0" + std::to_string(i) + ".03.2026", was = i % 3 == 0   ? ""
+                                                                        : i % 2 == 0 ? "Urlaub"
+                                                                                     : "krank";
+    inhalt += text(50, 700 - 14 * i, tag) + text(136.2, 700 - 14 * i, "8,00");
+    if (!was.empty()) inhalt += text(157.5, 700 - 14 * i, was);
+    soll += "\n" + tag + "\t8,00" + (was.empty() ? "" : "\t" + was);
+  }
+  EXPECT_EQ(kopiert(inhalt), soll);
 }
 
 // Changed texts are set in the room that they had, which may be narrower than their cell: nobody ended their lines.

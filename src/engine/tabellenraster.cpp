@@ -186,7 +186,8 @@ struct Wortluecken {
     constexpr size_t SELTEN = 5;  // one row in so many
     struct Ort {
       std::vector<size_t> luecken{};
-      std::set<std::u16string_view> davor{};
+      std::set<std::u16string_view> davor{}, danach{};
+      size_t betraege = 0;  // with decimals, before no unit: hours are often the same
     };
     std::map<long, Ort> orte;
     for (const size_t i : enge) {
@@ -194,11 +195,16 @@ struct Wortluecken {
       Ort& ort = orte[std::lround(gelesen(text.tinte[i + 1], richtung).links / GLEICH)];
       const size_t wort = text.fullText.find_last_of(u" \n", i - 1) + 1;
       ort.luecken.push_back(i);
-      ort.davor.insert(std::u16string_view(text.fullText).substr(wort, i - wort));
+      const std::u16string_view ganz = text.fullText, davor = ganz.substr(wort, i - wort),
+                                danach = ganz.substr(i + 1, ganz.find_first_of(u" \n", i + 1) - i - 1);
+      ort.davor.insert(davor);
+      ort.danach.insert(danach);
+      ort.betraege += davor.find_first_of(u",.") != davor.npos && istBetrag(davor) && !istEinheit(danach);
     }
     const auto reihen = size_t(std::ranges::count(text.fullText, u'\n')) + 1;
     for (const auto& [_, ort] : orte)
-      if (ort.davor.size() > std::max(GENUG, reihen / SELTEN)) spalten.insert(ort.luecken.begin(), ort.luecken.end());
+      if (std::max(ort.davor.size(), ort.danach.size() > 1 ? ort.betraege : 0) > std::max(GENUG, reihen / SELTEN))
+        spalten.insert(ort.luecken.begin(), ort.luecken.end());
   }
 };
 

@@ -11,6 +11,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/anmerkungen/urteile.h"
@@ -125,8 +126,7 @@ void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<Anme
 }
 
 void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu) {
-  if (auto liste = ersetzt(eintraege().at(size_t(seite))->anmerkungen, alt, std::move(neu)))
-    anmerkungenAendern(seite, std::move(*liste));
+  anmerkungenErsetzen(seite, {{alt, std::move(neu)}});
 }
 
 void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare) {
@@ -143,7 +143,13 @@ void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<
     orte.try_emplace(neu, i);
     anders = true;
   }
-  if (anders) anmerkungenAendern(seite, std::move(liste));
+  if (!anders) return;
+  std::vector<AnmerkungPtr> alte, neue;
+  for (const auto& [alt, neu] : paare) alte.push_back(alt), neue.push_back(neu);
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
+    d.anmerkungen = std::move(liste);
+    d.messbereiche = mitBildern(std::move(d.messbereiche), alte, neue);
+  });
 }
 
 void PdfBearbeitung::anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen) {

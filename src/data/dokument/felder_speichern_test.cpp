@@ -439,6 +439,30 @@ TEST(FelderSpeichern, WhatOthersLeaveUndoneIsDoneWhenTheFormIsOpened) {
   EXPECT_EQ(datei.aufloesen(eintrag(1, "/Opt")[0])[0].text(), "0.07");
 }
 
+// Who puts a field somewhere else by cutting it has not changed what it does. Its script and those of buttons are not
+// known here, only in the file.
+TEST(FelderSpeichern, CutFieldsComeBackWithTheirScripts) {
+  const std::string widget = "<< /Type /Annot /Subtype /Widget /Rect [10 10 90 24] ";
+  const auto b = geoeffnet(testPdf(
+      {{"", "/Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+      {widget + "/FT /Tx /T (Netto) /V (100) >>",
+       widget +
+           "/FT /Tx /T (Steuer) /V (19) /AA << /C << /S /JavaScript /JS (event.value = 0.19 * netto\\(\\)) >> >> >>",
+       widget + "/FT /Tx /T (Summe) /V (119) /AA << /C << /S /JavaScript /JS "
+                "(AFSimple_Calculate(\"SUM\", new Array(\"Netto\", \"Steuer\"));) >> >> >>",
+       widget + "/FT /Btn /Ff 65536 /T (Senden) /A << /S /URI /URI (mailto:amt@example.org) >> >>"},
+      "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R] >>"));
+  const std::vector<FormFeldPtr> weg{feld(*b, "Steuer"), feld(*b, "Senden")};
+  FeldAblage ablage;
+  ablage.setzen(weg, true);
+  b->felderEntfernen(weg);
+  b->felderHinzufuegen({{0, ablage.holen({"Netto", "Summe"})}});
+  EXPECT_EQ(feld(*b, "Summe")->wert, "119");
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_TRUE(feld(*geoeffnet(pdf), "Steuer")->fremdeRechnung);
+  EXPECT_TRUE(enthaelt(pdf, "mailto:amt@example.org"));
+}
+
 // Other programs work out only what this order names: they left the new total empty, or as it was.
 TEST(FelderSpeichern, TotalsDrawnAnewKeepTheirPlaceInTheOrder) {
   const auto text = [](const char* name, std::optional<Berechnung> berechnung = {}) {
@@ -471,7 +495,7 @@ TEST(FelderSpeichern, TotalsBearFreeBoxes) {
   };
   EXPECT_EQ(skript(FeldTyp::text), "AFSimple_Calculate(\"SUM\", new Array(\"A\"));");
   for (const FeldTyp typ : {FeldTyp::optionsfeld, FeldTyp::kontrollkaestchen})
-    EXPECT_NE(skript(typ).find("w[i] != \"Off\""), std::string::npos);
+    EXPECT_NE(skript(typ).find(".test(w[i])"), std::string::npos);
 }
 
 // Signers write it into the field and into its place: the window covered it like an outdated value.

@@ -122,14 +122,21 @@ std::vector<Satzspiegel> geschriebeneSpalten(const Seitenaufbau& aufbau, const s
     }
     if (frei) funde.push_back({s, k - erste.size(), k, eigenerText(erste, zweite) || eigenerText(zweite, erste)});
   }
-  // Several columns side by side are all the same.
+  // Several columns side by side are all the same, and so are those below them with the same gap.
   std::vector<Satzspiegel> aus;
-  for (auto von = funde.begin(), bis = von; von != funde.end(); von = bis) {
-    bis = std::adjacent_find(von, funde.end(), [](const Fund& a, const Fund& b) { return a.anfang != b.von; });
-    if (bis != funde.end()) ++bis;
-    if (std::all_of(von, bis, [](const Fund& f) { return f.eigen; }))
-      std::transform(von, bis, std::back_inserter(aus), [](const Fund& f) { return f.spiegel; });
-  }
+  const auto wieDavor = [&](const Fund& f) {
+    constexpr double GLEICH = 6;  // points
+    return std::ranges::any_of(aus,
+                               [&](const Satzspiegel& s) { return std::fabs(s.luecke - f.spiegel.luecke) < GLEICH; });
+  };
+  for (const bool sichere : {true, false})
+    for (auto von = funde.begin(), bis = von; von != funde.end(); von = bis) {
+      bis = std::adjacent_find(von, funde.end(), [](const Fund& a, const Fund& b) { return a.anfang != b.von; });
+      if (bis != funde.end()) ++bis;
+      const bool alleEigen = std::all_of(von, bis, [](const Fund& f) { return f.eigen; });
+      if (sichere ? alleEigen : !alleEigen && std::all_of(von, bis, wieDavor))
+        std::transform(von, bis, std::back_inserter(aus), [](const Fund& f) { return f.spiegel; });
+    }
   return aus;
 }
 

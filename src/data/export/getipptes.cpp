@@ -555,6 +555,7 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
   AngetippteZeilen(seite, zeilen).zuordnen(aufDerSeite);
   for (Getippt* g : aufDerSeite) kastenPruefen(*g);
   zurReiheDerZelle(getippt, seite, zeilen);
+  std::vector<std::pair<PdfRechteck, double>> gehobene;  // fields, and how far their text went up
   for (Getippt& g : getippt) {
     if (!g.kasten.leer()) continue;
     const PdfRechteck hier = g.ort(), feld = g.feld.leer() ? hier : g.feld;
@@ -582,8 +583,16 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
       };
       if (!darauf && weit < naechstes && std::ranges::none_of(getippt, dazwischen)) naechstes = weit, label = &z;
     }
-    if (!label || hatReihe || (darueber && naechstes > NAH * hier.hoehe())) continue;
-    for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, label->ort.mitte().y - hier.mitte().y);
+    const auto gleichHoch = [&](const auto& b) {  // the next field of that row
+      return !g.feld.leer() && std::fabs(b.first.oben - feld.oben) < BERUEHRT &&
+             std::fabs(b.first.unten - feld.unten) < BERUEHRT;
+    };
+    const auto nebenan = std::ranges::find_if(gehobene, gleichHoch);
+    const bool eigenes = label && !(darueber && naechstes > NAH * hier.hoehe());
+    if (hatReihe || (!eigenes && nebenan == gehobene.end())) continue;
+    const double weg = eigenes ? label->ort.mitte().y - hier.mitte().y : nebenan->second;
+    gehobene.emplace_back(feld, weg);
+    for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
   }
 }
 

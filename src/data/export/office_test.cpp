@@ -1126,6 +1126,22 @@ TEST(TextExport, LargeFieldsWithTheirLabelsAtTheFoot) {
     EXPECT_EQ(verbunden(woerter(text), " "), "Name Ada Allergien Nuss Pollen Medikamente keine");
 }
 
+// A list of keys: how many there are stood below their number, in a row without a name.
+TEST(TextExport, TallFieldsOfARowStayTogether) {
+  const auto feld = [](const std::string& name, const std::string& wert, const std::string& ort) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [" + ort +
+           "] /DA (/Helv 12 Tf 0 g) >>";
+  };
+  const auto dokument = geoeffnet(
+      testPdf({{"BT /F1 10 Tf 59 587 Td (Ort) Tj 63 0 Td (Nummer) Tj 46 0 Td (Anzahl) Tj -109 -34 Td (Tor) Tj 0 -34 Td "
+                "(Keller) Tj ET",
+                "/Annots [6 0 R 7 0 R]"}},
+              {feld("a", "4711", "121 531 164 563"), feld("b", "3", "166 531 202 563")},
+              "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
+  const std::string text = exportierterText(dokument);
+  EXPECT_NE(text.find("Tor 4711 3"), text.npos) << text;
+}
+
 // Day, month and year have boxes of their own: they read "0 3", and two of them stood beside the title in Word.
 TEST(TextExport, DatesInBoxesStayTogether) {
   const auto kamm = [](const std::string& name, const std::string& wert, const std::string& ort) {

@@ -90,6 +90,7 @@ struct AnmerkungsEbene::Innen {
   void tippen(const SeitenZeiger& z);
   void auswahlTipp(const SeitenZeiger& z);
   void werkzeugTipp(const SeitenZeiger& z);
+  bool inSeinerZeile(int seite, const Anmerkung& a, PdfPunkt p);
   void feldTipp(const SeitenZeiger& z);
   void platzieren(const SeitenZeiger& z, AnmerkungsArt art);
   bool anmerkungAntippen(const SeitenZeiger& z);  // outside of the selection mode
@@ -131,6 +132,7 @@ struct AnmerkungsEbene::Innen {
   std::map<int, Gelesen<std::optional<SeitenZeichen>>> zeichen;
   std::map<int, Gelesen<std::vector<Strecke>>> linien;
   int linienEbenen = 0;  // the state of the layers for which they were read
+  const SeitenZeichen& zeichenOderKeine(int seite);
   const std::vector<Strecke>* linienDa(int seite);
 
   Abo bilderAbo;

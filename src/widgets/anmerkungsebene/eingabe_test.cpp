@@ -246,6 +246,46 @@ TEST_F(Schreiben, ATapMeansTheLineThatWasTapped) {
   }
 }
 
+// A row typed with Tab was one text, which Excel had in one cell.
+TEST_F(Schreiben, TabGoesOnInTheNextCellOfATable) {
+  std::string tabelle = "BT /F1 10 Tf 64 465 Td (Kaffee) Tj 0 -20 Td (Milch) Tj ET";
+  for (const int y : {440, 460})
+    for (const int x : {60, 140, 220}) tabelle += " " + std::to_string(x) + " " + std::to_string(y) + " 80 20 re S";
+  oeffnen(testPdf({{tabelle, "/MediaBox [0 0 450 610]"}}));
+  const auto fuellen = [&] {
+    t->warteBis([&] { return ebene->zeilenDa(0); });
+    tippe({150, 470});
+    for (const char* wert : {"3", "neu", "5"}) {
+      t->schreibe(wert);
+      t->taste("Tab");
+    }
+    t->taste("Escape");
+  };
+  st->waehlen(Art::text);
+  fuellen();
+  ASSERT_EQ(da().size(), 3u) << "an empty cell leaves nothing";
+  for (const auto& [i, x, y] : {std::tuple(0, 150, 470), {1, 224, 470}, {2, 144, 450}}) {
+    const PdfPunkt p = da()[size_t(i)]->punkte[0];
+    EXPECT_NEAR(p.x, x, 2) << i;
+    EXPECT_NEAR(p.y, y + 7, 4) << i;
+  }
+  tippe({152, 470});
+  t->taste("Ende");
+  t->schreibe("0");
+  t->taste("Tab");
+  t->schreibe(" da");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 3u);
+  EXPECT_EQ(da()[0]->text, "30");
+  EXPECT_EQ(da()[1]->text, "neu da") << "what stands there goes on";
+  tippe({60, 300});
+  t->schreibe("a");
+  t->taste("Tab");
+  t->schreibe("b");
+  t->taste("Escape");
+  EXPECT_EQ(da().back()->text, "a    b") << "no table";
+}
+
 // The mouse still rests there: what it could place next must not lie over what was just typed.
 TEST_F(Schreiben, NothingCoversWhatWasTyped) {
   st->waehlen(Art::text);
@@ -283,6 +323,27 @@ TEST_F(Schreiben, TheNextCellIsFree) {
   t->taste("Escape");
   ASSERT_EQ(da().size(), 3u);
   for (size_t i = 0; i < 3; ++i) EXPECT_EQ(da()[i]->text, cells[i].second);
+}
+
+// A new word came to stand on the one that was to be corrected.
+TEST_F(Schreiben, TheFootOfAWordInACellIsThatWord) {
+  oeffnen(testPdf({{"50 480 100 24 re 150 480 100 24 re 50 456 100 24 re S", "/MediaBox [0 0 400 600]"}}));
+  scharf();
+  st->waehlen(Art::text);
+  tippe({60, 492});
+  t->schreibe("Keramik");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  tippe({70, da()[0]->textRechteck().unten + 1});
+  t->taste("Strg+A");
+  t->schreibe("Knochen");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->text, "Knochen");
+  tippe({60, 468});
+  t->schreibe("Silex");
+  t->taste("Escape");
+  EXPECT_EQ(da().size(), 2u);
 }
 
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {

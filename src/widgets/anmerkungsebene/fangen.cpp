@@ -58,11 +58,20 @@ bool AnmerkungsEbene::zeilenDa(int seite) {
   return linien && z != _i->zeichen.end() && z->second.da;
 }
 
+const SeitenZeichen& AnmerkungsEbene::Innen::zeichenOderKeine(int seite) {
+  static const SeitenZeichen KEINE{};  // as pages without text have
+  const SeitenZeichen* da = e.zeichenDa(seite);
+  return da ? *da : KEINE;
+}
+
 std::optional<Schreibzeile> AnmerkungsEbene::schreibzeileBei(int seite, PdfPunkt p, double groesse) {
   if (!zeilenDa(seite)) return {};
-  const SeitenZeichen* zeichen = zeichenDa(seite);  // pages without text have none
-  static const SeitenZeichen KEINE{};
-  return schreibzeile(zeichen ? *zeichen : KEINE, *_i->linienDa(seite), p, textDrehung(seite), groesse);
+  return schreibzeile(_i->zeichenOderKeine(seite), *_i->linienDa(seite), p, textDrehung(seite), groesse);
+}
+
+std::optional<Zellenplatz> AnmerkungsEbene::zelleNach(int seite, PdfPunkt p, double groesse, bool zurueck) {
+  if (!zeilenDa(seite)) return {};
+  return naechsteZelle(_i->zeichenOderKeine(seite), *_i->linienDa(seite), p, textDrehung(seite), groesse, zurueck);
 }
 
 Aufgabe<std::string> AnmerkungsEbene::markierterText(int seite, std::vector<PdfRechteck> zeilen) {

@@ -165,7 +165,33 @@ bool SchreibTeil::tippNurSchliessen() const {
          !st.zeichnet(AnmerkungsArt::textkasten);
 }
 
+// Who fills in a table types cell by cell. With blanks instead, all values would be the text of the first one.
+bool SchreibTeil::zurNaechstenZelle(bool zurueck) {
+  if (!schreibtZeilen() || _s.ecke) return false;
+  const int seite = this->seite(), q = ebene.textDrehung(seite);
+  const double g = groesse();
+  const auto mitte = [&](PdfPunkt ecke, double g) { return sichtPunkt(ecke, q, g / 3, g / 2); };  // of its first letter
+  const std::vector<SeitenText>& texte = ebene.editor->eintrag(seite)->seitenTexte;
+  PdfPunkt hier = _s.tipp.value_or(mitte(_s.punkt, g));
+  std::optional<Zellenplatz> platz;
+  do {  // texts that have become part of the page are not opened again
+    platz = ebene.zelleNach(seite, hier, g, zurueck);
+    if (!platz) return false;
+    hier = platz->anfang;
+  } while (std::ranges::any_of(
+      texte, [&](const SeitenText& x) { return platz->zelle.enthaelt(mitte(x.position, x.groesse)); }));
+  const Schreiben neu{.art = _s.art, .punkt = hier, .tipp = hier, .seitentext = _s.seitentext, .still = true};
+  beenden();
+  if (offen()) return true;  // it waits for a job
+  for (const AnmerkungPtr& a : ebene.anmerkungen(seite))
+    if (a->art == AnmerkungsArt::text && !a->gesperrt && platz->zelle.enthaelt(mitte(a->punkte[0], a->schriftgroesse)))
+      return weiterschreiben(seite, a, std::nullopt, false), true;
+  this->neu(seite, neu);
+  return true;
+}
+
 bool SchreibTeil::tastenDazu(const Taste& t) {
+  if (t.wert == taste::tab && !t.strg() && !t.alt() && zurNaechstenZelle(t.umschalt())) return true;
   if (!platzTaste(t)) return !_s.vorher && schrittTaste(t);
   _s.still = false;
   return true;

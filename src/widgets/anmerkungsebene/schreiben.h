@@ -54,6 +54,7 @@ class SchreibTeil : public EingabeTeil {
   bool unterbrochen() const;  // who was typing only looks something up elsewhere
   bool taste(const Taste& t);
   bool imBlattWeiter(const Taste& t);
+  bool zurNaechstenZelle(bool zurueck);
   void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
   void fertig(int seite, std::string inhalt) override;
   void merken(int seite, std::string inhalt) override;

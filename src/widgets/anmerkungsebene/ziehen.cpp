@@ -234,7 +234,8 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
   }
   if (g.teil == GriffTeil::drehen && wirdZuGross(g.alte(), g.gezogene(), quelle.sicht)) e.editor->meldung(amRandText());
   if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
-  g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
+  const std::vector<Messbereich> bereiche = mitBildern(quelle.messbereiche, g.alte(), g.gezogene());
+  g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, bereiche), quelle.sicht);
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it
@@ -359,6 +360,12 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::strichAufText(int seite, Anmerkung
 Aufgabe<std::optional<PdfRechteck>> AnmerkungsEbene::Innen::nurFuerBild(int seite, const Anmerkung& strecke) {
   const SeitenEintragPtr hier = e.editor->eintrag(seite);
   const auto bereich = messbereichBei(hier->messbereiche, strecke.punkte.front());
+  const auto foto = std::find_if(hier->anmerkungen.rbegin(), hier->anmerkungen.rend(),
+                                 [&](const AnmerkungPtr& a) { return liegtAufBild(strecke, *a); });
+  if (foto != hier->anmerkungen.rend()) {  // it takes its scale along
+    const PdfRechteck rahmen = (*foto)->rahmen();
+    co_return bereich && bereich->bereich == rahmen ? std::nullopt : std::optional(rahmen);
+  }
   if (!bereich || bereich->bereich) co_return std::nullopt;
   const auto erste = std::ranges::find_if(hier->anmerkungen, [&](const AnmerkungPtr& a) {
     return hatMassstab(a->art) && !a->punkte.empty() && std::fabs(a->massstab / bereich->massstab - 1) < 1e-6;

@@ -35,17 +35,27 @@ std::vector<std::string> optionenAus(const std::string& text, const std::vector<
   return aus;
 }
 
-// Entries that are left keep their codes; so does one that only reads differently now, but for shares.
+// Entries that are left keep their codes; so does one that only reads differently now, but for shares and prices.
 std::vector<std::string> codesFuer(const FeldDaten& alt, const std::vector<std::string>& optionen) {
   std::vector<std::string> aus;
   const std::vector<std::string>& alte = alt.codes.empty() ? alt.optionen : alt.codes;
+  const auto istPreis = [&](size_t i) {
+    return alte[i] != alt.optionen[i] && alte[i] != optionscode(alt.optionen[i]) &&
+           alte[i] == optionspreis(alt.optionen[i]);
+  };
+  bool preise = false;  // a total counts them
+  for (size_t i = 0; i < alt.optionen.size(); ++i) preise = preise || istPreis(i);
   for (size_t i = 0; i < optionen.size(); ++i) {
     const auto da = std::ranges::find(alt.optionen, optionen[i]);
     const bool ersetzt = alt.optionen.size() == optionen.size() && std::ranges::count(optionen, alt.optionen[i]) == 0;
-    const bool eigener = ersetzt && alte[i] != optionscode(alt.optionen[i]) && alte[i] != alt.optionen[i];
-    aus.push_back(da != alt.optionen.end() ? alte[size_t(da - alt.optionen.begin())]
-                  : eigener                ? alte[i]
-                                           : optionscode(optionen[i]));
+    const bool eigener =
+        ersetzt && alte[i] != optionscode(alt.optionen[i]) && alte[i] != alt.optionen[i] && !istPreis(i);
+    std::string code = da != alt.optionen.end() ? alte[size_t(da - alt.optionen.begin())]
+                       : eigener                ? alte[i]
+                       : preise                 ? optionspreis(optionen[i])
+                                                : optionscode(optionen[i]);
+    if (preise && std::ranges::count(aus, code) > 0) code = optionen[i];
+    aus.push_back(std::move(code));
   }
   if (aus == optionen) aus.clear();
   return aus;

@@ -579,6 +579,15 @@ void FeldEntwurf::behalten(const std::map<int, Felder>& felder) {
     }
   }
   e->aendern([&] { e->bearbeitung->felderHinzufuegen(neue); });
+  // Formulas and actions of other programs are known to the old page alone.
+  std::vector<std::string> ohne;
+  for (const auto& [seite, alte] : felder)
+    for (const FormFeldPtr& f : alte) {
+      const bool knopf = f->typ == FeldTyp::schaltflaeche && !f->quellName.empty() && f->aktion.empty();
+      const bool skript = f->fremdeRechnung || !f->skriptZiele.empty() || !f->blendetEin.empty();
+      if ((knopf || skript) && !std::ranges::count(ohne, f->name)) ohne.push_back(f->name);
+    }
+  if (!ohne.empty()) e->meldung(tr("Jetzt ohne Skript des Formulars: {0}", {aufgezaehlt(ohne)}), {.fehler = true});
 }
 
 // A total that came without its fields counts those of their names here: they may be something else.

@@ -511,6 +511,29 @@ TEST_F(Formulare, NewMenusHoldWhatIsTyped) {
   EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"5a", "5b"}));
 }
 
+// The total goes on with the price that is read.
+TEST_F(Formulare, CountedMenusStandForTheirPrices) {
+  zeichne(FeldTyp::menue, {40, 400}, {200, 380});
+  const auto eintraege = [&](const char* text) {
+    t->tippe("feld_optionen");
+    t->taste("Strg+A");
+    t->schreibe(text);
+    t->tippe("feld_ok");
+  };
+  eintraege("Post 4,90 €\nBote 9,90 €");
+  zeichne(FeldTyp::text, {40, 350}, {200, 330});
+  t->tippe("feld_rechnen");
+  t->tippe("=Summe");
+  t->tippe("rechnen_quelle_" + felder()[0]->name);
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[0]->codes, (std::vector<std::string>{"4.90", "9.90"}));
+  st->feldWerkzeugUmschalten(FeldTyp::menue);
+  tippe({120, 390});
+  t->ruhe();
+  eintraege("Post 5,90 €\nBote 9,90 €\nSpedition 45 €");
+  EXPECT_EQ(felder()[0]->codes, (std::vector<std::string>{"5.90", "9.90", "45"}));
+}
+
 TEST_F(Formulare, CalculationsFollowTheirFields) {
   dazu({textfeld("a", 500, "2"), textfeld("b", 450, "3")});
   const auto rechne = [&](double y, const char* art, const char* quelle) {

@@ -16,6 +16,7 @@
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/fruehere_texte.h"
 #include "widgets/kern/geschwaerztes.h"
 #include "widgets/kern/officetext.h"
 #include "widgets/schutz/pruef_befehle.h"
@@ -63,8 +64,8 @@ struct Schutz : AufSeiten {
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
     std::filesystem::create_directories(ordner);
     return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
-            std::make_shared<ExportBefehle>(e), std::make_shared<SchwaerzBefehle>(e),
-            std::make_shared<PruefBefehle>(e)};
+            std::make_shared<ExportBefehle>(e),  std::make_shared<SchwaerzBefehle>(e),
+            std::make_shared<PruefBefehle>(e),   std::make_shared<FruehereTexte>(e)};
   }
   void TearDown() override {
     AufSeiten::TearDown();
@@ -417,6 +418,29 @@ TEST_F(Schutz, SavingACopyTellsWhatTheWindowHides) {
   befehl("speichern_unter");
   EXPECT_NE(t->text("meldung_text").find("Wer die Datei bekommt, sieht, was ausgeblendet ist."), std::string::npos)
       << t->text("meldung_text");
+}
+
+// A form is filled in for the next person as soon as that of the first is saved.
+TEST_F(Schutz, CommentsThatNameTheOneBeforeAreTold) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Name:) Tj ET"}}));
+  const AnmerkungPtr name =
+      neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{120, 710}}, .breite = 2, .text = "Yilmaz, Deniz"});
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(0, name);
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{300, 500}}, .text = "Frau Yilmaz war nervös"}));
+  });
+  const auto meldungNach = [&](const char* ziel) {
+    t->dateiAntwort({ordner + ziel});
+    befehl("speichern_unter");
+    return t->text("meldung_text");
+  };
+  EXPECT_EQ(meldungNach("/yilmaz.pdf").find("zu lesen"), std::string::npos);
+  const AnmerkungPtr alt = e->eintrag(0)->anmerkungen[0];
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenErsetzen(0, {{alt, alt->kopie([](AnmerkungsDaten& k) { k.text = "Krause, Tim"; })}});
+  });
+  EXPECT_TRUE(meldungNach("/krause.pdf").ends_with("noch zu lesen in: Kommentare (Seite 1)"));
 }
 
 // One area covers a whole letterhead: the name in it still is one.

@@ -480,7 +480,7 @@ Aufgabe<bool> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       true);
   if (!gelesen || !e->gezeigt()) co_return false;
   const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.verborgenes || da.geschwaerztes ||
-                       !feldtexte.empty() || !verdecktes.empty();
+                       !feldtexte.empty() || !verdecktes.empty() || !da.aehnliche.empty() || !reste.aehnliche.empty();
   if (nurWennLohnend && !lohnend) {
     if (reste.orte.empty()) co_return false;
     if (reste.orte == std::vector{tr("Dateiname")}) {  // nothing in the file can be removed

@@ -1,5 +1,8 @@
 #include "data/modell/anmerkungen/auf_bild.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 
 namespace ostrel {
@@ -18,6 +21,23 @@ AnmerkungPtr mitgewachsen(const Anmerkung& a, const Anmerkung& bild, const Anmer
   if (alt.breite() <= 0 || neu == alt) return a.shared_from_this();
   const double f = neu.breite() / alt.breite();
   return a.transformiert(f, neu.links - f * alt.links, neu.unten - f * alt.unten);
+}
+
+std::vector<Messbereich> mitBildern(std::vector<Messbereich> bereiche, const std::vector<AnmerkungPtr>& alte,
+                                    const std::vector<AnmerkungPtr>& neue) {
+  constexpr double GERUNDET = 0.1;  // by files
+  const std::vector<Messbereich> vorher = bereiche;
+  for (size_t i = 0; i < std::min(alte.size(), neue.size()); ++i) {
+    if (alte[i]->art != AnmerkungsArt::bild || alte[i] == neue[i]) continue;
+    const PdfRechteck alt = alte[i]->rahmen(), neu = neue[i]->rahmen();
+    if (alt == neu || alt.flaeche() <= 0 || neu.flaeche() <= 0) continue;
+    for (size_t k = 0; k < vorher.size(); ++k) {
+      if (!vorher[k].bereich || !vorher[k].bereich->ungefaehr(alt, GERUNDET)) continue;
+      bereiche[k].bereich = neu;
+      bereiche[k].massstab = vorher[k].massstab / std::sqrt(neu.flaeche() / alt.flaeche());
+    }
+  }
+  return bereiche;
 }
 
 }  // namespace ostrel

@@ -216,6 +216,18 @@ std::string optionscode(const std::string& option) {
   return nurFuerLeute ? festText(zahl.wert, zahl.stellen) : option;
 }
 
+std::string optionspreis(const std::string& option) {
+  constexpr std::string_view ZIFFERN = "0123456789";
+  const std::string code = optionscode(option);
+  const size_t ziffer = option.find_first_of(ZIFFERN);
+  if (code != option || betragLesen(option) || ziffer == option.npos) return code;
+  const size_t blank = option.rfind(' ', ziffer), ende = option.find_first_not_of("0123456789.,'", ziffer);
+  if (ende != option.npos && option.find_first_of(ZIFFERN, ende) != option.npos) return option;
+  const std::string preis = option.substr(blank == option.npos ? 0 : blank + 1);
+  const auto betrag = betragLesen(preis);
+  return betrag && !betrag->einheit.empty() && betrag->einheit != "%" ? optionscode(preis) : option;
+}
+
 std::string bildfeldWert(const Bytes& jpeg, int breite, int hoehe) {
   return std::string(JPEG) + std::to_string(breite) + "x" + std::to_string(hoehe) + ":" + base64(jpeg.text());
 }

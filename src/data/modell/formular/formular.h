@@ -173,6 +173,8 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
 
 // What a file keeps for a new choice: other programs multiply by 0.19 where "19 %" is chosen, and add up "4.90" alone.
 std::string optionscode(const std::string& option);
+// Where a total counts the choice, "Express 9,90 €" stands for its price. With two numbers nobody can tell.
+std::string optionspreis(const std::string& option);
 
 struct BildfeldInhalt {
   int breite = 0, hoehe = 0;  // in pixels

@@ -435,10 +435,10 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
     const auto da = damals.find(f.first);
     return da != damals.end() && da->second != f.second;
   });
-  std::set<std::string> getippte;  // in place of a script
+  std::set<std::string> getippte;  // in place of a script, or cut with its value and put back
   for (const auto& [name, wert] : stand) {
     const auto da = damals.find(name);
-    if (blatt.feld(name).fremdeRechnung && !wert.empty() && da != damals.end() && da->second != wert)
+    if (blatt.feld(name).fremdeRechnung && !wert.empty() && (da == damals.end() || da->second != wert))
       getippte.insert(name);
   }
   const auto warDa = [&](const std::string& name) { return damals.contains(name); };
@@ -586,9 +586,30 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   return {"", {}, betragLesen(getippt) ? getippt : mitZeichen(ziffern, dezimalzeichen(feld))};  // totals read no "7½"
 }
 
+namespace {
+
+// Two entries of one price stay words: nobody could tell which of them was chosen.
+FormFeldPtr mitPreisen(const FormFeldPtr& menue) {
+  const std::vector<std::string>& alte = menue->codes.empty() ? menue->optionen : menue->codes;
+  std::vector<std::string> codes;
+  for (size_t i = 0; i < menue->optionen.size() && i < alte.size(); ++i)
+    codes.push_back(alte[i] == menue->optionen[i] ? optionspreis(alte[i]) : alte[i]);
+  if (codes == alte || std::set(codes.begin(), codes.end()).size() < codes.size()) return menue;
+  return menue->kopie([&](FeldDaten& d) {
+    d.codes = std::move(codes);
+    const FormFeld neu(d);
+    d.wert = neu.passend(d.wert);
+    d.standardwert = neu.passend(d.standardwert);
+    d.umgebaut = !d.neu;
+  });
+}
+
+}  // namespace
+
 FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
   const FormFeld& f = *feld;
   const bool gezaehlt = summe.berechnung && std::ranges::count(summe.berechnung->felder, f.name) > 0;
+  if (gezaehlt && f.typ == FeldTyp::menue && !f.eigeneWorte) return mitPreisen(feld);
   if (gezaehlt && f.istAuswahl())  // "3,50" for delivery
     return f.kopie([&](FeldDaten& d) {
       for (std::string* wert : {&d.exportwert, &d.wert, &d.standardwert})

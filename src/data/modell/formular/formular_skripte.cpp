@@ -161,14 +161,15 @@ std::string berechnungJs(const Berechnung& berechnung, bool auswahl) {
   }
   const std::string js = "AFSimple_Calculate(\"" + berechnung.art + "\", new Array(" + verbunden(namen, ", ") + "));";
   if (!auswahl) return js;
-  // Some programs count "Off", and keep the "12,50" that a menu shows in place of what it stands for.
+  // Some programs count "Off", and keep the "Express 12,50 €" that a menu shows in place of what it stands for.
   const char* ergebnis = berechnung.art == "SUM"   ? "s"
                          : berechnung.art == "AVG" ? "s / n"
                          : berechnung.art == "PRD" ? "n == w.length ? p : \"\""
                                                    : "\"\"";
   return js + " if (isNaN(event.value)) { var w = [" + verbunden(werte, ", ") +
-         R"re(], s = 0, p = 1, n = 0; for (var i = 0; i < w.length; ++i) if (w[i] !== "" && w[i] != "Off") )re"
-         R"re({ var z = String(w[i]); if (/^[-+]?[\d.]*,\d*$/.test(z)) z = z.replace(/\./g, "").replace(",", "."); )re"
+         R"re(], s = 0, p = 1, n = 0; for (var i = 0; i < w.length; ++i) if (/\d/.test(w[i])) )re"
+         R"re({ var z = String(w[i]), m = z.match(/[-+]?\d[\d.,]*/g); if (m.length == 1 && !/%/.test(z)) z = m[0]; )re"
+         R"re(if (/^[-+]?[\d.]*,\d*$/.test(z)) z = z.replace(/\./g, "").replace(",", "."); )re"
          "s += Number(z); p *= Number(z); ++n; } event.value = n ? (" +
          ergebnis + ") : \"\"; }";
 }

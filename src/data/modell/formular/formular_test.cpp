@@ -262,7 +262,20 @@ TEST(Rechnen, ChoicesStandForNumbersThatOthersCount) {
                                      {"Express 9,90 €", "Express 9,90 €"},
                                      {"1,2,3", "1,2,3"}})
     EXPECT_EQ(optionscode(option), code);
+  for (const auto& [option, preis] : {std::pair{"Express 9,90 €", "9.90"},
+                                      {"Gruppe: 1.045,00 EUR", "1045.00"},
+                                      {"4,90", "4.90"},
+                                      {"Menü 2 für 45,50 €", "Menü 2 für 45,50 €"},
+                                      {"Halle 3", "Halle 3"},
+                                      {"Abholung", "Abholung"}})
+    EXPECT_EQ(optionspreis(option), preis);
   const FormFeld summe({.name = "Summe", .nachkomma = 2, .berechnung = Berechnung{"SUM", {"Liefern"}}});
+  const auto menue = [&](std::vector<std::string> optionen) {
+    return alsSummand(neuesFeld({.name = "Liefern", .typ = FeldTyp::menue, .wert = optionen[1], .optionen = optionen}),
+                      summe);
+  };
+  EXPECT_EQ(menue({"Abholung", "Paket 4,90 €"})->wert, "4.90");
+  EXPECT_EQ(menue({"Kind 3,50 €", "Schüler 3,50 €"})->wert, "Schüler 3,50 €") << "each is told from the other";
   const FormFeldPtr an =
       neuesFeld({.name = "Liefern", .typ = FeldTyp::kontrollkaestchen, .wert = "3,50", .exportwert = "3,50"});
   EXPECT_EQ(alsSummand(an, summe)->exportwert, "3.50");

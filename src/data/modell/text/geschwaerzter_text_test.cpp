@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 namespace ostrel {
 namespace {
 
@@ -56,9 +58,10 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Frank Huber", "Huberakte", "https://frankfurt.example"},
            {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
            {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
-    const GeschwaerzterText text({f.geschwaerzt});
-    EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
-    EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;
+    std::set<std::string> aehnliche;  // are offered
+    const GeschwaerzterText text({f.geschwaerzt}, true, &aehnliche);
+    EXPECT_FALSE(text.stehtIn(f.harmlos) || !aehnliche.empty()) << f.geschwaerzt << ": " << f.harmlos;
+    EXPECT_TRUE(text.stehtIn(f.verraten) || !aehnliche.empty()) << f.geschwaerzt << ": " << f.verraten;
   }
   EXPECT_TRUE(GeschwaerzterText({"3.12."}).leer());
 }
@@ -71,6 +74,20 @@ TEST(GeschwaerzterText, HeadingsOfRedactedPassages) {
   EXPECT_EQ(text.getilgterTitel("Mandantin"), "Mandantin");
 }
 
+// "▮▮▮tusstraße" would hide a street, and tell the name all the same.
+TEST(GeschwaerzterText, WordsThatOnlyBeginOrEndLikeANameAreOffered) {
+  for (const char* name : {"Huber", "huber", "Frau Huber", "Anna Huber", "Huber, Anna"}) {
+    std::set<std::string> aehnliche;
+    const GeschwaerzterText text({name}, true, &aehnliche);
+    EXPECT_EQ(text.getilgt("Hubertusstraße, Huberakte"), "Hubertusstraße, Huberakte") << name;
+    EXPECT_FALSE(text.stehtIn("Hubertusstraße, Huberakte")) << name;
+    EXPECT_EQ(aehnliche, (std::set<std::string>{"Huberakte", "Hubertusstraße"})) << name;
+    EXPECT_EQ(text.getilgt("Hubers, Huber's, Huber-Verlag, Hubersche Klage, HUBERS"),
+              "▮▮▮s, ▮▮▮'s, ▮▮▮-Verlag, ▮▮▮sche Klage, ▮▮▮S")
+        << name;
+  }
+}
+
 // As a whole, in either order.
 TEST(GeschwaerzterText, GanzeNamen) {
   for (const char* name : {"Yılmaz, Ayşe", "Ayşe Yılmaz"}) {
@@ -79,6 +96,25 @@ TEST(GeschwaerzterText, GanzeNamen) {
     EXPECT_TRUE(text.stehtIn("Klausur 2: Yılmaz, Ayşe")) << name;
     EXPECT_FALSE(text.stehtIn("Ayşe Öztürk")) << name;
   }
+}
+
+// Who hides the name in an address forgets the salutation below it.
+TEST(GeschwaerzterText, NochAngeredet) {
+  for (const auto& [geschwaerzt, text, noch] : std::initializer_list<std::tuple<const char*, const char*, bool>>{
+           {"Heribert Koenen", "Sehr geehrter Herr Pfarrer Koenen,", true},
+           {"Heribert Koenen", "Sehr geehrter Herr Koenen,", true},
+           {"Heribert Koenen", "die Orgel der Familie\nKoenen", true},
+           {"Heribert Koenen", "Koenen GmbH, Düren", false},
+           {"Heribert Koenen", "Herr Koenenberg", false},
+           {"Huber, Anna", "Frau Hubers Antrag", true},
+           {"Huber, Anna", "Frau Oberhuber", false},
+           {"Huber, Anna", "Frau Anna Wolf", false},
+           {"Sophie von der Heyde", "der Zeuge von der Heyde", true},
+           {"Hausverwaltung Lindemann\nPetra Weiß", "Frau Weiß", true},
+           {"Neue Windlade", "eine Windlade aus Eiche", false},
+           {"Der Preis beträgt 40 Euro", "Herr Euro", false},
+           {"Ada Lovelace", "", false}})
+    EXPECT_EQ(nochAngeredet({geschwaerzt}, text), noch) << geschwaerzt << ": " << text;
 }
 
 }  // namespace

@@ -148,19 +148,25 @@ class Reihe {
     return oben < *_oben ? std::max(grund, unten) : grund;
   }
 
-  // The middle of the cell that was tapped, when it is as narrow as boxes to tick.
-  std::optional<double> kaestchen() const {
-    constexpr double KAESTCHEN = 1.6;  // font sizes
+  // The cell that was tapped.
+  std::optional<PdfRechteck> feld() const {
     if (!zelle()) return {};
-    double links = -1e9, rechts = 1e9;
+    PdfRechteck aus{-1e9, *_unten, 1e9, *_oben};
     for (const PdfRechteck& r : _senkrechte) {
       if (!anZelle(r)) continue;
       if (r.links > _p.x)
-        rechts = std::min(rechts, r.links);
+        aus.rechts = std::min(aus.rechts, r.links);
       else
-        links = std::max(links, r.links);
+        aus.links = std::max(aus.links, r.links);
     }
-    return rechts - links > KAESTCHEN * _groesse ? std::nullopt : std::optional((links + rechts) / 2);
+    return aus;
+  }
+
+  // Its middle, when it is as narrow as boxes to tick.
+  std::optional<double> kaestchen() const {
+    constexpr double KAESTCHEN = 1.6;  // font sizes
+    const auto hier = feld();
+    return !hier || hier->breite() > KAESTCHEN * _groesse ? std::nullopt : std::optional(hier->mitte().x);
   }
 
   bool zumSchreiben() const { return hier() && !zelle(); }
@@ -252,6 +258,28 @@ double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, d
   return grund - aus > WEITESTE * groesse || std::ranges::any_of(zeilen, imWeg) ? 0 : grund - aus;
 }
 
+// "Yes: ______ No: ______": from one blank of strokes or dots to the next one, as they are read.
+std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse,
+                                        bool zurueck) {
+  constexpr size_t KUERZESTER = 4;  // signs
+  constexpr double UNTEN = 0.3;     // font sizes
+  const std::u16string_view text = std::u16string_view(z.text).substr(0, z.rechtecke.size());
+  std::optional<PdfRechteck> davor;
+  bool hier = false;
+  for (size_t von = 0, bis = 0; (von = text.find_first_of(u"_.…", bis)) != text.npos;) {
+    bis = std::min(text.find_first_not_of(text[von], von), text.size());
+    if (bis - von < KUERZESTER) continue;
+    PdfRechteck r = lesart.hin(z.rechtecke[von]);
+    for (size_t i = von + 1; i < bis; ++i) r = r.vereint(lesart.hin(z.rechtecke[i]));
+    r = {r.links, r.unten - UNTEN * groesse, r.rechts, r.unten + groesse};
+    if (hier) return r;
+    hier = r.enthaelt(p);
+    if (hier && zurueck) return davor;
+    davor = r;
+  }
+  return {};
+}
+
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -280,6 +308,56 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   return {.unter = p.y - grund,
           .naechste = leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0,
           .davor = kaestchen ? p.x - *kaestchen + KREUZ / 2 * groesse : 0};
+}
+
+std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt,
+                                         int drehung, double groesse, bool zurueck) {
+  constexpr int MEISTE = 60;         // cells in a row
+  constexpr double HOHE_REIHEN = 2;  // labels of several lines make them higher than one to write on
+  const Lesart lesart(drehung);
+  const double schritt = 0.3 * groesse;  // across the rule between two cells
+  const auto bei = [&](double x, double y) { return Reihe(linien, lesart, {x, y}, HOHE_REIHEN * groesse).feld(); };
+  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free
+    constexpr int EINHEIT = 3;
+    int alle = 0, vorn = 0;
+    for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i) {
+      if (u_isUWhiteSpace(zeichen.text[i]) || zeichen.rechtecke[i].leer()) continue;
+      const PdfPunkt mitte = lesart.hin(zeichen.rechtecke[i]).mitte();
+      if (zelle.enthaelt(mitte)) ++alle, vorn += mitte.x < zelle.mitte().x;
+    }
+    return vorn > 0 || alle > EINHEIT;
+  };
+  const PdfPunkt p = lesart.hin(punkt);
+  const auto hier = bei(p.x, p.y);
+  const auto platz = [&](const PdfRechteck& zelle, double x, double y) {
+    const std::vector<PdfRechteck> orte = lesart.zurueck({zelle, {x, y, x, y}});
+    return Zellenplatz{orte[0], orte[1].mitte()};
+  };
+  if (const auto leer = hier ? std::nullopt : leerraumNach(zeichen, lesart, p, groesse, zurueck))
+    return platz(*leer, leer->links + schritt, leer->mitte().y);
+  if (!hier || bedruckt(*hier)) return {};
+  const auto neben = [&](const PdfRechteck& zelle, bool links) {
+    return bei(links ? zelle.links - schritt : zelle.rechts + schritt, zelle.mitte().y);
+  };
+  const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one beside it
+    for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
+    return zelle;
+  };
+  auto aus = freie(neben(*hier, zurueck));
+  if (!aus) {
+    PdfRechteck rand = *hier;  // the other end of the row
+    for (int i = 0; i < MEISTE; ++i) {
+      const auto weiter = neben(rand, !zurueck);
+      if (!weiter) break;
+      rand = *weiter;
+    }
+    aus = freie(zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
+                        : bei(rand.links + schritt, rand.unten - 2 * schritt));
+  }
+  if (!aus || bedruckt(*aus)) return {};
+  const double rand = std::min(schritt, aus->hoehe() / 2);
+  const double y = std::clamp(aus->oben - (hier->oben - p.y), aus->unten + rand, aus->oben - rand);
+  return platz(*aus, aus->links + schritt, y);
 }
 
 }  // namespace ostrel

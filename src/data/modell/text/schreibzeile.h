@@ -1,5 +1,6 @@
 // Where text stands that is typed on a printed page: who taps a line, a blank of dots, or a row of a table means it.
 #pragma once
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -20,5 +21,16 @@ bool istKaestchen(char32_t c);  // a printed box to tick
 // `drehung`: how the text will lie on it.
 Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const std::vector<std::pair<PdfPunkt, PdfPunkt>>& linien,
                           PdfPunkt punkt, int drehung, double groesse);
+
+struct Zellenplatz {
+  PdfRechteck zelle;
+  PdfPunkt anfang;  // at its left, as high in it as the point before
+};
+// The next free cell of the drawn table behind the one at this point, also in the row below, or the one before it.
+// Nothing where cells have headings of their own: there nobody can tell which one is free. On a blank of strokes or
+// dots, the next blank.
+std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen,
+                                         const std::vector<std::pair<PdfPunkt, PdfPunkt>>& linien, PdfPunkt punkt,
+                                         int drehung, double groesse, bool zurueck = false);
 
 }  // namespace ostrel

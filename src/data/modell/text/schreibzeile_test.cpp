@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cmath>
+
 namespace ostrel {
 namespace {
 
@@ -130,6 +133,60 @@ TEST(Schreibzeile, TheNextBlankBelow) {
     EXPECT_NEAR(b.bei(20, 205).naechste, 22, 0.1);
     b.kasten(0, 100, 100, 20), b.kasten(0, 80, 100, 20);
     EXPECT_EQ(b.bei(20, 110).naechste, 0) << "a cell";
+  }
+}
+
+// Who fills in a table goes on with Tab.
+TEST(Schreibzeile, TheNextCellOfATable) {
+  for (const int drehung : {0, 1, 3}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    for (const double y : {100, 120, 140})
+      for (const double x : {0, 100, 150, 200}) b.kasten(x, y, x == 0 ? 100 : 50, 20);
+    b.text(2, 145, u"kaffee"), b.text(2, 125, u"milch"), b.text(2, 105, u"summe");
+    b.text(240, 145, u"kg", 8);
+    b.text(152, 125, u"gratis");
+    const auto nach = [&](double x, double y, bool zurueck = false) -> std::optional<PdfPunkt> {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
+      if (!platz) return {};
+      EXPECT_TRUE(platz->zelle.enthaelt(platz->anfang));
+      for (double cx = 1; cx < 260; ++cx)
+        for (double cy = 90; cy < 170; ++cy)
+          if (const PdfPunkt q = b.p(cx, cy); std::hypot(q.x - platz->anfang.x, q.y - platz->anfang.y) < 0.8)
+            return PdfPunkt{cx, cy};
+      return {};
+    };
+    const auto erwarte = [&](double x, double y, double zuX, double zuY, bool zurueck = false) {
+      const auto ort = nach(x, y, zurueck);
+      ASSERT_TRUE(ort) << x << " " << y;
+      EXPECT_NEAR(ort->x, zuX + 4, 2) << x << " " << y;
+      EXPECT_NEAR(ort->y, zuY, 2) << x << " " << y;
+    };
+    erwarte(120, 152, 150, 152);
+    erwarte(160, 152, 200, 152);  // its unit leaves room
+    erwarte(230, 152, 100, 132);  // the next row, behind its label
+    erwarte(120, 132, 200, 132);  // past a printed cell
+    erwarte(160, 152, 100, 152, true);
+    erwarte(120, 132, 200, 152, true);
+    EXPECT_FALSE(nach(120, 152, true)) << "the first one";
+    EXPECT_FALSE(nach(230, 110)) << "the last one";
+    EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
+    EXPECT_FALSE(nach(120, 80)) << "below the table";
+
+    // Blanks of strokes, in one line and the next.
+    b.text(0, 300, u"ja ________ nein ________");
+    b.text(0, 270, u"ort ..........");
+    const auto leer = [&](double x, double y) {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
+      return platz ? std::optional(b.p(0, 0) - platz->anfang) : std::nullopt;
+    };
+    const auto erwartet = [&](double x, double y) { return b.p(0, 0) - b.p(x, y); };
+    for (const auto& [x, y, zuX, zuY] : {std::array{30.0, 303.0, 100.0, 302.0}, {110.0, 303.0, 30.0, 272.0}}) {
+      const auto weg = leer(x, y);
+      ASSERT_TRUE(weg) << x;
+      EXPECT_LT(std::hypot(weg->x - erwartet(zuX, zuY).x, weg->y - erwartet(zuX, zuY).y), 12) << x;
+    }
+    EXPECT_FALSE(leer(40, 273)) << "the last one";
   }
 }
 

@@ -116,6 +116,7 @@ class AcroForm {
   PdfWert aktionen(const FormFeld& f) const;
   void textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g);
   void anGruppeHaengen(int widget, const FormFeld& f);
+  PdfWert vorlageVon(const FormFeld& f);
   void vorlageUebernehmen(PdfWert& d, const FormFeld& f);
   void aussehenUebernehmen(PdfWert& d, const FormFeld& f, Groesse g);
 
@@ -131,6 +132,7 @@ class AcroForm {
   std::vector<Platzhalter> platzhalter;
   std::unordered_set<int> aufgeloest;                     // fields whose widgets went to others of the same name
   std::vector<Feld> felder;                               // the existing ones
+  std::optional<std::map<std::string, int>> alteFelder;   // of the file as it was, once they are asked for
   std::unordered_map<std::string, const Feld*> nachName;  // as they are called now
   std::unordered_map<std::string, int> gruppen;           // fields that only hold others, by full name
   std::unordered_map<std::string, int> knopfgruppen;      // of new radio buttons

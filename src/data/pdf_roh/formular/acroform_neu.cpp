@@ -117,15 +117,38 @@ void AcroForm::neuesFeldSchreiben(const Platzhalter& p) {
   }
 }
 
+// Of a field that was cut and is back, only the file still knows.
+PdfWert AcroForm::vorlageVon(const FormFeld& f) {
+  if (const auto alt = std::ranges::find(felder, f.vorlage, &Feld::name); alt != felder.end())
+    return roh.objekt(alt->nummer);
+  const PdfDatei& datei = roh.datei();
+  if (!alteFelder) {
+    alteFelder.emplace();
+    for (const int n : datei.mitSchluessel("/T")) alteFelder->try_emplace(datei.feldname(datei.objekt(n)), n);
+  }
+  const auto altes = alteFelder->find(f.vorlage);
+  return altes == alteFelder->end() ? PdfWert() : datei.objekt(altes->second);
+}
+
 // A copy goes on with what its model says beyond what is known here: the scripts of its format, and its flags.
 void AcroForm::vorlageUebernehmen(PdfWert& d, const FormFeld& f) {
-  const auto alt = std::ranges::find(felder, f.vorlage, &Feld::name);
-  if (alt == felder.end() || f.istAuswahl()) return;
-  const PdfWert vorlage = roh.objekt(alt->nummer);
-  if (roh.geerbt(vorlage, "/FT") != d["/FT"]) return;
+  const PdfWert vorlage = f.istAuswahl() ? PdfWert() : vorlageVon(f);
+  if (vorlage.istNull() || roh.geerbt(vorlage, "/FT") != d["/FT"]) return;
   constexpr int64_t eigene = pflicht | mehrzeilig | kennwort | ohneRechtschreibung | kamm;
   d.setzen("/Ff", (roh.geerbt(vorlage, "/Ff").ganz(0) & ~eigene) | (d["/Ff"].ganz(0) & eigene));
   const PdfWert alte = roh.dict(roh.geerbt(vorlage, "/AA"));
+  if (f.typ == FeldTyp::schaltflaeche) {  // what it does is not known here, unless it was chosen here
+    if (f.aktion.empty() && f.beschriftung.empty())
+      for (const char* k : {"/A", "/AA", "/MK", "/BS", "/DA", "/H", "/AP"}) d.setzen(k, vorlage[k]);
+    return;
+  }
+  // Cut and put back, or on a new print, it is the same field: its formula names the others as they are called.
+  if (f.fremdeRechnung && f.name == f.vorlage && alte.hat("/C")) {
+    PdfWert aktionen = roh.dict(d["/AA"]);
+    if (aktionen.istNull()) aktionen = PdfWert::dict();
+    aktionen.setzen("/C", alte["/C"]);
+    d.setzen("/AA", std::move(aktionen));
+  }
   const std::string skript = skriptText(roh, roh.dict(alte["/F"])).value_or("");
   FeldDaten gelesen{.typ = f.typ};
   if (f.typ == FeldTyp::datum)

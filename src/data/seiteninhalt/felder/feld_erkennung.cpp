@@ -379,10 +379,10 @@ bool gleichWeit(const Rechtecke& reihe) {
 // Most touch the next one, and none another above or below: those would be a table to tick.
 bool fuerBuchstaben(const Rechtecke& reihe, const Rechtecke& alle) {
   constexpr size_t WENIGSTE = 4;
-  constexpr double NAH = 2.5;
+  constexpr double NAH = 2.5, LINIE = 3.5;  // a thin line can take three whole points
   if (reihe.size() < WENIGSTE) return false;
   size_t dicht = 0;
-  for (size_t i = 1; i < reihe.size(); ++i) dicht += reihe[i].links - reihe[i - 1].rechts < NAH;
+  for (size_t i = 1; i < reihe.size(); ++i) dicht += reihe[i].links - reihe[i - 1].rechts < LINIE;
   const PdfRechteck& k = reihe.front();
   const auto darueber = [&](const PdfRechteck& a) {
     return a.links < k.rechts - NAH && a.rechts > k.links + NAH &&

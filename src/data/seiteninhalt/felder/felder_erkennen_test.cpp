@@ -102,6 +102,9 @@ TEST(FelderErkennen, CellsForSingleLettersAreOneField) {
        {"60", "77.6", "95.1", "112.7", "130.2", "147.8", "165.3", "182.9", "200.3", "217.8", "235.4", "253.5"})
     gerundet += std::string(x) + " 200 m " + x + " 214 l S ";
   EXPECT_EQ(erkannt(gerundet), Felder{"T IBAN /11 60 201 254 213"}) << "the last cell is a little wider";
+  std::string browser = "BT /F1 10 Tf 57 224 Td (IBAN) Tj ET 57 200 248.25 .75 re f 57 214.25 248.25 .75 re f ";
+  for (int i = 0; i <= 22; ++i) browser += std::to_string(57 + 11.25 * i) + " 200 .75 15 re f ";
+  EXPECT_EQ(erkannt(browser).at(0).substr(0, 10), "T IBAN /22") << "cells of 4 mm, each line a narrow box";
   EXPECT_EQ(erkannt(zellen(3, dicht)).size(), 3U);
   EXPECT_EQ(erkannt(zellen(5, dicht) + zellen(5, dicht, 214)).size(), 10U) << "a table to tick";
   EXPECT_EQ(erkannt(zellen(4, [](int i) { return 60 + 24 * i; })).size(), 4U);
