@@ -3508,7 +3508,10 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
     a.ausrichtung = TextAusrichtung(m->ausrichtung);
   }
   if (breite > 1e8 || wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts) return false;
-  const double mitte = box.mitte().x, mehr = std::max(0.0, breite - box.breite());
+  // Boxes end at the ink: the word that stood there at first fits again.
+  const bool allein = nummern.size() == 1 && a.ausrichtung == TextAusrichtung::links;
+  const double tinte = allein ? SPIEL * _a._zeilen[size_t(nummern[0])].groesse : 0;
+  const double mitte = box.mitte().x, mehr = std::max(0.0, breite + tinte - box.breite());
   a.links = box.links;
   a.rechts = box.rechts;
   if (a.ausrichtung == TextAusrichtung::rechts) {

@@ -1017,10 +1017,20 @@ TEST(TexteAendern, SchreiblinieBeginntHinterIhrerBeschriftung) {
   const Bytes neu = geaendert(pdf, {zeile(pdf, "Allergien:", "Allergien, Medikamente:")}).pdf;
   const double ende = zeilen(neu).at(0).rechteck.rechts;
   EXPECT_GT(ende, 150);
-  EXPECT_NEAR(linie(neu).first, ende + 5, 3);
+  EXPECT_NEAR(linie(neu).first, ende + 8, 2);  // as far away as before
   EXPECT_NEAR(linie(neu).second, 247, 2);
   const Bytes zurueck = geaendert(neu, {zeile(neu, "Allergien, Medikamente:", "Allergien:")}).pdf;
   EXPECT_NEAR(linie(zurueck).first, 97, 2);
+}
+
+// Its cell was just as wide as the word: typed again it was divided.
+TEST(TexteAendern, DasAlteWortPasstWiederInSeineZelle) {
+  std::string inhalt = "BT /F1 10 Tf 91.6 200 Td ";
+  for (const std::string name : {"Lavendel", "Sonnenhut, rot", "Storchschnabel", "Fetthenne"})
+    inhalt += "(" + name + ") Tj 72.8 0 Td (11 cm) Tj 25.5 0 Td (3,90) Tj -98.3 -14.3 Td ";
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 400 300]"}});
+  const Bytes kurz = geaendert(pdf, {zeile(pdf, "Storchschnabel", "Akelei")}).pdf;
+  EXPECT_EQ(text(geaendert(kurz, {zeile(kurz, "Akelei", "Storchschnabel")}).pdf), text(pdf));
 }
 
 // Its link and its colour go with it. They lay on the words before it, as only its full stop was the same.
