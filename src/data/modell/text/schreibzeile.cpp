@@ -392,15 +392,17 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   const Lesart lesart(drehung);
   const double schritt = 0.3 * groesse;  // across the rule between two cells
   const auto bei = [&](double x, double y) { return Reihe(linien, lesart, {x, y}, HOHE_REIHEN * groesse).feld(); };
-  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free, a row's number not
+  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free, a number does not
     constexpr int EINHEIT = 3;
-    int alle = 0, vorn = 0, ziffern = 0;
+    int alle = 0, vorn = 0;
     for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i) {
       if (u_isUWhiteSpace(zeichen.text[i]) || zeichen.rechtecke[i].leer()) continue;
       const PdfPunkt mitte = lesart.hin(zeichen.rechtecke[i]).mitte();
-      if (zelle.enthaelt(mitte)) ++alle, vorn += mitte.x < zelle.mitte().x, ziffern += u_isdigit(zeichen.text[i]) != 0;
+      if (!zelle.enthaelt(mitte)) continue;
+      if (alle++ == 0 && (u_isdigit(zeichen.text[i]) || u_charType(zeichen.text[i]) == U_DASH_PUNCTUATION)) return true;
+      vorn += mitte.x < zelle.mitte().x;
     }
-    return vorn > 0 || alle > EINHEIT || (alle > 0 && ziffern == alle);
+    return vorn > 0 || alle > EINHEIT;
   };
   const auto kaestchenIn = [&](const PdfRechteck& zelle) -> std::optional<double> {  // a drawn box to tick
     constexpr double BREITESTE = 8;                                                  // font sizes

@@ -146,6 +146,7 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     b.text(2, 145, u"kaffee"), b.text(2, 125, u"milch"), b.text(2, 105, u"summe");
     b.text(240, 145, u"kg", 8);
     b.text(152, 125, u"gratis");
+    b.text(140, 105, u"1", 8);
     const auto nach = [&](double x, double y, bool zurueck = false) -> std::optional<PdfPunkt> {
       const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
       if (!platz) return {};
@@ -168,6 +169,7 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     erwarte(120, 132, 200, 132);  // past a printed cell
     erwarte(160, 152, 100, 152, true);
     erwarte(120, 132, 200, 152, true);
+    erwarte(230, 132, 150, 112);  // past a short number at the right edge of its cell
     EXPECT_FALSE(nach(120, 152, true)) << "the first one";
     EXPECT_FALSE(nach(230, 110)) << "the last one";
     EXPECT_FALSE(nach(50, 150)) << "it has words of its own";

@@ -360,6 +360,7 @@ class Seitenaufbau::Leser {
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
+  bool kurzeZelle(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   std::optional<int> ganzeZahl(const Textstueck& s) const;
   bool zaehltZeilen(const Textstuecke& zeile, size_t bis) const;
@@ -518,7 +519,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
-         weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+         weisserStreifen(zeile, bis) || kurzeZelle(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
@@ -1169,6 +1170,56 @@ bool Seitenaufbau::Leser::weisserStreifen(const Textstuecke& zeile, size_t bis) 
     }
   }
   return zeugen >= ZEUGEN;
+}
+
+// The shifts of a roster, the points of a list: hardly longer than a letter, with white between them that goes on above
+// and below.
+bool Seitenaufbau::Leser::kurzeZelle(const Textstuecke& zeile, size_t bis) const {
+  constexpr size_t KURZ = 3, ZEUGEN = 3;  // letters; rows
+  constexpr double HOECHSTE = 5;          // font sizes, of a row
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const auto kurz = [&](const Textstueck& t) {
+    const std::string text = getrimmt(_texte.von(t.objekt));
+    return !text.empty() && utf16Laenge(text) <= KURZ;
+  };
+  const double em = s.groesse;
+  if (!kurz(davor) || !kurz(s) || _texte.endetLeer(davor) || _texte.nachLeerzeichen(s.objekt) ||
+      _texte.abstand(davor, s).value_or(0) < KANTE * em || mitEinheit(davor, s))
+    return false;
+  std::set<char32_t> kleine;  // some files write each letter of a word by itself
+  bool worte = false;
+  for (const Textstueck& t : zeile) {
+    const std::u32string text = zuUtf32(getrimmt(_texte.von(t.objekt)));
+    if (text.empty() || !beginntMitten(text[0])) continue;
+    kleine.insert(text[0]);
+    worte = worte || text.size() > 1;
+  }
+  if (worte || kleine.size() > KURZ || 4 * std::ranges::count_if(zeile, kurz) < 3 * std::ssize(zeile)) return false;
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
+  size_t zeugen = 0;
+  double links = davor.kasten.rechts, rechts = s.kasten.links;
+  for (const int schritt : {-1, 1}) {
+    double y = s.lage.f;
+    for (auto h = hier; schritt > 0 ? h != _hoehen.end() : h != _hoehen.begin(); h += schritt > 0) {
+      if (schritt < 0) --h;
+      if (std::fabs(h->y - s.lage.f) < NAECHSTE * em) continue;
+      double l = links, r = rechts;
+      size_t enge = 0;  // things as narrow as these
+      for (const auto& [anfang, ende] : h->spannen) {
+        enge += ende - anfang < KURZ * em;
+        if (anfang + ende < links + rechts)
+          l = std::max(l, ende);
+        else
+          r = std::min(r, anfang);
+      }
+      if (std::fabs(h->y - y) > HOECHSTE * em || r - l < SPIEL * em || enge < ZEUGEN) break;
+      links = l;
+      rechts = r;
+      y = h->y;
+      if (++zeugen == ZEUGEN) return true;
+    }
+  }
+  return false;
 }
 
 // Headings that begin where their columns do, while the numbers below end where these do: what is no gap between words

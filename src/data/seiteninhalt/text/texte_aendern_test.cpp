@@ -615,6 +615,18 @@ TEST(TexteAendern, DienstplanAusEinzelnenBuchstaben) {
   }
 }
 
+// Straight from a word processor each cell is a text of its own; these stand as close as words.
+TEST(TexteAendern, DienstplanMitEngenSpalten) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 230;
+  for (const std::string dienste : {"NUNNUN", "UNNUNU", "NNUUNN", "UUNNNU"}) {
+    for (size_t i = 0; i < dienste.size(); ++i)
+      inhalt += " 1 0 0 1 " + std::to_string(60 + 11 * i) + " " + std::to_string(y) + " Tm (" + dienste[i] + ") Tj";
+    y -= 14;
+  }
+  EXPECT_EQ(zeilen(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 300]"}})).size(), 24U);
+}
+
 // The white on both sides of a frame is as wide: the last word had no room beside the others.
 TEST(TexteAendern, VolleZeileImRahmen) {
   const Bytes pdf =
