@@ -464,6 +464,22 @@ TEST_F(ZweiSeiten, WhatIsDrawnEndsAtTheEdgeOfItsPage) {
   }
 }
 
+// A wide photo that is pulled down grows to the side, too, but not over the edge: nothing of it would be printed there.
+TEST_F(ZweiSeiten, APhotoGrowsToTheEdgeOfItsPage) {
+  const auto pixel = std::make_shared<const BildDaten>(BildDaten{Bytes(std::string(4, char(200))), 1, 1, {}});
+  const AnmerkungPtr bild = neueAnmerkung({.art = Art::bild, .punkte = {{20, 160}, {100, 140}}, .bild = pixel});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, bild); });
+  st->modusSetzen(Modus::auswahl);
+  st->mehrereAuswaehlen(0, {bild});
+  t->ruhe();
+  t->zieheVon(auf(0, {100, 140}), auf(0, {110, 20}));
+  t->ruhe();
+  const PdfRechteck r = von(0).at(0)->rahmen();
+  EXPECT_NEAR(r.breite(), 4 * r.hoehe(), 0.01);
+  EXPECT_GT(r.breite(), 100);
+  EXPECT_NEAR(r.rechts, 400, 0.01);
+}
+
 TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   st->waehlen(Art::rechteck);
   st->anzeigeSetzen(AnzeigeFilter{}.mitArt(Art::rechteck, false));

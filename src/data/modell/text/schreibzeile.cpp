@@ -292,7 +292,7 @@ class Striche {
     for (const auto& [a, b] : linien) {
       const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(a), lesart.hin(b));
       if (r.hoehe() < GERADE && r.breite() > KUERZESTER * groesse) _striche.push_back(r);
-      if (r.breite() < GERADE && r.hoehe() > GERADE) _senkrechte.push_back(r);
+      if (r.breite() < GERADE && r.hoehe() > DANEBEN * groesse) _senkrechte.push_back(r);
     }
     std::ranges::sort(_striche, [](const PdfRechteck& a, const PdfRechteck& b) {
       return std::pair(-a.unten, a.links) < std::pair(-b.unten, b.links);
@@ -325,8 +325,13 @@ class Striche {
     const PdfRechteck& r = _striche[i];
     return {r.links, r.unten - GETROFFEN * _groesse, r.rechts, r.unten + _groesse};
   }
+  bool nenntAnderen(const PdfRechteck& doppelpunkt) const {  // a rule behind it
+    return std::ranges::any_of(_striche, [&](const PdfRechteck& r) {
+      return r.links > doppelpunkt.links && std::fabs(r.unten - doppelpunkt.unten) < DANEBEN * _groesse;
+    });
+  }
   bool zumSchreiben(size_t i, int tiefe = 0) const {
-    constexpr double NAECHSTER = 3;  // font sizes
+    constexpr double NAECHSTER = 3, HOECHSTES = 0.9;  // font sizes from a rule to words above it and beside it
     constexpr int MEISTE = 40, EINHEIT = 3;
     const PdfRechteck& r = _striche[i];
     int darauf = 0;
@@ -336,7 +341,8 @@ class Striche {
       if (hoch < -UNTERLAENGE || hoch > NAECHSTER) continue;
       const bool darueber = b.mitte().x > r.links && b.mitte().x < r.rechts;
       if (darueber && hoch < DANEBEN && ++darauf > EINHEIT) return false;
-      if (hoch < DANEBEN ? b.rechts < r.links + 1 && u_isalnum(c) : darueber && c == u':') benannt = true;
+      if (hoch < HOECHSTES ? b.rechts < r.links + 1 && u_isalnum(c) : darueber && c == u':' && !nenntAnderen(b))
+        benannt = true;
     }
     constexpr double BERUEHRT = 1.5;  // points
     const auto daran = [&](const PdfRechteck& senkrecht) { return senkrecht.erweitert(BERUEHRT).schneidet(r); };

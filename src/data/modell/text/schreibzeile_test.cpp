@@ -201,7 +201,7 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     EXPECT_FALSE(leer(40, 273)) << "the last one";
 
     // Rules that are drawn to write on: beside their labels, and below them; none that parts texts.
-    b.text(0, 361, u"gruppe"), b.linie(50, 360, 140, 360), b.text(150, 362, u"datum"), b.linie(200, 360.2, 280, 360.2);
+    b.text(0, 361, u"gruppe"), b.kasten(50, 360, 90, 0.8), b.text(150, 362, u"datum"), b.linie(200, 360.2, 280, 360.2);
     b.linie(0, 350, 280, 350);
     b.kasten(0, 341, 280, 4);
     b.text(0, 335, u"hergang:"), b.linie(0, 322, 280, 322), b.linie(0, 312, 280, 312);
