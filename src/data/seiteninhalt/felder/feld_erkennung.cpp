@@ -1211,6 +1211,21 @@ class Suche {
     return namen;
   }
 
+  // Only the first of the boxes below a heading has it right above: those who choose what a total counts, or read the
+  // values elsewhere, find "Amount 2" and not "Text field 12".
+  static std::string nameDarueber(const std::vector<Fund>& funde, const std::vector<std::string>& namen, size_t hier) {
+    constexpr double GLEICH = 2, HOECHSTE = 30;  // points; higher ones are drawings or rooms
+    const PdfRechteck& r = funde[hier].rechteck;
+    if (r.hoehe() > HOECHSTE) return "";
+    for (size_t i = hier; i-- > 0;) {
+      const PdfRechteck& a = funde[i].rechteck;
+      if (funde[i].typ == FeldTyp::text && std::fabs(a.links - r.links) < GLEICH &&
+          std::fabs(a.rechts - r.rechts) < GLEICH && std::fabs(a.hoehe() - r.hoehe()) < GLEICH)
+        return a.unten - r.oben < r.hoehe() ? namen[i] : "";
+    }
+    return "";
+  }
+
   std::vector<Feldvorschlag> benannt() {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
@@ -1220,9 +1235,10 @@ class Suche {
     fragenFinden(felder);
     gruppenBilden(felder);
     const std::vector<Fund> funde = gereiht();
-    const std::vector<std::string> namen = unterschieden(funde, felder);
+    std::vector<std::string> namen = unterschieden(funde, felder);
     for (size_t i = 0; i < funde.size(); ++i) {
       const Fund& f = funde[i];
+      if (namen[i].empty() && f.typ == FeldTyp::text) namen[i] = nameDarueber(funde, namen, i);
       std::string name = namen[i];
       if (name.empty()) name = f.typ == FeldTyp::kontrollkaestchen ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
       const std::string grundname = name;

@@ -393,6 +393,15 @@ TEST(FelderErkennen, NounsBehindLinesSayWhatIsCountedThere) {
   EXPECT_EQ(namen("Name: ______ Klasse ______"), "Name | Klasse | ");
 }
 
+// Who has a total worked out chooses what it counts by these names: all but the first row were called "text field".
+TEST(FelderErkennen, BoxesBelowOneAnotherHaveOneHeading) {
+  std::string form = "BT /F1 10 Tf 50 350 Td (Zweck) Tj 150 0 Td (Betrag) Tj ET ";
+  for (const std::string y : {"325", "303", "281"}) form += "48 " + y + " 140 20 re S 198 " + y + " 100 20 re S ";
+  std::string namen;
+  for (const std::string& f : erkannt(form)) namen += f.substr(0, f.find(" 49 ")).substr(0, f.find(" 199 ")) + "|";
+  EXPECT_EQ(namen, "T Zweck|T Betrag|T Zweck 2|T Betrag 2|T Zweck 3|T Betrag 3|");
+}
+
 TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
   const std::string formular = "BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S";
   EXPECT_EQ(erkannt("0 1 -1 0 400 0 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 90"),
