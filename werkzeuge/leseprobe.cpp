@@ -8,6 +8,7 @@
 // leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, TARGET.xlsx and TARGET.docx; for tabellenprobe.py.
 // leseprobe FILE --texte: the texts that open to be edited, a line each; for listenprobe.py.
 // leseprobe FILE --felder: what would be recognised as a form field: page, kind, frame, name.
+// leseprobe FILE --vergleich OTHER TARGET: how many pixels of each page only one of the two files shows.
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -16,6 +17,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/export/excel_export.h"
+#include "data/export/pdf_vergleich.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
@@ -141,19 +143,28 @@ Aufgabe<> felder(std::string pfad) {
     }
 }
 
+Aufgabe<> vergleich(std::string pfad, std::string andere, std::string ziel) {
+  const PdfVergleich v = co_await pdfsVergleichen({co_await DateiAbbild::lesen(pfad), pfad},
+                                                  {co_await DateiAbbild::lesen(andere), andere});
+  for (const SeitenUnterschied& u : v.unterschiede)
+    std::printf("%d\t%lld\t%lld\n", u.seite, static_cast<long long>(u.entfernt), static_cast<long long>(u.hinzu));
+  dateiSicherErsetzen(ziel, v.pdf);
+}
+
 }  // namespace
 
 int main(int anzahl, char** argumente) {
   if (anzahl < 2) return 2;
   const std::string was = anzahl > 2 ? argumente[2] : "";
   try {
-    abwarten(was == "--schwaerzen" && anzahl > 4 ? schwaerzen(argumente[1], argumente[3], argumente[4])
-             : was == "--tabellen" && anzahl > 3 ? tabellen(argumente[1], argumente[3])
-             : was == "--muster"                 ? muster(argumente[1])
-             : was == "--texte"                  ? texte(argumente[1])
-             : was == "--felder"                 ? felder(argumente[1])
-             : was == "--ziehen"                 ? ziehen(argumente[1])
-                                                 : schreiben(argumente[1], was == "--pdfium"));
+    abwarten(was == "--schwaerzen" && anzahl > 4  ? schwaerzen(argumente[1], argumente[3], argumente[4])
+             : was == "--vergleich" && anzahl > 4 ? vergleich(argumente[1], argumente[3], argumente[4])
+             : was == "--tabellen" && anzahl > 3  ? tabellen(argumente[1], argumente[3])
+             : was == "--muster"                  ? muster(argumente[1])
+             : was == "--texte"                   ? texte(argumente[1])
+             : was == "--felder"                  ? felder(argumente[1])
+             : was == "--ziehen"                  ? ziehen(argumente[1])
+                                                  : schreiben(argumente[1], was == "--pdfium"));
   } catch (const std::exception& e) {
     std::fprintf(stderr, "%s\n", e.what());
     return 1;

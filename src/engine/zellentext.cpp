@@ -503,7 +503,7 @@ bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, con
     verdecken(rest, von, bis);
     verdecken(zellen, von, bis);
   };
-  const auto genau = [&](std::u16string_view t) { return begriff.genau(text.erkannt).in(t); };
+  const auto genau = [&](std::u16string_view t) { return begriff.genaue(t, text.erkannt); };
   for (const Zellentreffer& t : inZellen(text, spalten, genau))
     for (const TextStelle& s : t.teile) weg(s.von, s.bis);
   for (const auto& [von, bis] : genau(rest)) weg(size_t(von), size_t(bis));

@@ -188,10 +188,18 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchN
   for (const std::u16string& name : _namen) _formen.emplace_back(name);
 }
 
+Stellenliste AndereSchreibweisen::genaue(std::u16string_view text, bool erkannt) const {
+  constexpr size_t KURZ = 4;  // letters: "Ott" stands in too many words
+  Stellenliste aus = genau(erkannt).in(text);
+  if (_auchVertippt && _namen[0].size() > KURZ)
+    std::erase_if(aus, [&](const auto& s) { return nurTeil(text, size_t(s.first), size_t(s.second), _namen[0]); });
+  return aus;
+}
+
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
   if (_genau.leer()) return false;
   std::u16string rest(text);
-  for (const auto& [von, bis] : genau(erkannt).in(text)) verdecken(rest, size_t(von), size_t(bis));
+  for (const auto& [von, bis] : genaue(text, erkannt)) verdecken(rest, size_t(von), size_t(bis));
   const std::u16string kurz = schlicht(rest), lang = mitUmlauten(rest);
   if (_ohneAkzente.stehtIn(kurz) || _ausgeschrieben.stehtIn(lang) || !umgestellt(rest).empty() ||
       _umgestelltAusgeschrieben.stehtIn(lang) || alleinIn(kurz, _nachname) || alleinIn(lang, _nachnameAusgeschrieben) ||

@@ -16,6 +16,8 @@ class AndereSchreibweisen {
   // `auchNachname`: one who hides "Ada Lovelace" must know where "Frau Lovelace" and "Ada Lovelase" stay.
   explicit AndereSchreibweisen(std::u16string_view begriff, bool auchNachname = false);
   const Suchbegriff& genau(bool erkannt = false) const { return erkannt ? _genauErkannt : _genau; }
+  // Where the term itself stands; with `auchNachname` not in longer words, "Huber" in "Hubertus", which are told.
+  Stellenliste genaue(std::u16string_view text, bool erkannt = false) const;
   // Besides the places of the term itself. `erkannt`: text recognition has read it.
   bool stehenIn(std::u16string_view text, bool erkannt = false) const;
   // Whether a narrow cell cuts it off: "Ada Lovel", also close to the next one, "Ada LovelRechnung".

@@ -293,16 +293,57 @@ bool mittenInZahl(std::u16string_view text, size_t ort, std::u16string_view zahl
   return gruppe && ziffer(text[ort - 2]) && !TAG.suchen(zahl) && BETRAG.suchen(zahl);
 }
 
+// Between two letters: "KrügerBen", "AYDINMiete". A full cell reads as one word with the next, "AYDINDE89".
+bool neuesWortAb(std::u16string_view text, size_t i) {
+  if (i == 0 || i >= text.size() || !u_isalpha(text[i]) || !u_isalpha(text[i - 1])) return true;
+  if (!u_isupper(text[i])) return false;
+  const size_t ende = size_t(std::find_if_not(text.begin() + long(i), text.end(), u_isalpha) - text.begin());
+  return u_islower(text[i - 1]) || (i + 1 < ende && u_islower(text[i + 1])) ||
+         (ende < text.size() && ziffer(text[ende]));
+}
+
+// "Ober-" in the line before "huber".
+bool wortGingVoraus(std::u16string_view text, size_t von) {
+  if (von > 1 && u_islower(text[von])) {
+    if (text[von - 1] == TRENNMARKE) return u_isalpha(text[von - 2]);
+    if (von > 2 && text[von - 1] == u'\n' && istTrennstrich(text[von - 2])) return u_isalpha(text[von - 3]);
+  }
+  return !neuesWortAb(text, von);
+}
+
+// "katrinhuber@example.org", "huber_akte", "Huberakte.pdf"
+bool stehtInAdresse(std::u16string_view text, size_t von, size_t bis) {
+  constexpr std::u16string_view LEER = u" \n\t";
+  const size_t davor = text.substr(0, von).find_last_of(LEER), anfang = davor == text.npos ? 0 : davor + 1;
+  const std::u16string_view wort = text.substr(anfang, text.find_first_of(LEER, bis) - anfang);
+  for (size_t i = 0; i < wort.size(); ++i)
+    if (wort[i] == u'@' || wort[i] == u'_' ||
+        (i > 0 && wort[i] == u'.' && i + 1 < wort.size() && u_islower(wort[i + 1])))
+      return true;
+  return false;
+}
+
+// "Hubers", "Hubersche", "Fritzens", and those of languages that decline names.
+bool istEndung(std::u16string_view rest) {
+  constexpr size_t KURZ = 3;
+  static const Muster ENDUNG(
+      "^(?:s|n|en|e?ns|es|in|innen|i?sche[mnrs]?|a|u|y|em|i?em|ie|owi|ów|om|ego|emu|im|ej|ich|ov[aáéiou]|ou)$",
+      {.ohneGrossKlein = true});
+  const bool lateinisch = rest[0] < 0x250;
+  return lateinisch ? ENDUNG.suchen(rest).has_value() : rest.size() <= KURZ;
+}
+
 }  // namespace
 
-bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name) {
-  constexpr size_t KURZ = 4;  // longer ones stand in logins, too: "katrinbreitenbach"
-  if (ort > 0 && !name.empty() && ziffer(name[0]) && ziffer(text[ort])) return mittenInZahl(text, ort, name);
-  if (name.size() > KURZ || !u_isupper(name[0]) || ort == 0 || !u_islower(text[ort]) || !u_isalpha(text[ort - 1]))
-    return false;
-  const size_t von = text.find_last_of(u" \n\t", ort), ende = text.find_first_of(u" \n\t", ort);
-  const std::u16string_view wort = text.substr(0, ende).substr(von == text.npos ? 0 : von + 1);
-  return wort.find(u'@') == wort.npos;
+bool nurTeil(std::u16string_view text, size_t von, size_t bis, std::u16string_view name) {
+  if (name.empty() || bis <= von) return false;
+  if (von > 0 && ziffer(name[0]) && ziffer(text[von])) return mittenInZahl(text, von, name);
+  if (!u_isupper(name[0]) || std::ranges::any_of(name, u_isdigit)) return false;
+  const bool davor = wortGingVoraus(text, von);
+  if (stehtInAdresse(text, von, bis)) return davor && name.find(u' ') != name.npos;  // "johanna.huber@example.org"
+  if (davor || neuesWortAb(text, bis)) return davor;
+  const auto ende = std::find_if_not(text.begin() + long(bis), text.end(), u_isalpha);
+  return !istEndung(text.substr(bis, size_t(ende - text.begin()) - bis));
 }
 
 }  // namespace ostrel

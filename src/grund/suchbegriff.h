@@ -60,8 +60,9 @@ class Suchbegriff {
   void woerterBehalten(Stellenliste& stellen, std::u16string_view text) const;
 };
 
-// "Ben" is no part of "haben", nor "Emir" of "Demir": whoever means that types "ben". Mail addresses run names
-// together. Nor is "1. März" a part of "11. März", or "50,00" of "1.250,00".
-bool mittenImWort(std::u16string_view text, size_t ort, std::u16string_view name);
+// Whether the name or number that was found from `von` to `bis` is only a part of something else there: a name is meant
+// as a word, with its endings, beside hyphens, and in addresses that run names together. "Huber" is no part of
+// "Hubertus" or "Oberhuber", nor "Ben" of "haben": whoever means that types "ben". Nor is "1. März" one of "11. März".
+bool nurTeil(std::u16string_view text, size_t von, size_t bis, std::u16string_view name);
 
 }  // namespace ostrel

@@ -131,6 +131,7 @@ struct FeldArt {
   Rueckruf<std::string> beiEnter;      // several lines: with Ctrl+Enter
   Rueckruf<bool> beiFokus;
   std::function<bool(const Taste&)> tasten;  // before the field sees them
+  bool zahl = false;  // one line for one number: the cells of a spreadsheet stay several when they are pasted
 };
 Knoten Feld(FeldArt art);
 

@@ -33,9 +33,20 @@ class Zeilenprofil {
       : _schritt(std::max(1, int(std::ceil(std::sqrt(double(breite) * hoehe / 600'000))))),
         _rand(breite * std::sin(groessterWinkel * std::numbers::pi / 180) + 2),
         _zeilen(size_t(std::ceil(hoehe + 2 * _rand)) + 2) {
-    for (int y = 0; y < hoehe; y += _schritt)
-      for (int x = 0; x < breite; x += _schritt)
-        if (grau[size_t(y) * size_t(breite) + size_t(x)] < 128) _dunkle.push_back({float(x), float(y)});
+    const int weit = std::max(3, breite / 100);
+    const auto dunkel = [&](int x, int y) {
+      return x < 0 || y < 0 || x >= breite || y >= hoehe || grau[size_t(y) * size_t(breite) + size_t(x)] < 128;
+    };
+    const auto flaechig = [&](int x, int y) {  // dark pictures are no lines
+      return dunkel(x - weit, y) && dunkel(x + weit, y) && dunkel(x, y - weit) && dunkel(x, y + weit);
+    };
+    for (int x = 0; x < breite; x += _schritt) {
+      int von = 0, bis = hoehe;  // nor is what the scanner shows above and below the paper
+      while (von < bis && dunkel(x, von)) ++von;
+      while (bis > von && dunkel(x, bis - 1)) --bis;
+      for (int y = (von + _schritt - 1) / _schritt * _schritt; y < bis; y += _schritt)
+        if (dunkel(x, y) && !flaechig(x, y)) _dunkle.push_back({float(x), float(y)});
+    }
   }
 
   size_t dunkle() const { return _dunkle.size(); }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "data/bilder/jpeg.h"
 
@@ -45,6 +47,22 @@ TEST(SeiteGerade, SchraegeSeitenWerdenGerade) {
   }
   const std::vector<uint8_t> leer(400 * 400 * 4, 255);
   EXPECT_EQ(seiteGeradeRechnen(leer, 400, 400).winkel, 0);
+}
+
+// A drawing has few lines, and beside the paper the scanner shows its dark lid.
+TEST(SeiteGerade, DunklerRandIstKeineZeile) {
+  constexpr int B = 1200, H = 850;
+  Bildpunkte b{B, H, 1, std::vector<uint8_t>(size_t(B) * H, 230)};
+  for (const int y : {200, 420, 600})
+    for (int x = 150; x < 1000; ++x) b.zeile(y)[x] = b.zeile(y + 1)[x] = 40;
+  b = geradeDrehen(b, 1.4);
+  for (int y = 0; y < H; ++y)
+    for (int x = 0; x < B; ++x) {
+      const double t = 1.4 * std::numbers::pi / 180, u = (x - B / 2) * t;  // about as the corners lie
+      if (y < -u || y > H - u) b.zeile(y)[x] = 60;
+    }
+  const double winkel = schraeglageSchaetzen(b.pixel, B, H);
+  EXPECT_NEAR(std::fabs(winkel), 1.4, 0.2);
 }
 
 TEST(SeiteGerade, SeitlichEingezogeneBlaetter) {

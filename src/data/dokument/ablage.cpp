@@ -5,6 +5,7 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "engine/seiteneinheit.h"
@@ -116,7 +117,9 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
   }
   for (size_t i = 0; i < aus.size(); ++i) {
     const AnmerkungPtr a = inSicht(aus[i], dort.sicht);
-    aus[i] = mitWertAufSeite(umgemessen(*was[i], a, von.messbereiche, dort.messbereiche), dort.sicht);
+    const bool mitFoto =  // a ruler on a photo says the same wherever both go
+        std::ranges::any_of(was, [&](const AnmerkungPtr& b) { return liegtAufBild(*was[i], *b); });
+    aus[i] = mitWertAufSeite(mitFoto ? a : umgemessen(*was[i], a, von.messbereiche, dort.messbereiche), dort.sicht);
     if (AnmerkungPtr stempel = mitSeite(*aus[i], seite + 1)) aus[i] = std::move(stempel);
   }
   return aus;
@@ -131,11 +134,13 @@ std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std:
   for (size_t i = 0; i < neue.size(); ++i)
     if (frei(i)) freie.push_back(neue[i]);
   const PdfPunkt weg = hier.sicht.wegAufSeite(platzVon(freie));
-  for (size_t i = 0; i < neue.size(); ++i) {
-    if (!frei(i) || (neue[i] == alte[i] && weg == PdfPunkt())) continue;  // who was not moved was not changed
-    const AnmerkungPtr a = inSicht(neue[i]->verschoben(weg.x, weg.y), hier.sicht);
-    neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
-  }
+  for (size_t i = 0; i < neue.size(); ++i)
+    if (frei(i) && (neue[i] != alte[i] || weg != PdfPunkt()))  // who was not moved was not changed
+      neue[i] = inSicht(neue[i]->verschoben(weg.x, weg.y), hier.sicht);
+  const std::vector<Messbereich> bereiche = mitBildern(hier.messbereiche, alte, neue);
+  for (size_t i = 0; i < neue.size(); ++i)
+    if (neue[i] != alte[i])
+      neue[i] = mitWertAufSeite(umgemessen(*alte[i], neue[i], hier.messbereiche, bereiche), hier.sicht);
   return neue;
 }
 

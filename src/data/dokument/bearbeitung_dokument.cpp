@@ -514,7 +514,8 @@ int PdfBearbeitung::entfernbareKommentare() const {
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
   std::erase_if(geschwaerzt, [&](const std::string& t) { return std::ranges::count(_i->getilgt, t) > 0; });
-  const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
+  const auto aehnliche = std::make_shared<std::set<std::string>>();
+  const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt, true, aehnliche.get());
   int geschwaerztes = 0;
   PdfSpuren spuren;
   std::vector<std::shared_ptr<const PdfDatei>> dateien;  // sources may come and go meanwhile
@@ -525,7 +526,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
     spuren.angaben += hier.angaben + co_await imHintergrund([datei] { return int(hatAufbaumarken(*datei)); });
     spuren.skripte += hier.skripte;
     spuren.dateien += hier.dateien;
-    if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
+    if (!text->leer())
+      geschwaerztes += co_await imHintergrund([datei, text, aehnliche] { return geschwaerztesFinden(*datei, *text); });
   }
   spuren.angaben += _i->behieltAltes() +
                     std::ranges::any_of(eintraege(), [](const SeitenEintragPtr& e) { return !e->texte.empty(); });
@@ -543,7 +545,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
       .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript)),
       .verborgenes = int(verborgenes.size()),
-      .geschwaerztes = geschwaerztes};
+      .geschwaerztes = geschwaerztes,
+      .aehnliche = std::move(*aehnliche)};
 }
 
 namespace {
@@ -668,7 +671,8 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
       [&](const FremdeAnmerkungPtr& f) { return weg(gesagtesVon(*f)); });
   auf += felderOhne(seiten, text, was);
   if (was.ausNamen && namenOhne(ebenen, text)) ++staende.ebenen;
-  if ((was.ausNamen && namenOhne(seiten, ebenen, text)) || auf) setzen(std::move(seiten));
+  // Fields get other names; what the pages say stays, also totals that somebody wrote over.
+  if ((was.ausNamen && namenOhne(seiten, ebenen, text)) || auf) setzen(std::move(seiten), {}, false);
   co_return anzahl + auf;
 }
 

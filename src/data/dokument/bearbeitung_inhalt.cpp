@@ -11,6 +11,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/anmerkungen/urteile.h"
@@ -35,15 +36,6 @@ std::optional<std::vector<T>> ersetzt(const std::vector<T>& liste, const T& alt,
   if (ort == liste.end()) return std::nullopt;
   std::vector<T> aus = liste;
   aus[size_t(ort - liste.begin())] = std::move(neu);
-  return aus;
-}
-
-template <class T>
-std::optional<std::vector<T>> ohne(const std::vector<T>& liste, const T& weg) {
-  const auto ort = std::ranges::find(liste, weg);
-  if (ort == liste.end()) return std::nullopt;
-  std::vector<T> aus = liste;
-  aus.erase(aus.begin() + (ort - liste.begin()));
   return aus;
 }
 
@@ -114,7 +106,10 @@ void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<Anme
   SeitenListe liste = eintraege();
   for (const auto& [seite, anmerkungen] : neue)
     if (seite >= 0 && seite < seitenzahl() && !anmerkungen.empty())
-      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anmerkungenDazu(d, anmerkungen); });
+      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) {
+        std::ranges::move(vonFotos(d.messbereiche, anmerkungen), std::back_inserter(d.messbereiche));
+        anmerkungenDazu(d, anmerkungen);
+      });
   if (liste == eintraege()) return;
   _i->setzen(std::move(liste));
   // What comes from another document may lie on a layer that this one does not know yet.
@@ -125,8 +120,7 @@ void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<Anme
 }
 
 void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu) {
-  if (auto liste = ersetzt(eintraege().at(size_t(seite))->anmerkungen, alt, std::move(neu)))
-    anmerkungenAendern(seite, std::move(*liste));
+  anmerkungenErsetzen(seite, {{alt, std::move(neu)}});
 }
 
 void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare) {
@@ -143,7 +137,13 @@ void PdfBearbeitung::anmerkungenErsetzen(int seite, const std::vector<std::pair<
     orte.try_emplace(neu, i);
     anders = true;
   }
-  if (anders) anmerkungenAendern(seite, std::move(liste));
+  if (!anders) return;
+  std::vector<AnmerkungPtr> alte, neue;
+  for (const auto& [alt, neu] : paare) alte.push_back(alt), neue.push_back(neu);
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
+    d.anmerkungen = std::move(liste);
+    d.messbereiche = mitBildern(std::move(d.messbereiche), alte, neue);
+  });
 }
 
 void PdfBearbeitung::anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen) {
@@ -151,8 +151,7 @@ void PdfBearbeitung::anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anm
 }
 
 void PdfBearbeitung::anmerkungEntfernen(int seite, const AnmerkungPtr& anmerkung) {
-  if (auto liste = ohne(eintraege().at(size_t(seite))->anmerkungen, anmerkung))
-    anmerkungenAendern(seite, std::move(*liste));
+  anmerkungenEntfernen(seite, {anmerkung});
 }
 
 namespace {
@@ -363,7 +362,11 @@ void PdfBearbeitung::kommentareEinlesen(std::map<int, std::vector<AnmerkungPtr>>
 void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen) {
   const std::unordered_set<AnmerkungPtr> weg(anmerkungen.begin(), anmerkungen.end());
   std::vector<AnmerkungPtr> liste = eintraege().at(size_t(seite))->anmerkungen;
-  if (std::erase_if(liste, [&](const auto& a) { return weg.contains(a); })) anmerkungenAendern(seite, std::move(liste));
+  if (!std::erase_if(liste, [&](const auto& a) { return weg.contains(a); })) return;
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
+    d.anmerkungen = std::move(liste);
+    d.messbereiche = ohneBilder(std::move(d.messbereiche), anmerkungen);
+  });
 }
 
 int PdfBearbeitung::anmerkungWiederholen(int quelle, const std::vector<AnmerkungPtr>& was,
@@ -385,6 +388,7 @@ int PdfBearbeitung::kommentareLoeschen(bool fremde, const std::optional<SeitenWa
     SeitenEintragPtr& eintrag = liste[size_t(i)];
     const int vorher = geloescht;
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
+      d.messbereiche = ohneBilder(std::move(d.messbereiche), d.anmerkungen);
       geloescht += int(std::erase_if(d.anmerkungen, [](const auto& a) {
         return a->art != AnmerkungsArt::schwaerzung && a->art != AnmerkungsArt::link;
       }));

@@ -152,7 +152,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
 
   void summenNachziehen(SeitenListe& liste, const SeitenListe& vorher) const;
   // One undo step, or part of the running one. `ausDatei`: new pages whose links count the pages of their own file.
-  void setzen(SeitenListe liste, const SeitenListe& ausDatei = {});
+  void setzen(SeitenListe liste, const SeitenListe& ausDatei = {}, bool mitSummen = true);
   SeitenStand festhalten();  // the present pages; their sources stay open as long as somebody holds them
   void quellenAufraeumen();  // closes sources that two edits in a row found unused
   // How pages are written anew beyond the options. `i` counts what is written.

@@ -128,6 +128,22 @@ TEST(Dokument, BeschaedigterSeitenbaumNimmtSeitenAuf) {
   EXPECT_EQ(geoeffnet(abwarten(b->speichern()))->seitenzahl(), 3);
 }
 
+// A sign that only the page's font can draw, as web pages and old typesetters have them, stays: nothing is said of it.
+TEST(Dokument, ZeichenDerSeiteBehaltenIhreSchrift) {
+  const Bytes pdf =
+      testPdf({{"BT /F2 12 Tf 40 200 Td (\\001\\002\\001) Tj ET",
+                "/MediaBox [0 0 300 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 1 /LastChar 2 /Widths "
+               "[556 556] /Encoding << /Type /Encoding /Differences [1 /a /b] >> /ToUnicode 7 0 R >>",
+               strom("begincmap 1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfchar <01> <0061> "
+                     "<02> <E123> endbfchar endcmap")});
+  const auto b = geoeffnet(pdf);
+  abwarten(b->textAendern(0, {.rechteck = {40, 195, 62, 212}, .alt = "a\uE123a", .neu = "a\uE123aa"}));
+  std::vector<std::string> hinweise;
+  abwarten(b->speichern([&](const std::string& h) { hinweise.push_back(h); }));
+  EXPECT_EQ(hinweise, std::vector<std::string>());
+}
+
 TEST(Dokument, SpeichernUndWiederOeffnen) {
   const auto b = geoeffnet(textSeiten(3));
   b->umkehren();

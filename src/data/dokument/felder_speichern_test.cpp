@@ -495,7 +495,7 @@ TEST(FelderSpeichern, TotalsBearFreeBoxes) {
   };
   EXPECT_EQ(skript(FeldTyp::text), "AFSimple_Calculate(\"SUM\", new Array(\"A\"));");
   for (const FeldTyp typ : {FeldTyp::optionsfeld, FeldTyp::kontrollkaestchen})
-    EXPECT_NE(skript(typ).find("w[i] != \"Off\""), std::string::npos);
+    EXPECT_NE(skript(typ).find(".test(w[i])"), std::string::npos);
 }
 
 // Signers write it into the field and into its place: the window covered it like an outdated value.

@@ -31,7 +31,7 @@ const std::string
         "stand|"
         "kilometerstand|spielerpass|signatur|(?<!\\p{L})sign|haushaltsstelle|hhst|(?:verbrauchs|abnahme|mess|liefer)"
         "stelle|"
-        "konto|kundenkarte|"
+        "konto|kundenkarte|reisepass|(?<!\\p{L})(?:personal)?ausweis|seefahrtsbuch|"
         "(?<!\\p{L})(?:miete|az|gz|pf|fn|rg|kd|gp|malo|melo|pzn|ean|gtin|isbn|issn|din|iec|iso|hrb|hra|"
         "gnr|vk|blz|ik|bsnr|lanr|zsr|gln|svnr|[emk]ref|cred|sku|lot|wkn|box|fach|regal|stnr|idnr))\\.?",
     ENGLISCH =
@@ -41,7 +41,8 @@ const std::string
         "che(?:que|ck)|docket|file|insurance|asset|card|delivery|shipment|parcel|site|unit|lot|bill|"
         "payment|transaction|staff|payroll|permit|product) ?(?:numbers?|no\\.?|nr\\.?|id|#|"
         "ref(?:erence)?\\.?)|"
-        "(?<!\\p{L})(?:invoice|reference|ref\\.?|tracking|serial|cheque|p\\.? ?o\\.? ?box|zip|utr|mpan|"
+        "(?<!\\p{L})(?:(?:identity|identification|id|travel) (?:documents?|cards?|papers?)|passport|seaman['’]?s book|"
+        "invoice|reference|ref\\.?|tracking|serial|cheque|p\\.? ?o\\.? ?box|zip|utr|mpan|"
         "mprn|ssn|acct\\.?|routing))(?!\\p{L})",
     ROMANISCH =
         "(?:(?:n[º°o]|n\\.|numéro|número|numero|codice|réf(?:érence|\\.)?|identifiant|compte)[. ]{0,2}"

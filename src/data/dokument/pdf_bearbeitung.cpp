@@ -423,8 +423,8 @@ void PdfBearbeitung::Innen::summenNachziehen(SeitenListe& liste, const SeitenLis
     for (SeitenEintragPtr& e : liste) e = mitWerten(e, summen, true);
 }
 
-void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
-  if (!amStueck) summenNachziehen(liste, *eintraege);
+void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei, bool mitSummen) {
+  if (mitSummen && !amStueck) summenNachziehen(liste, *eintraege);
   linksNachziehen(liste, *eintraege, fehlendeSeiten, ausDatei);
   vererben(liste);
   if (!imSchritt || !schrittGesichert) {

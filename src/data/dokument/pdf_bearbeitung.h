@@ -86,6 +86,7 @@ struct BereinigungErgebnis {
   int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;
   int verborgenes = 0;    // pages
   int geschwaerztes = 0;  // places with redacted text: links, descriptions and names; as a result all that were chosen
+  std::set<std::string> aehnliche{};  // words there that only begin or end like it: they stay
 };
 struct GeradeSeite {
   int seite = 0;      // index when the work began

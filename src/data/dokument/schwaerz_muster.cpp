@@ -654,7 +654,7 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   if (!suche.regulaer) {
     const std::u16string name = zuUtf16(begriff);
     for (const auto& [von, bis] : Suchbegriff(name, {.erkannt = suche.erkannt}).in(text))
-      if (!mittenImWort(text, size_t(von), name)) aus.push_back({size_t(von), size_t(bis)});
+      if (!nurTeil(text, size_t(von), size_t(bis), name)) aus.push_back({size_t(von), size_t(bis)});
     return aus;
   }
   // To people "Ö" is a letter: "\bÖzdemir\b" must not miss the name.

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "data/dokument/test_dokument.h"
+#include "grund/schreibweisen.h"
 
 namespace ostrel {
 namespace {
@@ -317,6 +318,27 @@ TEST(SchwaerzMuster, ShortNamesAreNoPartsOfOtherWords) {
   EXPECT_EQ(anzahl("ben"), 9u);
 }
 
+// Others are told: who wants them types them small.
+TEST(SchwaerzMuster, NamesAreMeantAsWords) {
+  const std::tuple<const char*, const char*, const char*, bool> faelle[] = {
+      {"Huber", "Herr Huber, Hubers Hof, Huber's Hof, die Hubersche Klage", "Huber|Huber|Huber|Huber", false},
+      {"Huber", "Huber-Verlag, Meier-Huber, HUBER", "Huber|Huber|HUBER", false},
+      {"Huber", "annahuber@post.example, huber_akte.pdf, HerrHuber", "huber|huber|Huber", false},
+      {"Huber", "Hubertusstraße 5", "", true},
+      {"Huber", "Herr Oberhuber, OBERHUBER", "", true},
+      {"Huber", "Herr Ober-\nhuber", "", true},
+      {"huber", "Hubertusstraße 5", "Huber", false},
+      {"Anna Huber", "Johanna Huber, Anna Hubers Kind", "Anna Huber", true},
+      {"Anna Huber", "johanna.huber@post.example, anna.huber@post.example", "anna.huber", false},
+      {"Aydın", "AydınDE89 3704, AYDINDE89 3704, AYDINMiete", "Aydın|AYDIN|AYDIN", false},
+      {"Nowak", "z Nowakiem, pana Nowaka", "Nowak|Nowak", false},
+  };
+  for (const auto& [begriff, text, soll, gesagt] : faelle) {
+    EXPECT_EQ(gefunden(text, {.begriff = begriff}), soll) << begriff << ": " << text;
+    EXPECT_EQ(AndereSchreibweisen(zuUtf16(begriff), true).stehenIn(zuUtf16(text)), gesagt) << begriff << ": " << text;
+  }
+}
+
 TEST(SchwaerzMuster, DaysAndMonthsBelowEachOther) {
   const MusterSuche daten{.muster = {SchwaerzMuster::datum}};
   EXPECT_FALSE(stehtInZelle(u"19.\nJanuar", daten));
@@ -456,6 +478,14 @@ TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
                 "BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET",
                 "Öztürk-Brunner"),
             "1.284,50 Euro, von Ihnen gezahlt");
+}
+
+// One letter more than the cell shows: no area reaches it.
+TEST(SchwaerzMuster, TheLastLetterThatACellCutsOffGoes) {
+  EXPECT_EQ(ohneBegriff("q 9 95 65 16 re W n BT /F1 11 Tf 9 99 Td (An Oberhuber) Tj ET Q BT /F1 11 Tf 78 99 Td "
+                        "(60,50) Tj ET",
+                        "Oberhuber"),
+            "An 60,50");
 }
 
 // Marks say what their glyphs are, and PDFium does not tell where these stand.

@@ -165,6 +165,24 @@ TEST(SchwaerzUmfeld, NamesOfFieldsTellNothing) {
   EXPECT_EQ(werte, (std::map<std::string, std::string>{{"Ort", "9"}, {"▮▮▮", "8"}, {"▮▮▮2", "7"}}));
 }
 
+// Somebody has written over the total, or another program never worked it out.
+TEST(SchwaerzUmfeld, TotalsStayWhenTheirFieldsGetOtherNames) {
+  const auto feld = [](const std::string& name, const std::string& wert, int unten, const std::string& mehr = "") {
+    return "<< /Type /Annot /Subtype /Widget /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [9 " +
+           std::to_string(unten) + " 99 " + std::to_string(unten + 20) + "] " + mehr + ">>";
+  };
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                                   {feld("Huber Mai", "7", 9), feld("Huber Juni", "8", 39),
+                                    feld("Summe", "20", 69,
+                                         "/AA << /C << /S /JavaScript /JS (AFSimple_Calculate(\"SUM\", new "
+                                         "Array(\"Huber Mai\", \"Huber Juni\"));) >> >> ")},
+                                   "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /CO [8 0 R] >>"));
+  abwarten(b->bereinigen({.geschwaerzt = {"Huber"}, .ausFeldern = true}));
+  std::map<std::string, std::string> werte;
+  for (const auto& [seite, f] : geoeffnet(abwarten(b->speichern()))->alleFelder()) werte[f->name] = f->wert;
+  EXPECT_EQ(werte, (std::map<std::string, std::string>{{"▮▮▮ Juni", "8"}, {"▮▮▮ Mai", "7"}, {"Summe", "20"}}));
+}
+
 TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
   const auto b = geoeffnet(testPdf(
       {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},

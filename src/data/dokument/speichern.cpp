@@ -31,6 +31,7 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "grund/akzente.h"
 #include "grund/fehler.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -80,7 +81,12 @@ std::string gemalteTexte(const SeitenListe& seiten) {
     for (const FormFeldPtr& f : e->felder)
       if (f->geaendert() && !f->istAuswahl() && f->typ != FeldTyp::bild) aus += f->wert;
     for (const SeitenText& t : e->seitenTexte) aus += t.text;
-    for (const TextAenderung& t : e->texte) aus += t.neuText();
+    for (const TextAenderung& t : e->texte) {  // what stood there keeps its letters, also those that only its font has
+      std::u32string neu = zuUtf32(t.neuText());
+      const std::u32string da = zuUtf32(t.alt);
+      std::erase_if(neu, [&](char32_t c) { return da.find(c) != da.npos; });
+      aus += zuUtf8(neu);
+    }
   }
   return komponiert(aus);
 }

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <new>
 
 #include "data/bilder/png.h"
 #include "data/satz/satz.h"
+#include "engine/seitentext.h"
 #include "grund/fehler.h"
 #include "grund/speicher.h"
 #include "grund/zahl.h"
@@ -149,13 +151,90 @@ std::string geaenderterAnteil(double anteil) {
 
 satz::Blatt ohneRand(double breite, double hoehe) { return {breite, hoehe, 0, 0, 0, 0}; }
 
+// A program that writes a file anew sets the letters a fraction of a pixel further. Where the text of both pages says
+// that the same letter stands at the same place, this is no difference; everywhere else, a small 8 and 6 differ by
+// less.
+class GleicheBuchstaben {
+ public:
+  GleicheBuchstaben(const PdfPage& seite, const PdfPageText& alt, const PdfPageText& neu) {
+    if (alt.erkannt || neu.erkannt) return;  // says nothing of what the scan shows
+    const auto setzen = [&](const PdfPageText& hier, const PdfPageText& dort) {
+      std::map<char16_t, std::vector<PdfRechteck>> orte;
+      for (size_t i = 0; i < dort.tinte.size(); ++i) orte[dort.fullText[i]].push_back(dort.tinte[i]);
+      for (auto& [zeichen, kaesten] : orte) std::ranges::sort(kaesten, {}, &PdfRechteck::links);
+      for (size_t i = 0; i < hier.tinte.size(); ++i) {
+        const PdfRechteck& r = hier.tinte[i];
+        if (r.leer()) continue;
+        const auto& kaesten = orte[hier.fullText[i]];
+        auto k = std::ranges::lower_bound(kaesten, r.links - GLEICH, {}, &PdfRechteck::links);
+        while (k != kaesten.end() && k->links <= r.links + GLEICH && !k->ungefaehr(r, GLEICH)) ++k;
+        const bool auchDort = k != kaesten.end() && k->links <= r.links + GLEICH;
+        const int drehung = int(seite.rotation());
+        (auchDort ? _gleiche : _andere)
+            .push_back(PdfRechteck::ausPunkten(rotate({r.links, r.unten}, drehung, seite),
+                                               rotate({r.rechts, r.oben}, drehung, seite)));
+      }
+    };
+    setzen(alt, neu);
+    setzen(neu, alt);
+  }
+
+  // Of the part of the page that both pictures show, from the row `von` on: where letters may stand a pixel further.
+  // `skala`: pixels a point
+  std::vector<bool> spielraum(const PdfImage& alt, const PdfImage& neu, int von, double skala,
+                              double seitenhoehe) const {
+    std::vector<bool> aus(alt.size() / 4);
+    const auto fuerAlle = [&](const PdfRechteck& r, int rand, const auto& tun) {
+      const int links = std::max(int(std::floor(r.links * skala)) - rand, 0),
+                rechts = std::min(int(std::ceil(r.rechts * skala)) + rand, alt.width),
+                oben = std::max(int(std::floor((seitenhoehe - r.oben) * skala)) - von - rand, 0),
+                unten = std::min(int(std::ceil((seitenhoehe - r.unten) * skala)) - von + rand, alt.height);
+      for (int y = oben; y < unten; ++y)
+        for (int x = links; x < rechts; ++x) tun(size_t(y) * size_t(alt.width) + size_t(x));
+    };
+    for (const PdfRechteck& r : _gleiche) {
+      int64_t vorher = 0, jetzt = 0;  // bold digits are as wide as others, and have more ink
+      fuerAlle(r, 1, [&](size_t i) {
+        vorher += 255 - helligkeit(&alt.pixels[i * 4]);
+        jetzt += 255 - helligkeit(&neu.pixels[i * 4]);
+      });
+      if (std::abs(vorher - jetzt) * 10 <= std::max(vorher, jetzt)) fuerAlle(r, 2, [&](size_t i) { aus[i] = true; });
+    }
+    for (const PdfRechteck& r : _andere) fuerAlle(r, 1, [&](size_t i) { aus[i] = false; });
+    return aus;
+  }
+
+ private:
+  static constexpr double GLEICH = 0.5;  // points
+  std::vector<PdfRechteck> _gleiche, _andere;
+};
+
+// What each picture has here lies between the colours that the other one has around it.
+bool nurVerrueckt(const PdfImage& alt, const PdfImage& neu, size_t punkt) {
+  constexpr int SPIEL = 32;  // as pale print
+  const int x = int(punkt % size_t(alt.width)), y = int(punkt / size_t(alt.width));
+  const auto liegtIn = [&](const PdfImage& bild, const uint8_t* p) {
+    for (int k = 0; k < 3; ++k) {
+      int wenig = 255, viel = 0;
+      for (int v = std::max(y - 1, 0); v <= std::min(y + 1, bild.height - 1); ++v)
+        for (int u = std::max(x - 1, 0); u <= std::min(x + 1, bild.width - 1); ++u) {
+          const int hier = bild.pixels[(size_t(v) * size_t(bild.width) + size_t(u)) * 4 + size_t(k)];
+          wenig = std::min(wenig, hier), viel = std::max(viel, hier);
+        }
+      if (p[k] < wenig - SPIEL || p[k] > viel + SPIEL) return false;
+    }
+    return true;
+  };
+  return liegtIn(neu, &alt.pixels[punkt * 4]) && liegtIn(alt, &neu.pixels[punkt * 4]);
+}
+
 struct PixelUnterschied : SeitenUnterschied {
   int64_t tinte = 0;  // pixels
   Bildpunkte bild{};  // RGB: pale where both are the same, red what only the old one shows, blue only the new one
 };
 
-// Of two pictures of the same size.
-PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu) {
+// Of two pictures of the same size. `spielraum`: as that of GleicheBuchstaben
+PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu, const std::vector<bool>& spielraum) {
   static constexpr std::array<uint8_t, 3> ROT{220, 30, 30}, BLAU{20, 90, 230};
   PixelUnterschied aus;
   aus.bild = leeresBild(alt.width, alt.height, 3);
@@ -164,7 +243,7 @@ PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu) {
   for (size_t i = 0; i < punkte; ++i) {
     const uint8_t *a = &alt.pixels[i * 4], *n = &neu.pixels[i * 4];
     uint8_t* ziel = &aus.bild.pixel[i * 3];
-    const bool hier = tinte(a), anders = verschieden(a, n);
+    const bool hier = tinte(a), anders = verschieden(a, n) && !(spielraum[i] && nurVerrueckt(alt, neu, i));
     aus.tinte += hier || anders;
     if (anders) {
       const bool entfernt = grund.weiterWeg(a, n, i);
@@ -187,6 +266,9 @@ Aufgabe<Seitenvergleich> seitenVergleichen(PdfPagePtr alt, PdfPagePtr neu, int n
   const int hoehe = std::clamp(STREIFEN / m.breite, 1, m.hoehe);
   Seitenvergleich aus;
   int64_t tinte = 0;
+  const auto text = co_await alt->loadStructuredText(), neuerText = co_await neu->loadStructuredText();
+  const auto gleiche = std::make_shared<const GleicheBuchstaben>(*alt, *text, *neuerText);
+  const double punkte = alt->height() / m.hoehe;
   for (int von = 0; von < m.hoehe; von += hoehe) {
     const int hier = std::min(hoehe, m.hoehe - von);
     PdfImage links = co_await gezeichnet(alt, m, von, hier, nummer);
@@ -195,13 +277,12 @@ Aufgabe<Seitenvergleich> seitenVergleichen(PdfPagePtr alt, PdfPagePtr neu, int n
       PixelUnterschied unterschied;
       Bytes png;
     };
-    Fertig f = co_await imHintergrund([links = std::move(links), rechts = std::move(rechts)] {
-      PixelUnterschied u = pixelVergleichen(links, rechts);
+    Fertig f = co_await imHintergrund([=, links = std::move(links), rechts = std::move(rechts), oben = alt->height()] {
+      PixelUnterschied u = pixelVergleichen(links, rechts, gleiche->spielraum(links, rechts, von, 1 / punkte, oben));
       Bytes png = pngSchreiben(u.bild);
       u.bild = {};
       return Fertig{std::move(u), std::move(png)};
     });
-    const double punkte = alt->height() / m.hoehe;
     aus.bild.push_back({std::move(f.png), von * punkte, hier * punkte});
     aus.unterschied.entfernt += f.unterschied.entfernt;
     aus.unterschied.hinzu += f.unterschied.hinzu;

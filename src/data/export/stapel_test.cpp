@@ -89,6 +89,9 @@ TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
   const auto zeile = [](const std::string& text) {  // in a shaded row
     return "0.75 g 20 90 260 20 re f 0 g BT /F1 12 Tf 30 95 Td (" + text + ") Tj ET";
   };
+  const auto wort = [](const std::string& x, int groesse, const std::string& text) {
+    return "BT /F1 " + std::to_string(groesse) + " Tf " + x + " 95 Td (" + text + ") Tj ET";
+  };
   const std::string plan = "/MediaBox [0 0 3370 300]";
   const auto mass = [](const std::string& text) { return "BT /F1 6 Tf 1500 120 Td (" + text + ") Tj ET"; };
   struct Fall {
@@ -104,7 +107,11 @@ TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
            {"pale print", blatt("0.8 g BT /F1 8 Tf 30 95 Td (Summe 1.284) Tj ET"),
             blatt("0.8 g BT /F1 8 Tf 30 95 Td (Summe 1.234) Tj ET"), true},
            {"another paper", blatt("1 0.98 0.93 rg 0 0 300 200 re f"), blatt(""), false},
-           {"a plan", blatt(mass("3,50"), plan), blatt(mass("3,80"), plan), true}}) {
+           {"a plan", blatt(mass("3,50"), plan), blatt(mass("3,80"), plan), true},
+           {"written anew, with rounded places", blatt(wort("30", 12, "Summe 86,10")),
+            blatt(wort("30.1", 12, "Summe 86,10")), false},
+           {"a small digit in that", blatt(wort("30", 6, "Summe 86,10")), blatt(wort("30.1", 6, "Summe 66,10")), true},
+           {"bold digits", blatt(wort("30", 6, "86,10")), blatt("2 Tr 0.4 w " + wort("30", 6, "86,10")), true}}) {
     const auto v = abwarten(pdfsVergleichen({f.alt, "alt"}, {f.neu, "neu"}));
     EXPECT_EQ(v.unterschiede.at(0).sichtbar(), f.anders) << f.was;
   }

@@ -378,6 +378,7 @@ std::function<void(std::string)> Schreibwerk::annahme() {
     if (!p || !*p || !Abgleich::lebt(**p) || kern != fuer || kern->fassung != fassung) return;
     std::erase(text, '\r');
     if (!_r.mehrzeilig) {
+      if (_r.zahl) text = ersetzt(ersetzt(getrimmt(text), "\t", "; "), "\n", "; ");
       while (text.ends_with('\n')) text.pop_back();
       std::replace(text.begin(), text.end(), '\n', ' ');
     }

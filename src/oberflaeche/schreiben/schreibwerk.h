@@ -41,6 +41,7 @@ struct SchreibRegeln {
   size_t maxZeichen = 0;
   bool ohneTabs = false;  // each is four blanks: pages know no tab stops
   bool zellen = false;    // each letter has one: blanks that only group what is pasted would take those of others
+  bool zahl = false;      // "1" above "250" are two, not 1 250
   std::function<std::vector<MenueZeile>()> menue{};
   Rueckruf<std::string> beiMenue{}, beiAenderung{};
   std::function<bool(const Taste&)> tasten{};

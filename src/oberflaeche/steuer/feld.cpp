@@ -22,6 +22,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
                                        .verdeckt = a.verdeckt,
                                        .maxZeichen = a.maxZeichen,
                                        .zellen = a.zellen > 0,
+                                       .zahl = a.zahl,
                                        .menue = a.menue,
                                        .beiMenue = a.beiMenue,
                                        .beiAenderung = a.beiAenderung,

@@ -6,6 +6,8 @@
 
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/urteile.h"
@@ -97,8 +99,12 @@ Liste AnmerkungsBefehle::aendern(int seite, const Liste& alte, const Aenderung& 
   for (const AnmerkungPtr& a : alte) {
     const bool bleibt = a->gesperrt && !auchGesperrte;
     gesperrt = gesperrt || bleibt;
-    neue.push_back(bleibt ? a : umgemessen(*a, aendern(*a), bereiche, bereiche));  // it may lie elsewhere now
-    paare.emplace_back(a, neue.back());
+    neue.push_back(bleibt ? a : aendern(*a));
+  }
+  const std::vector<Messbereich> danach = mitBildern(bereiche, alte, neue);
+  for (size_t i = 0; i < alte.size(); ++i) {
+    if (neue[i] != alte[i]) neue[i] = umgemessen(*alte[i], neue[i], bereiche, danach);  // it may lie elsewhere now
+    paare.emplace_back(alte[i], neue[i]);
   }
   if (gesperrt) e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));
   e->aendern([&] {
@@ -199,6 +205,13 @@ AnmerkungsBefehle::Aenderung AnmerkungsBefehle::gedreht(int seite, const Liste& 
 }
 void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, double grad) {
   gruppeAendern(seite, anmerkungen, gedreht(seite, anmerkungen, grad));
+}
+
+void AnmerkungsBefehle::skalieren(double faktor) {
+  if (!st().auswahl) return;
+  const Liste alle = st().ausgewaehlte();
+  if (alle.size() < 2) return auswahlAendern([&](const Anmerkung& a) { return skaliert(a, faktor); });
+  gruppeAendern(st().auswahl->seite, alle, jedesWird(alle, zusammenSkaliert(alle, faktor)));
 }
 
 void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagrecht) {

@@ -40,6 +40,7 @@ class AnmerkungsBefehle : public EditorTeil {
   // Several turn as one thing, so that a symbol stays whole. Where nothing can turn so far, that is told.
   void drehen(int seite, const Liste& anmerkungen, double grad);  // clockwise
   Aenderung gedreht(int seite, const Liste& anmerkungen, double grad);
+  void skalieren(double faktor);                                       // the selection
   void spiegeln(int seite, const Liste& anmerkungen, bool waagrecht);  // as the page is shown
   Aufgabe<> ausrichten(Ausrichtung wie);  // the selection; asks for the gap if there is one
   Aufgabe<> auswahlWiederholen();         // on pages that the user names

@@ -80,11 +80,12 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
 
   // ------------------------------------------------------------- drawing
   // A new annotation in the style of the tool (or of `art`).
-  AnmerkungPtr neue(int seite, std::vector<PdfPunkt> punkte, std::optional<AnmerkungsArt> art = {}) const;
+  AnmerkungPtr neue(int seite, std::vector<PdfPunkt> punkte, std::optional<AnmerkungsArt> art = {});
   // What a tap places: the waiting stamp, picture or signature; null without one.
   AnmerkungPtr platziert(AnmerkungsArt art, int seite, PdfPunkt mitte) const;
   AnmerkungPtr mitNeuemText(int seite, const Anmerkung& a, std::string text) const;
-  int textDrehung(int seite) const;  // for text that is upright in the view
+  int textDrehung(int seite) const;          // for text that is upright in the view
+  int wertDrehung(int seite, PdfPunkt weg);  // for the value along a measured line
   // The point, or what it snaps to. `ohne` attracts nothing.
   PdfPunkt gefangen(const SeitenAnsicht& s, PdfPunkt p, const AnmerkungPtr& ohne = nullptr);
   AnmerkungPtr entwurf(int seite) const;              // what is being drawn there

@@ -90,6 +90,7 @@ struct AnmerkungsEbene::Innen {
   void tippen(const SeitenZeiger& z);
   void auswahlTipp(const SeitenZeiger& z);
   void werkzeugTipp(const SeitenZeiger& z);
+  bool inSeinerZeile(int seite, const Anmerkung& a, PdfPunkt p);
   void feldTipp(const SeitenZeiger& z);
   void platzieren(const SeitenZeiger& z, AnmerkungsArt art);
   bool anmerkungAntippen(const SeitenZeiger& z);  // outside of the selection mode

@@ -325,6 +325,27 @@ TEST_F(Schreiben, TheNextCellIsFree) {
   for (size_t i = 0; i < 3; ++i) EXPECT_EQ(da()[i]->text, cells[i].second);
 }
 
+// A new word came to stand on the one that was to be corrected.
+TEST_F(Schreiben, TheFootOfAWordInACellIsThatWord) {
+  oeffnen(testPdf({{"50 480 100 24 re 150 480 100 24 re 50 456 100 24 re S", "/MediaBox [0 0 400 600]"}}));
+  scharf();
+  st->waehlen(Art::text);
+  tippe({60, 492});
+  t->schreibe("Keramik");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  tippe({70, da()[0]->textRechteck().unten + 1});
+  t->taste("Strg+A");
+  t->schreibe("Knochen");
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->text, "Knochen");
+  tippe({60, 468});
+  t->schreibe("Silex");
+  t->taste("Escape");
+  EXPECT_EQ(da().size(), 2u);
+}
+
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   st->waehlen(Art::text);
   tippe({60, 500});
@@ -1214,6 +1235,20 @@ TEST_F(Formular, BlanksGiveWayToLettersInCells) {
     }
     t->taste("Enter");
     EXPECT_EQ(wert("iban"), "DE12345678901234567890");
+  }
+}
+
+// Three cells of a column are no 1,250,300.
+TEST_F(Formular, PastedCellsAreNotOneNumber) {
+  e->aendern([&] { feld(0, "menge", {50, 300, 400, 320}, [](FeldDaten& d) { d.nachkomma = 0; }); });
+  st->modusSetzen(Modus::formular);
+  for (const auto& [kopiert, soll] : {std::pair{"1\n250\n300\n", ""}, {"1\t250", ""}, {"1 250\r\n", "1250"}}) {
+    tippe({60, 310});
+    t->taste("Strg+A");
+    Ablagebrett::textSetzen(kopiert);
+    t->taste("Strg+V");
+    t->taste("Enter");
+    EXPECT_EQ(wert("menge"), soll) << kopiert;
   }
 }
 

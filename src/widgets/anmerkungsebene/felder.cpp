@@ -632,6 +632,7 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   feld.verdeckt = _feld->kennwort;
   feld.maxZeichen = size_t(std::max(0, _feld->maxLaenge));
   feld.zellen = _feld->kamm && !feld.mehrzeilig && !feld.verdeckt ? _feld->maxLaenge : 0;
+  feld.zahl = _feld->hatFormat() || _feld->kommazahl;
   feld.ausrichtung = _feld->ausrichtung / 2.0;
   feld.drehung = gedreht;
   const double schrift = std::max(kleinste, std::min(groesse, 0.8 * hoehe));

@@ -2,7 +2,9 @@
 // with each tool.
 #include <cmath>
 
+#include "data/dokument/ablage.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 
 using namespace ostrel;
@@ -462,6 +464,22 @@ TEST_F(ZweiSeiten, WhatIsDrawnEndsAtTheEdgeOfItsPage) {
   }
 }
 
+// A wide photo that is pulled down grows to the side, too, but not over the edge: nothing of it would be printed there.
+TEST_F(ZweiSeiten, APhotoGrowsToTheEdgeOfItsPage) {
+  const auto pixel = std::make_shared<const BildDaten>(BildDaten{Bytes(std::string(4, char(200))), 1, 1, {}});
+  const AnmerkungPtr bild = neueAnmerkung({.art = Art::bild, .punkte = {{20, 160}, {100, 140}}, .bild = pixel});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, bild); });
+  st->modusSetzen(Modus::auswahl);
+  st->mehrereAuswaehlen(0, {bild});
+  t->ruhe();
+  t->zieheVon(auf(0, {100, 140}), auf(0, {110, 20}));
+  t->ruhe();
+  const PdfRechteck r = von(0).at(0)->rahmen();
+  EXPECT_NEAR(r.breite(), 4 * r.hoehe(), 0.01);
+  EXPECT_GT(r.breite(), 100);
+  EXPECT_NEAR(r.rechts, 400, 0.01);
+}
+
 TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   st->waehlen(Art::rechteck);
   st->anzeigeSetzen(AnzeigeFilter{}.mitArt(Art::rechteck, false));
@@ -542,6 +560,19 @@ TEST_F(ZweiSeiten, APageWithItsOwnUnitIsMeasuredOnPaper) {
   EXPECT_NEAR(von(0)[0]->messLaengeMeter(), 4 * meter, 0.05);
 }
 
+// Who turns the view to measure the side of a plan finds no value on its head afterwards.
+TEST_F(ZweiSeiten, ValuesMeasuredInATurnedViewAreReadOnThePage) {
+  st->waehlen(Art::messung);
+  for (const int drehung : {1, 3}) {
+    e->neu([&] { e->ansicht.drehung = drehung; });
+    t->ruhe();
+    t->zieheVon(auf(0, {100, 200.0 + 30 * drehung}), auf(0, {250, 200.0 + 30 * drehung}));
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    EXPECT_GT(von(0).back()->messLage().achseX.x, 0.9) << drehung;
+  }
+}
+
 // What a page was measured with holds for it, also in the file.
 TEST_F(ZweiSeiten, AMeasuredPageKeepsItsScale) {
   st->massstabSetzen(50);
@@ -586,6 +617,50 @@ TEST_F(ZweiSeiten, ASecondPictureHasAScaleOfItsOwn) {
     const double links = hier->massstabBei({50, 300}).value_or(0), rechts = hier->massstabBei({250, 300}).value_or(0);
     EXPECT_NEAR(links / rechts, getrennt ? 0.5 : 1, 0.02);
   }
+}
+
+// Finds are photographed with a ruler each; what was measured out on a photo holds for it, wherever it goes.
+TEST_F(ZweiSeiten, APlacedPhotoTakesItsScaleAlong) {
+  const auto punkte =
+      std::make_shared<const BildDaten>(BildDaten{.pixel = Bytes(std::string(4, "\x7F"[0])), .breite = 1, .hoehe = 1});
+  const auto foto = [&](double x) {
+    return neueAnmerkung({.art = Art::bild, .punkte = {{x, 300}, {x + 150, 150}}, .bild = punkte});
+  };
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, {foto(20), foto(220)}}}); });
+  for (const auto& [x, meter] : {std::pair(30.0, "1"), std::pair(230.0, "2")}) {
+    st->waehlen(Art::messung);
+    st->kalibrieren = true;
+    t->zieheVon(auf(0, {x, 200}), auf(0, {x + 100, 200}));
+    t->schreibe(meter);
+    t->tippe("zahl_ok");
+    t->ruhe();
+  }
+  const auto massstab = [&](PdfPunkt p) { return e->eintrag(0)->massstabBei(p).value_or(0); };
+  const double links = massstab({50, 250}), rechts = massstab({250, 250});
+  EXPECT_NEAR(rechts / links, 2, 0.04);
+  const AnmerkungPtr zweites = von(0)[1];
+  st->modusSetzen(Modus::auswahl);
+  st->mehrereAuswaehlen(0, {zweites, von(0)[3]});
+  st->mehrfachUmschalten();
+  t->zieheVon(auf(0, {300, 170}), auf(0, {300, 370}));  // with its ruler
+  t->ruhe();
+  st->mehrfachUmschalten();
+  EXPECT_NEAR(massstab({250, 450}), rechts, 1e-6);
+  EXPECT_NEAR(von(0)[3]->messLaengeMeter(), 2, 0.01);
+  e->rueckgaengig();
+  EXPECT_NEAR(massstab({250, 250}), rechts, 1e-6);
+  const Herkunftsseite quelle = herkunftVon(*e->bearbeitung, 0);
+  e->aendern([&] { e->bearbeitung->massstabSetzen(1, 50, false, PdfPunkt{10, 10}); });
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenHinzufuegen({{1, aufSeite({zweites, von(0)[3]}, quelle, *e->bearbeitung, 1)}});
+  });
+  EXPECT_NEAR(von(1)[1]->messLaengeMeter(), 2, 0.01) << "on a plan with another scale";
+  EXPECT_NEAR(e->eintrag(1)->massstabBei(von(1)[0]->rahmen().mitte()).value_or(0), rechts, 1e-6);
+  const AnmerkungPtr klein = skaliert(*zweites, 0.5);
+  e->aendern([&] { e->bearbeitung->anmerkungErsetzen(0, zweites, klein); });
+  EXPECT_NEAR(massstab(klein->rahmen().mitte()), 2 * rechts, 1e-6);
+  e->aendern([&] { e->bearbeitung->anmerkungEntfernen(0, klein); });
+  EXPECT_EQ(massstab(klein->rahmen().mitte()), 0) << "what lay below it has another one";
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
+#include "data/modell/text/text_einrasten.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/seiteneinheit.h"
@@ -29,7 +30,8 @@ Groesse stempelGroesse(const std::string& text) {
   return {breite + 1.2 * STEMPEL_SCHRIFT, (rest > 0 ? 2.4 : 1.7) * STEMPEL_SCHRIFT};
 }
 
-constexpr double BLATT = 0.95;  // the part of a page that a stamp may cover
+constexpr double BILD_BREITE = 240;  // as on a letter: symbols for large plans are small
+constexpr double BLATT = 0.95;       // the part of a page that a stamp may cover
 
 // As high as asked for, in the proportions that it has, and no wider than the page.
 Groesse mitHoehe(Groesse g, double hoehe, double blatt) {
@@ -49,8 +51,19 @@ int AnmerkungsEbene::textDrehung(int seite) const {
   return s ? drehung(*s) : 0;
 }
 
-AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte,
-                                   std::optional<AnmerkungsArt> gewuenscht) const {
+// Who turns a plan to measure its side turns it back: there no value may stand on its head. Along a line that is
+// upright in the view it can be read either way, so it follows the texts of the page.
+int AnmerkungsEbene::wertDrehung(int seite, PdfPunkt weg) {
+  const int hier = textDrehung(seite);
+  const SichtAchsen sicht = sichtAchsen(hier);
+  if (std::fabs(skalar(weg, sicht.x)) >= std::fabs(skalar(weg, sicht.y))) return hier;
+  const SeitenZeichen* z = zeichenDa(seite);
+  const int blatt =
+      z && !z->text.empty() ? leseDrehung(*z, 0, z->text.size()) : int(editor->eintrag(seite)->seite->rotation());
+  return (hier - blatt) & 1 ? blatt : hier;
+}
+
+AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte, std::optional<AnmerkungsArt> gewuenscht) {
   const AnmerkungsSteuerung& st = *steuerung;
   const AnmerkungsArt art = gewuenscht ? *gewuenscht : st.werkzeug.value();
   if (art == AnmerkungsArt::legende && punkte.size() > 1) punkte = {punkte.back(), punkte.front()};
@@ -64,6 +77,7 @@ AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte,
   d.gefuellt = fuellbar(art) && st.gefuellt;
   if (hatDeckkraft(art)) d.deckkraft = st.deckkraft;
   if (schriftAufrecht(art)) d.drehung = textDrehung(seite);
+  if (art == AnmerkungsArt::messung && d.punkte.size() > 1) d.drehung = wertDrehung(seite, d.punkte[1] - d.punkte[0]);
   if (hatMischmodus(art)) d.mischmodus = st.mischmodus;
   d.gewellt = art == AnmerkungsArt::unterstreichen && st.gewellt;
   d.bereich = art == AnmerkungsArt::hervorheben &&
@@ -125,7 +139,8 @@ AnmerkungPtr AnmerkungsEbene::platziert(AnmerkungsArt art, int seite, PdfPunkt m
   }
   if (art == AnmerkungsArt::bild && st.bild && st.bild->breite > 0 && st.bild->hoehe > 0) {
     d.bild = st.bild;
-    return fertig(gemerkt(eingepasst(0.4 * breite, double(st.bild->breite) / st.bild->hoehe, 0.5 * hoehe)));
+    const double b = std::min(0.4 * breite, BILD_BREITE / punkteJeEinheit(ansicht->seite));
+    return fertig(gemerkt(eingepasst(b, double(st.bild->breite) / st.bild->hoehe, 0.5 * hoehe)));
   }
   if (art == AnmerkungsArt::unterschrift && st.unterschrift && st.unterschrift->verhaeltnis > 0) {
     const double b = std::min(0.4 * breite, UNTERSCHRIFT_BREITE);

@@ -143,6 +143,17 @@ AnmerkungPtr durchFlaechen(const std::vector<AnmerkungPtr>& alle, PdfPunkt p) {
 
 }  // namespace
 
+// A printed cell has one row: who taps the foot of the word in it corrects that word.
+bool AnmerkungsEbene::Innen::inSeinerZeile(int seite, const Anmerkung& a, PdfPunkt p) {
+  constexpr double FUSS = 0.27, GLEICH = 0.3;  // font sizes
+  if (a.art != AnmerkungsArt::text || a.gesperrt || a.drehung != e.textDrehung(seite)) return false;
+  const auto zeile = e.schreibzeileBei(seite, p, st.groesse);
+  if (!zeile) return false;
+  const PdfPunkt unten = sichtAchsen(a.drehung).y, ecke = rahmenPunkt(a.textRechteck(), a.drehung, 1, 1);
+  const double weg = skalar(p - ecke, unten) + zeile->unter + FUSS * a.schriftgroesse;
+  return std::fabs(weg) < GLEICH * a.schriftgroesse;
+}
+
 void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
   if (!st.werkzeug) return;
   const AnmerkungsArt art = *st.werkzeug;
@@ -170,7 +181,7 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende:
       if (t && t->art == AnmerkungsArt::flaeche && !nimmtText(*t, p)) t = durchFlaechen(liste(seite).anmerkungen, p);
-      if (!t || !nimmtText(*t, p)) return neu();
+      if (!t || !(nimmtText(*t, p) || inSeinerZeile(seite, *t, p))) return neu();
       if (!istMessung(t->art) || !e.bearbeiten(seite, t)) waehlen();  // keys would go nowhere
       return;
     case AnmerkungsArt::linie:

@@ -63,6 +63,18 @@ AnmerkungPtr ohneText(const AnmerkungPtr& a, int drehung) {
   });
 }
 
+// How much of its size a frame may have that grows from this corner: what keeps its proportions goes beyond the
+// pointer.
+double aufBlatt(const PdfRechteck& blatt, PdfPunkt fest, const PdfRechteck& r) {
+  if (!blatt.enthaelt(fest)) return 1;
+  double f = 1;
+  if (r.rechts > blatt.rechts) f = std::min(f, (blatt.rechts - fest.x) / (r.rechts - fest.x));
+  if (r.links < blatt.links) f = std::min(f, (fest.x - blatt.links) / (fest.x - r.links));
+  if (r.oben > blatt.oben) f = std::min(f, (blatt.oben - fest.y) / (r.oben - fest.y));
+  if (r.unten < blatt.unten) f = std::min(f, (fest.y - blatt.unten) / (fest.y - r.unten));
+  return f;
+}
+
 }  // namespace
 
 void AnmerkungsEbene::Innen::zugWeg() {
@@ -152,6 +164,13 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
       const PdfPunkt ecke = a.rahmenEcken()[nr];
       const PdfPunkt d = e.gerade() || e.alt() ? weg : e.gefangen(z.seite, ecke + weg, griff->alt) - ecke;
       neu = eckeGezogen(a, griff->nr, e.alt(), e.gerade(), d.x, d.y);
+      const PdfPunkt fest = a.rahmenEcken()[3 - nr];
+      if (const double f = aufBlatt(seitenKasten(z.seite), fest, neu->rahmen()); f < 1) {
+        const PdfRechteck r = neu->rahmen();
+        const PdfPunkt gegenueber{r.links + r.rechts - fest.x, r.unten + r.oben - fest.y};
+        const PdfPunkt kleiner = fest + f * (gegenueber - fest) - ecke;
+        neu = eckeGezogen(a, griff->nr, e.alt(), e.gerade(), kleiner.x, kleiner.y);
+      }
       std::ranges::transform(griff->mit, griff->mitNeu.begin(),
                              [&](const AnmerkungPtr& b) { return mitgewachsen(*b, a, *neu); });
       break;
@@ -234,7 +253,8 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
   }
   if (g.teil == GriffTeil::drehen && wirdZuGross(g.alte(), g.gezogene(), quelle.sicht)) e.editor->meldung(amRandText());
   if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
-  g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
+  const std::vector<Messbereich> bereiche = mitBildern(quelle.messbereiche, g.alte(), g.gezogene());
+  g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, bereiche), quelle.sicht);
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it
@@ -359,6 +379,12 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::strichAufText(int seite, Anmerkung
 Aufgabe<std::optional<PdfRechteck>> AnmerkungsEbene::Innen::nurFuerBild(int seite, const Anmerkung& strecke) {
   const SeitenEintragPtr hier = e.editor->eintrag(seite);
   const auto bereich = messbereichBei(hier->messbereiche, strecke.punkte.front());
+  const auto foto = std::find_if(hier->anmerkungen.rbegin(), hier->anmerkungen.rend(),
+                                 [&](const AnmerkungPtr& a) { return liegtAufBild(strecke, *a); });
+  if (foto != hier->anmerkungen.rend()) {  // it takes its scale along
+    const PdfRechteck rahmen = (*foto)->rahmen();
+    co_return bereich && bereich->bereich == rahmen ? std::nullopt : std::optional(rahmen);
+  }
   if (!bereich || bereich->bereich) co_return std::nullopt;
   const auto erste = std::ranges::find_if(hier->anmerkungen, [&](const AnmerkungPtr& a) {
     return hatMassstab(a->art) && !a->punkte.empty() && std::fabs(a->massstab / bereich->massstab - 1) < 1e-6;

@@ -23,6 +23,7 @@
 #include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
+#include "widgets/kern/fruehere_texte.h"
 #include "widgets/kern/geschwaerztes.h"
 
 namespace ostrel {
@@ -78,6 +79,7 @@ void SpeicherBefehle::start() {
 // copy is made.
 Aufgabe<std::string> SpeicherBefehle::nichtGezeigtes(bool kopie) {
   std::string aus;
+  if (const auto fruehere = e->teil<FruehereTexte>()) fruehere->gespeichert();
   const auto neu = [&](const std::string& t) { return _genanntes.insert(t).second || kopie; };
   const std::vector<std::string> vorgaben = getippteVorgaben(e->bearbeitung->eintraege());
   if (std::ranges::count_if(vorgaben, neu) > 0) aus += "\n" + vorgabenHinweis(e->bearbeitung->eintraege());

@@ -1,6 +1,7 @@
 #include "widgets/formular/feld_dialog.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "data/modell/formular/formular_rechnen.h"
@@ -105,8 +106,11 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     _hinweis.setzen(_f.hinweis);
     if (_f.maxLaenge > 0) _laenge.setzen(_f.maxLaenge);
     _standard.setzen(_f.standardwert);
-    _minimum.setzen(_f.minimum);
-    _maximum.setzen(_f.maximum);
+    const auto grenze = [&](std::optional<double> g) {
+      return g && _f.formatArt == "prozent" ? std::round(*g * 1e8) / 1e6 : g;
+    };
+    _minimum.setzen(grenze(_f.minimum));
+    _maximum.setzen(grenze(_f.maximum));
     _sichtbarkeit = std::to_string(_f.sichtbarkeit);
     _ausrichtung = std::to_string(_f.ausrichtung);
     const bool bekannt = std::ranges::count(BREITEN, _f.rahmenbreite) > 0;
@@ -143,8 +147,10 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (_standard.geaendert()) f.standardwert = _standard.feld.text();
     if (ist({FeldTyp::text})) {
       f.maxLaenge = int(_laenge.wert().value_or(0));
-      f.minimum = _minimum.wert();
-      f.maximum = _maximum.wert();
+      // "At most 20" is typed as a share, too.
+      const auto grenze = [&](std::optional<double> g) { return g && f.formatArt == "prozent" ? *g / 100 : g; };
+      f.minimum = grenze(_minimum.wert());
+      f.maximum = grenze(_maximum.wert());
       // What was typed as words is what it means when it is typed as a number: "1.000" is a thousand.
       const bool wirdZahl = f.nachkomma && !frage().feld->nachkomma;
       const FormFeldPtr neu = neuesFeld(f);

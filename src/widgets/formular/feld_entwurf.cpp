@@ -697,13 +697,14 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
   Felder neue;
   for (size_t i = 0; i < kopien.size(); ++i)
     neue.push_back(kopien[i]->kopie([&](FeldDaten& f) { f.berechnung = vorbilder[i]->berechnung; }));
-  neue = mitEigenenQuellen(vorbilder, std::move(neue), e->eintrag(seite)->felder, namen());
+  const Felder& hier = e->eintrag(seite)->felder;
+  neue = mitEigenenQuellen(vorbilder, std::move(neue), hier, namen());
   Summen andere;
   for (size_t i = 0; i < kopien.size(); ++i) {
     std::set<std::vector<std::string>>& bisher = _vorbilder.at(kopien[i]->name).quellen;
     const std::vector<std::string> alte = quellenVon(*vorbilder[i]), jetzige = quellenVon(*kopien[i]);
     const std::vector<std::string> hiesige = quellenVon(*neue[i]);
-    const bool nichtsDa = hiesige == alte;
+    const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
     if (!bisher.contains(jetzige) || nichtsDa || hiesige.size() != alte.size() || hiesige == jetzige) continue;
     bisher.insert(hiesige);
     andere[kopien[i]] = neue[i];

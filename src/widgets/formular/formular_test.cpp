@@ -183,6 +183,15 @@ TEST_F(Formulare, UntouchedPropertiesKeepTheirExactValues) {
   t->tippe("feld_ok");
   EXPECT_EQ(felder()[1]->minimum, 1.23456);
   EXPECT_EQ(felder()[1]->maximum, 1234.5);
+  dazu({neuesFeld(
+      {.name = "Rabatt", .rechteck = {40, 400, 200, 418}, .formatArt = "prozent", .nachkomma = 0, .minimum = 0.07})});
+  tippe({100, 409});
+  t->ruhe();
+  t->tippe("feld_maximum");
+  t->schreibe("20");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[2]->minimum, 0.07);
+  EXPECT_EQ(felder()[2]->maximum, 0.2) << "of the share";
 }
 
 TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
@@ -511,6 +520,29 @@ TEST_F(Formulare, NewMenusHoldWhatIsTyped) {
   EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"5a", "5b"}));
 }
 
+// The total goes on with the price that is read.
+TEST_F(Formulare, CountedMenusStandForTheirPrices) {
+  zeichne(FeldTyp::menue, {40, 400}, {200, 380});
+  const auto eintraege = [&](const char* text) {
+    t->tippe("feld_optionen");
+    t->taste("Strg+A");
+    t->schreibe(text);
+    t->tippe("feld_ok");
+  };
+  eintraege("Post 4,90 €\nBote 9,90 €");
+  zeichne(FeldTyp::text, {40, 350}, {200, 330});
+  t->tippe("feld_rechnen");
+  t->tippe("=Summe");
+  t->tippe("rechnen_quelle_" + felder()[0]->name);
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[0]->codes, (std::vector<std::string>{"4.90", "9.90"}));
+  st->feldWerkzeugUmschalten(FeldTyp::menue);
+  tippe({120, 390});
+  t->ruhe();
+  eintraege("Post 5,90 €\nBote 9,90 €\nSpedition 45 €");
+  EXPECT_EQ(felder()[0]->codes, (std::vector<std::string>{"5.90", "9.90", "45"}));
+}
+
 TEST_F(Formulare, CalculationsFollowTheirFields) {
   dazu({textfeld("a", 500, "2"), textfeld("b", 450, "3")});
   const auto rechne = [&](double y, const char* art, const char* quelle) {
@@ -686,9 +718,9 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
   t->ruhe();
   const auto kopie = [&] { return felder().back(); };
-  const auto verlegen = [&](double y) {
+  const auto verlegen = [&](double y, double x = 185) {
     const PdfPunkt mitte = kopie()->rechteck.mitte();
-    ziehe(mitte, {185, y});
+    ziehe(mitte, {x, y});
   };
   verlegen(476);
   EXPECT_EQ(st->feldAuswahl, std::vector<FormFeldPtr>{kopie()});
@@ -701,6 +733,8 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   EXPECT_EQ(kopie()->wert, "36");
   verlegen(300);
   EXPECT_EQ(kopie()->wert, "36") << "nothing stands there";
+  verlegen(508, 245);
+  EXPECT_EQ(kopie()->wert, "10") << "back in the first line, beside its model";
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.

@@ -451,6 +451,7 @@ bool EditorKontext::befehlen(std::string_view id) {
     return false;
   }
   if (b->auchBeschaeftigt) {
+    _ohneMeldungBis = 0;  // its messages are about itself: "Saved" takes nothing back
     Rueckruf<>(b->aktion)();
     return true;
   }
@@ -461,7 +462,7 @@ bool EditorKontext::befehlen(std::string_view id) {
     co_await e->frei();
     const Befehl* b = e->befehl(id);
     if (!e->gezeigt() || !e->erlaubt(*b)) co_return;
-    e->_ohneMeldungBis = 0;  // its messages are about itself: "Saved" takes nothing back
+    e->_ohneMeldungBis = 0;
     Rueckruf<>(b->aktion)();
   }(shared_from_this(), std::string(id)));
   return true;

@@ -244,12 +244,14 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   const GeschwaerzterText offene(texte);
   const std::set<int> links =
       offene.leer() ? std::set<int>() : co_await linksMit(e, [&](const std::string& t) { return offene.stehtIn(t); });
+  const GeschwaerzterText sammelnd(texte, true, &ergebnis.aehnliche);
+  const auto verborgen = [&](const std::string& text) { return sammelnd.stehtIn(text); };
   const auto einerVerraet = [&](const std::vector<std::string>& t) { return std::ranges::any_of(t, verraet); };
   std::set<int> kommentare, felder, verborgene;
   for (int i = 0; i < b.seitenzahl(); ++i) {
     const SeitenEintragPtr seite = e->eintrag(i);
     const auto zaehlen = [&](const Gesagtes& g, int& verborgene, std::set<int>& orte) {
-      const bool da = einerVerraet(g.verborgen), zuSehen = einerVerraet(g.gezeigt);
+      const bool da = std::ranges::any_of(g.verborgen, verborgen), zuSehen = einerVerraet(g.gezeigt);
       verborgene += da;
       ergebnis.sichtbares += zuSehen;
       if (da || zuSehen) orte.insert(i);
@@ -269,7 +271,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   if (!verborgene.empty()) aus.push_back(aufSeiten(trSpaeter("verborgene Formularfelder (Seite {0})"), verborgene));
   if (!links.empty()) aus.push_back(linkadressen(links));
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) {
-    if (gesucht.getilgterTitel(l.titel) == l.titel) continue;
+    if (!verborgen(l.titel) && !gesucht.hatUeberschrift(l.titel)) continue;
     if (++ergebnis.lesezeichen > int(MEISTE_NAMEN)) continue;
     if (std::string ort = tr("Lesezeichen „{0}“", {l.titel}); !std::ranges::count(aus, ort))
       aus.push_back(std::move(ort));

@@ -25,6 +25,7 @@ struct Wiederholungen {
   int sichtbares = 0;                               // typed texts and fields that show it
   int stellen = 0;                                  // links and names that the clean-up can replace
   std::vector<std::string> texte{};                 // that were looked for
+  std::set<std::string> aehnliche{};                // words that only begin or end like them, where nobody sees them
   std::vector<std::string> ungelesen{};             // attached files: nobody knows what they say
   std::string satz() const;                         // for people; empty when nothing is left
 };

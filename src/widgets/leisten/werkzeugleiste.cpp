@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "data/dokument/ablage.h"
-#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "engine/seiteneinheit.h"
 #include "l10n/lesbar.h"
@@ -158,17 +157,14 @@ class Leiste : public ZustandMit<Eingaben> {
     const AnmerkungPtr a = gewaehlte();
     if (!a) return {};
     AnmerkungsBefehle& b = befehle();
-    const auto skalieren = [&b](double faktor) {
-      return [&b, faktor] { b.auswahlAendern([&](const Anmerkung& alt) { return skaliert(alt, faktor); }); };
-    };
     const Befehl* ebene = e().befehl("auswahl_ebene");
     using enum AnmerkungsArt;
     const bool groesse = a->art == unterschrift || a->art == bild || a->art == stempel;
     return {
         hatText(a->art) ? knopf("auswahl_text", "notiz_stift", tr("Text ändern"), [&b] { return b.auswahlText(); })
                         : Knoten(),
-        groesse ? knopf("auswahl_kleiner", "kleiner", tr("Kleiner"), skalieren(0.8)) : Knoten(),
-        groesse ? knopf("auswahl_groesser", "groesser", tr("Größer"), skalieren(1.25)) : Knoten(),
+        groesse ? knopf("auswahl_kleiner", "kleiner", tr("Kleiner"), [&b] { b.skalieren(0.8); }) : Knoten(),
+        groesse ? knopf("auswahl_groesser", "groesser", tr("Größer"), [&b] { b.skalieren(1.25); }) : Knoten(),
         ebene && e().erlaubt(*ebene)
             ? knopf("auswahl_ebene", "ebenen", tr("Ebene zuweisen"), [this] { e().befehlen("auswahl_ebene"); })
             : Knoten(),

@@ -16,6 +16,7 @@
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/fruehere_texte.h"
 #include "widgets/kern/geschwaerztes.h"
 #include "widgets/kern/officetext.h"
 #include "widgets/schutz/pruef_befehle.h"
@@ -63,8 +64,8 @@ struct Schutz : AufSeiten {
   std::vector<std::shared_ptr<EditorTeil>> teile() override {
     std::filesystem::create_directories(ordner);
     return {std::make_shared<AnmerkungsTeil>(e), std::make_shared<SpeicherBefehle>(e),
-            std::make_shared<ExportBefehle>(e), std::make_shared<SchwaerzBefehle>(e),
-            std::make_shared<PruefBefehle>(e)};
+            std::make_shared<ExportBefehle>(e),  std::make_shared<SchwaerzBefehle>(e),
+            std::make_shared<PruefBefehle>(e),   std::make_shared<FruehereTexte>(e)};
   }
   void TearDown() override {
     AufSeiten::TearDown();
@@ -419,6 +420,29 @@ TEST_F(Schutz, SavingACopyTellsWhatTheWindowHides) {
       << t->text("meldung_text");
 }
 
+// A form is filled in for the next person as soon as that of the first is saved.
+TEST_F(Schutz, CommentsThatNameTheOneBeforeAreTold) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Name:) Tj ET"}}));
+  const AnmerkungPtr name =
+      neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{120, 710}}, .breite = 2, .text = "Yilmaz, Deniz"});
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(0, name);
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{300, 500}}, .text = "Frau Yilmaz war nervös"}));
+  });
+  const auto meldungNach = [&](const char* ziel) {
+    t->dateiAntwort({ordner + ziel});
+    befehl("speichern_unter");
+    return t->text("meldung_text");
+  };
+  EXPECT_EQ(meldungNach("/yilmaz.pdf").find("zu lesen"), std::string::npos);
+  const AnmerkungPtr alt = e->eintrag(0)->anmerkungen[0];
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenErsetzen(0, {{alt, alt->kopie([](AnmerkungsDaten& k) { k.text = "Krause, Tim"; })}});
+  });
+  EXPECT_TRUE(meldungNach("/krause.pdf").ends_with("noch zu lesen in: Kommentare (Seite 1)"));
+}
+
 // One area covers a whole letterhead: the name in it still is one.
 TEST_F(Schutz, NamesAboveAnAddressAreLookedForElsewhere) {
   oeffnen(
@@ -595,6 +619,16 @@ TEST_F(Schutz, OtherSpellingsAreThoseOfTheTypedName) {
   ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 2; }));
   befehl("treffer_schwaerzen");
   EXPECT_NE(t->text("meldung_text").find("vorgemerkt: Seite 2"), std::string::npos) << t->text("meldung_text");
+}
+
+TEST_F(Schutz, HitsInTheNameOfSomebodyElseAreTold) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Anna Huber und Johanna Huber) Tj ET"}}));
+  e->suche = std::make_shared<TextSuche>(e->betrachter);
+  e->suche->starten("Anna Huber");
+  ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 2; }));
+  befehl("treffer_schwaerzen");
+  EXPECT_EQ(marken(), 1u);
+  EXPECT_NE(t->text("meldung_text").find("nicht vorgemerkt: Seite 1"), std::string::npos) << t->text("meldung_text");
 }
 
 // "h.mueller@…" is marked as an address: nobody has to look for it.

@@ -312,9 +312,15 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   };
   if (!co_await e->ausfuehren(lesen) || !e->gezeigt()) co_return;
   if (e->suche->treffer().empty()) co_return;
+  const std::string begriff = e->suche->begriff();
+  // All hits are meant, also a part of a word that was typed; but "Anna Huber" is not Johanna.
+  const auto andererName = [gesucht = zuUtf16(getrimmt(begriff))](std::u16string_view text, int von, int bis) {
+    return gesucht.find(u' ') != gesucht.npos && nurTeil(text, size_t(von), size_t(bis), gesucht);
+  };
   Flaechen flaechen;
   std::set<std::u16string> texte;
   size_t anzahl = 0;
+  bool andere = false;
   const auto dazu = [&](const PdfPageTextRange& t, std::u16string_view text) {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) return false;
@@ -331,15 +337,21 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     dazu(g.rest, g.text);
   }
   for (const PdfPageTextRange& t : e->suche->treffer()) {
+    if (andererName(t.pageText->fullText, t.start, t.end)) {
+      andere = true;
+      continue;
+    }
     const auto ganz = ganze.find({t.pageText->pageNumber, t.start});
     anzahl += dazu(t, ganz == ganze.end() ? std::u16string(t.text()) : ganz->second);
   }
-  if (texte.empty()) co_return;  // their pages are gone
-  const std::string begriff = e->suche->begriff();
+  if (texte.empty() && !andere) co_return;   // their pages are gone
   texte.insert(gefaltet(zuUtf16(begriff)));  // scans have "Celik" for "Çelik"
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
-    return std::ranges::any_of(texte, [&](const std::u16string& t) { return Suchbegriff(t).stehtIn(hier); });
+    return std::ranges::any_of(texte, [&](const std::u16string& t) {
+      return std::ranges::any_of(Suchbegriff(t).in(hier),
+                                 [&](const auto& s) { return !andererName(hier, s.first, s.second); });
+    });
   };
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const SeitenStand stand = e->bearbeitung->stand();
@@ -480,7 +492,7 @@ Aufgabe<bool> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       true);
   if (!gelesen || !e->gezeigt()) co_return false;
   const bool lohnend = da.metadaten || da.skripte || da.anhaenge || da.verborgenes || da.geschwaerztes ||
-                       !feldtexte.empty() || !verdecktes.empty();
+                       !feldtexte.empty() || !verdecktes.empty() || !da.aehnliche.empty() || !reste.aehnliche.empty();
   if (nurWennLohnend && !lohnend) {
     if (reste.orte.empty()) co_return false;
     if (reste.orte == std::vector{tr("Dateiname")}) {  // nothing in the file can be removed

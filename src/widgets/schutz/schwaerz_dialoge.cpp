@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -123,6 +124,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
     bool an;
   };
   Bereinigung _wahl;
+  std::set<std::string> _aehnliche;
+  bool _auchAehnliche = false;
   std::vector<Feldzeile> _feldzeilen;
 
   int stellen() const { return std::max(frage().da.geschwaerztes, frage().reste.stellen); }
@@ -131,6 +134,14 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
   }
   void fertig() {
     if (tilgt()) _wahl.geschwaerzt = frage().reste.texte;
+    if (_auchAehnliche) {  // also where nothing else was to be chosen
+      const Wiederholungen& reste = frage().reste;
+      _wahl.geschwaerzt.insert(_wahl.geschwaerzt.end(), _aehnliche.begin(), _aehnliche.end());
+      _wahl.ausNamen |= stellen() == 0;
+      _wahl.ausKommentaren |= reste.kommentare == 0;
+      _wahl.ausLesezeichen |= reste.lesezeichen == 0;
+      _wahl.ausFeldern |= reste.felder == 0;
+    }
     BereinigenWahl aus{_wahl, {}};
     for (const Feldzeile& z : _feldzeilen)
       if (z.an) aus.feldtexte.insert(aus.feldtexte.end(), z.texte.begin(), z.texte.end());
@@ -180,6 +191,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
              .ausKommentaren = reste.kommentare > 0,
              .ausLesezeichen = reste.lesezeichen > 0,
              .ausFeldern = reste.felder > 0};
+    _aehnliche = da.aehnliche;
+    _aehnliche.insert(reste.aehnliche.begin(), reste.aehnliche.end());
     feldzeilenAnlegen();
   }
 
@@ -192,7 +205,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
   Knoten bauen() override {
     const BereinigungErgebnis& da = frage().da;
     const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen ||
-                       _wahl.verborgenes || tilgt() || std::ranges::any_of(_feldzeilen, &Feldzeile::an);
+                       _wahl.verborgenes || tilgt() || _auchAehnliche ||
+                       std::ranges::any_of(_feldzeilen, &Feldzeile::an);
     Kinder k(
         erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
                       "und Bilder bleiben.")));
@@ -226,6 +240,9 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, BereinigenWahl> {
                   reste.felder, _wahl.ausFeldern);
     geschwaerztes("bereinigen_aus_sichtbarem", tr("Texte und Feldwerte auf den Seiten, die ihn zeigen"),
                   reste.sichtbares, _wahl.ausSichtbarem);
+    if (!_aehnliche.empty())
+      k.dazu(haken("bereinigen_aehnliche", tr("Auch Wörter, die nur so beginnen oder enden"), _auchAehnliche,
+                   aufgezaehlt({_aehnliche.begin(), _aehnliche.end()})));
     if (frage().formular) k.dazu(klein(tr("Skripte in Formularfeldern bleiben: Sie rechnen und prüfen die Eingaben.")));
     return DialogRahmen({.titel = tr("Dokument bereinigen"),
                          .inhalt = Spalte(std::move(k), 8),

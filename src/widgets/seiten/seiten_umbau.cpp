@@ -458,7 +458,7 @@ Aufgabe<> SeitenUmbau::geradeRichten() {
   if (!gut) co_return;
   if (fertige.empty()) co_return e->meldung(tr("Alle Seiten sind gerade"));
   e->meldung(tr("{0} Seite(n) gerade gerichtet, z. B. Seite {1} um {2}°",
-                {std::to_string(fertige.size()), zahl(fertige[0].seite + 1), festText(fertige[0].winkel, 1)}));
+                {std::to_string(fertige.size()), zahl(fertige[0].seite + 1), kurzeZahl(fertige[0].winkel, 1)}));
 }
 
 // ---------------------------------------------------------------- other files

@@ -1,6 +1,7 @@
 #include "widgets/text/rechner.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/seiten_zeichen.h"
@@ -90,14 +91,15 @@ void Rechner::start() {
 }
 
 // What was typed onto the page or into its fields counts, too. A line of a text box has its share of the height.
-std::vector<Betrag> Rechner::getippteBetraege(int seite, const PdfRechteck& bereich) const {
+std::vector<BetragAmOrt> Rechner::getippteBetraege(int seite) const {
   const SeitenEintragPtr blatt = e->eintrag(seite);
   const auto& anzeige = e->gewiss<AnmerkungsTeil>()->steuerung->anzeige;
   const auto ebene = [&](const std::string& name) { return e->bearbeitung->ebeneSichtbar(name); };
-  std::vector<Betrag> aus;
+  std::vector<BetragAmOrt> aus;
   const auto dazu = [&](const std::string& text, const PdfRechteck& ort) {
-    if (!bereich.enthaelt(ort.mitte())) return;
-    for (Betrag& b : betraegeIm(text)) aus.push_back(std::move(b));
+    std::vector<Betrag> hier = betraegeIm(text);
+    const bool allein = hier.size() == 1 && betragLesen(text);
+    for (Betrag& b : hier) aus.push_back({std::move(b), ort, allein});
   };
   for (const AnmerkungPtr& a : blatt->anmerkungen) {
     if ((a->art != AnmerkungsArt::textkasten && a->art != AnmerkungsArt::text) || !anzeige.sichtbar(*a, ebene))
@@ -122,9 +124,9 @@ Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
   const int64_t kennung = e->eintrag(seite)->kennung;
   const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[size_t(seite)]);
   if (!e->gezeigt()) co_return;
-  std::vector<Betrag> betraege = betraegeImBereich(zeichen.value_or(SeitenZeichen()), bereich);
-  for (Betrag& b : getippteBetraege(seite, bereich)) betraege.push_back(std::move(b));
-  const Zahlen zahlen = zahlenAus(betraege);
+  std::vector<BetragAmOrt> betraege = betraegeAuf(zeichen.value_or(SeitenZeichen()), bereich);
+  std::ranges::move(getippteBetraege(seite), std::back_inserter(betraege));
+  const Zahlen zahlen = zahlenAus(betraegeImBereich(betraege, bereich));
   if (zahlen.werte.empty()) co_return e->meldung(tr("Keine Zahlen im markierten Bereich"));
   const auto wahl = co_await rechnerDialog(zahlen);
   if (!wahl || !e->gezeigt()) co_return;

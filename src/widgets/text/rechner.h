@@ -2,7 +2,7 @@
 #pragma once
 #include <vector>
 
-#include "grund/betrag.h"
+#include "data/modell/text/summen.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
@@ -13,7 +13,7 @@ class Rechner : public EditorTeil {
   void start() override;
 
  private:
-  std::vector<Betrag> getippteBetraege(int seite, const PdfRechteck& bereich) const;
+  std::vector<BetragAmOrt> getippteBetraege(int seite) const;
   Aufgabe<> rechnen(int seite, PdfRechteck bereich);
 };
 

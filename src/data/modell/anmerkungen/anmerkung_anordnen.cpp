@@ -302,6 +302,22 @@ std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& al
                   {[](const Anmerkung& a) { return a.shared_from_this(); }, [](PdfPunkt p) { return p; }});
 }
 
+std::vector<AnmerkungPtr> zusammenSkaliert(const std::vector<AnmerkungPtr>& alle, double faktor) {
+  const auto neu = [&](const AnmerkungPtr& a) -> AnmerkungPtr {
+    if (a->gesperrt) return a;
+    const auto darunter = std::ranges::find_if(alle, [&](const AnmerkungPtr& b) { return liegtAufBild(*a, *b); });
+    if (darunter != alle.end()) {
+      const Anmerkung& b = **darunter;
+      return b.gesperrt ? a : mitgewachsen(*a, b, *skaliert(b, faktor));
+    }
+    using enum AnmerkungsArt;
+    return a->art == bild || a->art == stempel || a->art == unterschrift ? skaliert(*a, faktor) : a;
+  };
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : alle) aus.push_back(neu(a));
+  return aus;
+}
+
 PdfRechteck lageVon(const Anmerkung& a) {
   const bool kasten = a.art == AnmerkungsArt::textkasten || a.art == AnmerkungsArt::legende;
   return kasten && !a.punkte.empty() ? a.kastenRechteck() : a.rahmen();

@@ -28,6 +28,8 @@ AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht);  // left and right 
 // order they came.
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad, int sicht = 0);
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht);
+// Pictures, stamps and signatures, each about its centre; what was drawn on a picture grows with it.
+std::vector<AnmerkungPtr> zusammenSkaliert(const std::vector<AnmerkungPtr>& alle, double faktor);
 PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle);  // about which they turn
 
 PdfRechteck lageVon(const Anmerkung& a);  // what people mean by its place and size: of texts their box

@@ -54,6 +54,15 @@ TEST(AnmerkungAnordnen, PicturesTurnWithWhatWasDrawnOnThem) {
   }
 }
 
+TEST(AnmerkungAnordnen, PicturesGrowWithWhatWasDrawnOnThem) {
+  const AnmerkungPtr bild = eine(Art::bild, {{0, 40}, {100, 0}}), fund = eine(Art::pfeil, {{10, 60}, {20, 10}}),
+                     daneben = eine(Art::linie, {{200, 0}, {220, 0}});
+  const auto neu = zusammenSkaliert({bild, fund, daneben}, 0.5);
+  EXPECT_EQ(neu[0]->rahmen(), (PdfRechteck{25, 10, 75, 30}));
+  EXPECT_EQ(neu[1]->punkte[1], (PdfPunkt{35, 15})) << "still at the same find";
+  EXPECT_EQ(neu[2], daneben);
+}
+
 // Cupboards with their labels on a plan: who changes his mind finds them where they stood.
 TEST(AnmerkungAnordnen, ThereAndBackAgain) {
   const std::vector<AnmerkungPtr> alle{

@@ -173,7 +173,12 @@ bool hatMassstab(AnmerkungsArt art) {
   return istMessung(art) && art != AnmerkungsArt::winkel && art != AnmerkungsArt::zaehlen;
 }
 
-std::string massstabZahl(double massstab) { return kurzeZahl(massstab, massstab < 10 ? 3 : 1); }
+// Nobody drags a known length to the hair: 1:9,999 is a plan of 1:10.
+std::string massstabZahl(double massstab) {
+  const double ganz = std::round(massstab);
+  if (massstab < 10 && std::fabs(massstab - ganz) < 0.002 * ganz) return kurzeZahl(ganz, 0);
+  return kurzeZahl(massstab, massstab < 10 ? 3 : 1);
+}
 std::string massstabText(double massstab) { return "1:" + massstabZahl(massstab); }
 
 int sichtbareStellen(double wert) {

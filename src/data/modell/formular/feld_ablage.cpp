@@ -159,6 +159,15 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
   return kopien;
 }
 
+bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite) {
+  return vorbild.berechnung && std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+           const PdfRechteck &q = f->rechteck, &da = vorbild.rechteck, &hier = kopie.rechteck;
+           return std::ranges::count(vorbild.berechnung->felder, f->name) > 0 &&
+                  ((inEinerReihe(q, da) && inEinerReihe(hier, da)) ||
+                   (inEinerSpalte(q, da) && inEinerSpalte(hier, da)));
+         });
+}
+
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
                                                         const std::vector<FormFeldPtr>& kopien,
                                                         const std::vector<FormFeldPtr>& seite) {

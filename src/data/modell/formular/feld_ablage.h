@@ -24,6 +24,8 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);
 // without.
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene);
+// Beside its original, in the row or column of what that counts: there the copy counts the same.
+bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite);
 
 // And the totals of the page that take the copies in, by what they were: the one of the copy's row, when it was copied
 // before, and the one over the column that the copy continues. With the fields of the other pages (`anderswo`): all

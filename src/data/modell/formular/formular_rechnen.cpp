@@ -330,6 +330,7 @@ std::string mitMarke(const FormFeld& feld, std::string wert, char alt, char neu)
 }
 
 std::string grenzeText(const FormFeld& feld, double grenze) {
+  if (feld.formatArt == "prozent") return mitZeichen(zahlText(grenze * 100, 6), dezimalzeichen(feld)) + "%";
   const int n = feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2);
   return mitZeichen(festText(grenze, n), dezimalzeichen(feld));
 }

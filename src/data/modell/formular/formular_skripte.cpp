@@ -22,6 +22,10 @@ constexpr std::string_view MIT_KOMMA =
 constexpr std::string_view MIT_PUNKT = R"re(if (event.willCommit && /^\s*[-+]?[\d.]*,\d*\s*$/.test(event.value)) )re"
                                        R"re(event.value = event.value.replace(/\./g, "").replace(",", ".");)re";
 
+// Who types "7" into a share means 7 %, and other programs take 700 %.
+constexpr std::string_view ALS_ANTEIL =
+    " if (event.willCommit && event.value > 1) event.value = +(event.value / 100).toFixed(8);";
+
 // Some programs refuse "1.129,90" and "1,129.90" whole, and take "1.129" for a little more than one.
 std::string ohneTausenderzeichen(bool komma, int stellen) {
   const std::string zeichen = komma ? R"re(\.)re" : "[,']", rest = komma ? R"re(,\d*)re" : R"re(\.\d*)re";
@@ -136,7 +140,8 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
   } else if (feld.formatArt == "prozent") {
     const std::string wert =
         "(" + std::to_string(feld.nachkomma.value_or(0)) + ", " + std::to_string(feld.trenner) + ");";
-    skripte = {{"/F", "AFPercent_Format" + wert}, {"/K", getippt("AFPercent_Keystroke" + wert)}};
+    skripte = {{"/F", "AFPercent_Format" + wert},
+               {"/K", getippt("AFPercent_Keystroke" + wert) + std::string(ALS_ANTEIL)}};
   } else if (feld.formatArt == "euro" || feld.nachkomma) {
     const int stellen = feld.nachkomma.value_or(2);
     skripte = {{"/F", zahlenFormat("AFNumber_Format", stellen, feld)},

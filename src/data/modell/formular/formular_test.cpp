@@ -483,6 +483,7 @@ TEST(Rechnen, FeldWertPruefen) {
       {{.nachkomma = 2}, "1,250", "", "1,25"},
       {{.minimum = 0.5}, "0,4", "Der Wert muss mindestens {0} sein", "0,4"},
       {{.maximum = 10}, "11", "Der Wert darf höchstens {0} sein", "11"},
+      {{.formatArt = "prozent", .nachkomma = 0, .maximum = 0.2}, "25", "Der Wert darf höchstens {0} sein", "25"},
       {{.maximum = 10}, " 7 ", "", "7"},
       {{}, " x ", "", " x "},
       {{.typ = FeldTyp::datum}, "31.2.2027", "Bitte ein Datum eingeben (z. B. {0})", "31.2.2027"},
@@ -974,6 +975,9 @@ TEST(Skripte, Schreiben) {
   const std::string englisch = skripte({.nachkomma = 2, .trenner = 0})[1].second;
   EXPECT_TRUE(englisch.ends_with("; AFNumber_Keystroke(2, 0, 0, 0, \"\", false);"));
   EXPECT_TRUE(englisch.starts_with(R"re(if (/^\s*[-+]?\d{1,3}([,']\d{3})+(\.\d*)?\s*$/.test(event.change)))re"));
+  const std::string anteil = skripte({.formatArt = "prozent", .trenner = 0})[1].second;
+  EXPECT_TRUE(
+      anteil.ends_with("if (event.willCommit && event.value > 1) event.value = +(event.value / 100).toFixed(8);"));
   EXPECT_EQ(skripte({.formatArt = "uhrzeit", .nachkomma = 2})[0].second, "AFTime_FormatEx(\"HH:MM\");");
   EXPECT_EQ(skripte({.maximum = 99.5}), (FeldSkripte{{"/V", "AFRange_Validate(false, 0, true, 99.5);"}}));
   EXPECT_TRUE(skripte({}).empty());

@@ -212,7 +212,9 @@ bool nochAngeredet(const std::vector<std::string>& geschwaerzt, std::string_view
   });
 }
 
-GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
+GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte,
+                                     std::set<std::string>* aehnliche)
+    : _aehnliche(aehnliche) {
   std::set<std::u16string> alle;
   std::map<std::u16string, std::set<std::u16string>> namensteile;  // the others of the same name
   std::set<std::u16string> nachnamen;
@@ -263,7 +265,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
 // "Huber" ends "Oberhuber", who is somebody else, but also "annahuber" and "ahuber". Whose first name nobody has said
 // may be anybody.
 bool GeschwaerzterText::Begriff::endetFremdenNamen(std::u16string_view worin, size_t ort) const {
-  if (namensteile.empty()) return mittenImWort(worin, ort, text);
+  if (namensteile.empty()) return false;
   size_t von = ort;
   while (von > 0 && u_isalpha(worin[von - 1])) --von;
   if (von == ort || (u_isupper(worin[ort]) && u_islower(worin[ort - 1]))) return false;  // "VollmachtHuber.pdf"
@@ -317,11 +319,28 @@ bool GeschwaerzterText::Begriff::inFremderAdresse(std::u16string_view worin, siz
   return andere;
 }
 
-Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin) const {
+// "Hubertus" is no "Huber", but "huberanna" is Anna Huber.
+bool GeschwaerzterText::Begriff::nurTeil(std::u16string_view worin, size_t von, size_t bis) const {
+  std::u16string name = text;
+  if (name.size() > KURZ) name[0] = char16_t(u_toupper(name[0]));  // out of an address
+  if (namensteile.empty()) return ostrel::nurTeil(worin, von, bis, name);
+  const std::u16string rest = nurBuchstaben(worin.substr(bis, worin.find_first_of(u" \n\t", bis) - bis));
+  return ostrel::nurTeil(worin.substr(von), 0, bis - von, name) &&  // what stands before was asked above
+         std::ranges::none_of(namensteile,
+                              [&](const std::u16string& teil) { return rest.starts_with(nurBuchstaben(teil)); });
+}
+
+Stellenliste GeschwaerzterText::Begriff::in(const Suchtext& hier, std::u16string_view worin,
+                                            std::set<std::string>* aehnliche) const {
   Stellenliste aus = gesucht.in(hier);
   std::erase_if(aus, [&](const auto& s) {
-    return endetFremdenNamen(worin, size_t(s.first)) || beginntAnderesWort(worin, size_t(s.second)) ||
-           inFremderAdresse(worin, size_t(s.first));
+    size_t von = size_t(s.first), bis = size_t(s.second);
+    if (endetFremdenNamen(worin, von) || beginntAnderesWort(worin, bis) || inFremderAdresse(worin, von)) return true;
+    if (!nurTeil(worin, von, bis)) return false;
+    while (von > 0 && u_isalpha(worin[von - 1])) --von;
+    while (bis < worin.size() && u_isalpha(worin[bis])) ++bis;
+    if (aehnliche && text.size() > KURZ) aehnliche->insert(zuUtf8(worin.substr(von, bis - von)));
+    return true;
   });
   return aus;
 }
@@ -330,7 +349,7 @@ bool GeschwaerzterText::stehtIn(std::string_view text) const {
   if (leer() || text.empty()) return false;
   const std::u16string wort = zuUtf16(text);
   const Suchtext t(wort);
-  return std::ranges::any_of(_begriffe, [&](const Begriff& b) { return !b.in(t, wort).empty(); });
+  return std::ranges::any_of(_begriffe, [&](const Begriff& b) { return !b.in(t, wort, _aehnliche).empty(); });
 }
 
 std::string GeschwaerzterText::getilgt(std::string_view text) const { return getilgt(text, false); }
@@ -345,7 +364,7 @@ std::string GeschwaerzterText::getilgt(std::string_view text, bool nummern) cons
   std::u16string t = zuUtf16(text);
   for (size_t n = 0; n < _begriffe.size(); ++n) {
     const std::u16string balken = BALKEN + (nummern ? zuUtf16(std::to_string(n + 1)) : u"");
-    const Stellenliste stellen = _begriffe[n].in(Suchtext(t), t);
+    const Stellenliste stellen = _begriffe[n].in(Suchtext(t), t, nullptr);
     for (size_t i = stellen.size(); i-- > 0;)
       t.replace(size_t(stellen[i].first), size_t(stellen[i].second - stellen[i].first), balken);
   }

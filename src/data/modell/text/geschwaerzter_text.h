@@ -20,7 +20,9 @@ bool nochAngeredet(const std::vector<std::string>& geschwaerzt, std::string_view
 class GeschwaerzterText {
  public:
   GeschwaerzterText() = default;
-  explicit GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte = true);
+  // `aehnliche` collects the words that only begin or end like a name, "Hubertus" for "Huber", where they are met.
+  explicit GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte = true,
+                             std::set<std::string>* aehnliche = nullptr);
   bool leer() const { return _begriffe.empty(); }
   bool stehtIn(std::string_view text) const;
   std::string getilgt(std::string_view text) const;        // with bars in its place
@@ -38,11 +40,13 @@ class GeschwaerzterText {
     bool endetFremdenNamen(std::u16string_view worin, size_t ort) const;
     bool beginntAnderesWort(std::u16string_view worin, size_t ende) const;
     bool inFremderAdresse(std::u16string_view worin, size_t ort) const;
-    Stellenliste in(const Suchtext& hier, std::u16string_view worin) const;
+    bool nurTeil(std::u16string_view worin, size_t von, size_t bis) const;
+    Stellenliste in(const Suchtext& hier, std::u16string_view worin, std::set<std::string>* aehnliche) const;
   };
   std::string getilgt(std::string_view text, bool nummern) const;
 
   std::vector<Begriff> _begriffe{};
+  std::set<std::string>* _aehnliche = nullptr;
   std::set<std::u16string> _zeilen{};  // up to three that follow one another: no heading is longer
 };
 

@@ -58,9 +58,10 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Frank Huber", "Huberakte", "https://frankfurt.example"},
            {"Frau Jørgensen", "joergensen@example.org", "Jorge"},
            {"Frau Jørgensen", "jorgensen@example.org", "Jorge"}}) {
-    const GeschwaerzterText text({f.geschwaerzt});
-    EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
-    EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;
+    std::set<std::string> aehnliche;  // are offered
+    const GeschwaerzterText text({f.geschwaerzt}, true, &aehnliche);
+    EXPECT_FALSE(text.stehtIn(f.harmlos) || !aehnliche.empty()) << f.geschwaerzt << ": " << f.harmlos;
+    EXPECT_TRUE(text.stehtIn(f.verraten) || !aehnliche.empty()) << f.geschwaerzt << ": " << f.verraten;
   }
   EXPECT_TRUE(GeschwaerzterText({"3.12."}).leer());
 }
@@ -71,6 +72,20 @@ TEST(GeschwaerzterText, HeadingsOfRedactedPassages) {
   EXPECT_EQ(text.getilgterTitel("4.  Angebot an die Gegenseite ab Mai"), "▮▮▮");
   EXPECT_EQ(text.getilgterTitel("3. Angebot"), "3. Angebot");
   EXPECT_EQ(text.getilgterTitel("Mandantin"), "Mandantin");
+}
+
+// "▮▮▮tusstraße" would hide a street, and tell the name all the same.
+TEST(GeschwaerzterText, WordsThatOnlyBeginOrEndLikeANameAreOffered) {
+  for (const char* name : {"Huber", "huber", "Frau Huber", "Anna Huber", "Huber, Anna"}) {
+    std::set<std::string> aehnliche;
+    const GeschwaerzterText text({name}, true, &aehnliche);
+    EXPECT_EQ(text.getilgt("Hubertusstraße, Huberakte"), "Hubertusstraße, Huberakte") << name;
+    EXPECT_FALSE(text.stehtIn("Hubertusstraße, Huberakte")) << name;
+    EXPECT_EQ(aehnliche, (std::set<std::string>{"Huberakte", "Hubertusstraße"})) << name;
+    EXPECT_EQ(text.getilgt("Hubers, Huber's, Huber-Verlag, Hubersche Klage, HUBERS"),
+              "▮▮▮s, ▮▮▮'s, ▮▮▮-Verlag, ▮▮▮sche Klage, ▮▮▮S")
+        << name;
+  }
 }
 
 // As a whole, in either order.

@@ -280,6 +280,87 @@ std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& le
   return {};
 }
 
+// "Name: ______ Date: ______", where the blanks are drawn rules: those that a word before them or a colon above them
+// names, and the ones below such a rule that are as long. All others part texts.
+class Striche {
+ public:
+  Striche(const SeitenZeichen& z, const Linien& linien, const Lesart& lesart, double groesse) : _groesse(groesse) {
+    constexpr double GERADE = 0.5, KUERZESTER = 2;  // points, font sizes
+    for (size_t i = 0; i < std::min(z.text.size(), z.rechtecke.size()); ++i)
+      if (!u_isUWhiteSpace(z.text[i]) && !z.rechtecke[i].leer())
+        _zeichen.emplace_back(z.text[i], lesart.hin(z.rechtecke[i]));
+    for (const auto& [a, b] : linien) {
+      const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(a), lesart.hin(b));
+      if (r.hoehe() < GERADE && r.breite() > KUERZESTER * groesse) _striche.push_back(r);
+      if (r.breite() < GERADE && r.hoehe() > DANEBEN * groesse) _senkrechte.push_back(r);
+    }
+    std::ranges::sort(_striche, [](const PdfRechteck& a, const PdfRechteck& b) {
+      return std::pair(-a.unten, a.links) < std::pair(-b.unten, b.links);
+    });
+    for (size_t i = 1; i < _striche.size(); ++i)  // what stands in one row is read from the left
+      for (size_t k = i; k > 0 && _striche[k].links < _striche[k - 1].links && gleichHoch(k, k - 1); --k)
+        std::swap(_striche[k], _striche[k - 1]);
+  }
+
+  std::optional<PdfRechteck> nach(PdfPunkt p, bool zurueck) const {
+    constexpr int MEISTE = 60;  // rules that part texts or belong to tables
+    std::optional<size_t> hier;
+    for (size_t i = 0; i < _striche.size(); ++i)
+      if (platz(i).enthaelt(p) && (!hier || _striche[i].unten > _striche[*hier].unten)) hier = i;
+    if (!hier || !zumSchreiben(*hier)) return {};
+    size_t i = *hier;
+    for (int n = 0; n < MEISTE && (zurueck ? i > 0 : i + 1 < _striche.size()); ++n) {
+      i = zurueck ? i - 1 : i + 1;
+      const bool derselbe = platz(*hier).enthaelt(platz(i).mitte());  // some programs draw rules as flat boxes
+      if (!derselbe && zumSchreiben(i)) return platz(i);
+    }
+    return {};
+  }
+
+ private:
+  bool gleichHoch(size_t a, size_t b) const {
+    return std::fabs(_striche[a].unten - _striche[b].unten) < DANEBEN * _groesse;
+  }
+  PdfRechteck platz(size_t i) const {
+    const PdfRechteck& r = _striche[i];
+    return {r.links, r.unten - GETROFFEN * _groesse, r.rechts, r.unten + _groesse};
+  }
+  bool nenntAnderen(const PdfRechteck& doppelpunkt) const {  // a rule behind it
+    return std::ranges::any_of(_striche, [&](const PdfRechteck& r) {
+      return r.links > doppelpunkt.links && std::fabs(r.unten - doppelpunkt.unten) < DANEBEN * _groesse;
+    });
+  }
+  bool zumSchreiben(size_t i, int tiefe = 0) const {
+    constexpr double NAECHSTER = 3, HOECHSTES = 0.9;  // font sizes from a rule to words above it and beside it
+    constexpr int MEISTE = 40, EINHEIT = 3;
+    const PdfRechteck& r = _striche[i];
+    int darauf = 0;
+    bool benannt = false;
+    for (const auto& [c, b] : _zeichen) {
+      const double hoch = (b.unten - r.unten) / _groesse;
+      if (hoch < -UNTERLAENGE || hoch > NAECHSTER) continue;
+      const bool darueber = b.mitte().x > r.links && b.mitte().x < r.rechts;
+      if (darueber && hoch < DANEBEN && ++darauf > EINHEIT) return false;
+      if (hoch < HOECHSTES ? b.rechts < r.links + 1 && u_isalnum(c) : darueber && c == u':' && !nenntAnderen(b))
+        benannt = true;
+    }
+    constexpr double BERUEHRT = 1.5;  // points
+    const auto daran = [&](const PdfRechteck& senkrecht) { return senkrecht.erweitert(BERUEHRT).schneidet(r); };
+    if (std::ranges::any_of(_senkrechte, daran)) return false;  // a table or a frame
+    for (size_t k = i; !benannt && tiefe < MEISTE && k-- > 0;) {
+      const PdfRechteck& davor = _striche[k];
+      if (davor.unten - r.unten > NAECHSTER * _groesse) break;
+      benannt = davor.unten - r.unten > DANEBEN * _groesse && std::fabs(davor.links - r.links) < 1 &&
+                std::fabs(davor.rechts - r.rechts) < 1 && zumSchreiben(k, tiefe + 1);
+    }
+    return benannt;
+  }
+
+  const double _groesse;
+  std::vector<std::pair<char16_t, PdfRechteck>> _zeichen{};
+  std::vector<PdfRechteck> _striche{}, _senkrechte{};  // the former as they are read
+};
+
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -317,28 +398,46 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   const Lesart lesart(drehung);
   const double schritt = 0.3 * groesse;  // across the rule between two cells
   const auto bei = [&](double x, double y) { return Reihe(linien, lesart, {x, y}, HOHE_REIHEN * groesse).feld(); };
-  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free
+  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free, a number does not
     constexpr int EINHEIT = 3;
     int alle = 0, vorn = 0;
     for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i) {
       if (u_isUWhiteSpace(zeichen.text[i]) || zeichen.rechtecke[i].leer()) continue;
       const PdfPunkt mitte = lesart.hin(zeichen.rechtecke[i]).mitte();
-      if (zelle.enthaelt(mitte)) ++alle, vorn += mitte.x < zelle.mitte().x;
+      if (!zelle.enthaelt(mitte)) continue;
+      if (alle++ == 0 && (u_isdigit(zeichen.text[i]) || u_charType(zeichen.text[i]) == U_DASH_PUNCTUATION)) return true;
+      vorn += mitte.x < zelle.mitte().x;
     }
     return vorn > 0 || alle > EINHEIT;
   };
+  const auto kaestchenIn = [&](const PdfRechteck& zelle) -> std::optional<double> {  // a drawn box to tick
+    constexpr double BREITESTE = 8;                                                  // font sizes
+    if (zelle.breite() > BREITESTE * groesse) return {};
+    std::optional<PdfRechteck> kaestchen;
+    for (double x = zelle.links + schritt; x < zelle.rechts; x += schritt / 2) {
+      const Reihe reihe(linien, lesart, {x, zelle.mitte().y}, groesse);
+      const auto feld = reihe.feld();  // the gap beside the box is one, too, but a wider one
+      if (!feld || !reihe.kaestchen() || feld->hoehe() > 0.8 * zelle.hoehe()) continue;
+      if (!kaestchen || feld->breite() < kaestchen->breite()) kaestchen = feld;
+    }
+    return kaestchen ? std::optional(kaestchen->mitte().x) : std::nullopt;
+  };
   const PdfPunkt p = lesart.hin(punkt);
-  const auto hier = bei(p.x, p.y);
+  auto hier = bei(p.x, p.y);
   const auto platz = [&](const PdfRechteck& zelle, double x, double y) {
     const std::vector<PdfRechteck> orte = lesart.zurueck({zelle, {x, y, x, y}});
     return Zellenplatz{orte[0], orte[1].mitte()};
   };
   if (const auto leer = hier ? std::nullopt : leerraumNach(zeichen, lesart, p, groesse, zurueck))
     return platz(*leer, leer->links + schritt, leer->mitte().y);
-  if (!hier || bedruckt(*hier)) return {};
+  if (const auto strich = hier ? std::nullopt : Striche(zeichen, linien, lesart, groesse).nach(p, zurueck))
+    return platz(*strich, strich->links + schritt, strich->mitte().y);
+  if (!hier) return {};
   const auto neben = [&](const PdfRechteck& zelle, bool links) {
     return bei(links ? zelle.links - schritt : zelle.rechts + schritt, zelle.mitte().y);
   };
+  if (const auto um = neben(*hier, false); um && um->enthaelt(hier->mitte())) hier = um;  // a box in its cell
+  if (bedruckt(*hier)) return {};
   const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one beside it
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
@@ -355,6 +454,7 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
                         : bei(rand.links + schritt, rand.unten - 2 * schritt));
   }
   if (!aus || bedruckt(*aus)) return {};
+  if (const auto kaestchen = kaestchenIn(*aus)) return platz(*aus, *kaestchen, aus->mitte().y);
   const double rand = std::min(schritt, aus->hoehe() / 2);
   const double y = std::clamp(aus->oben - (hier->oben - p.y), aus->unten + rand, aus->oben - rand);
   return platz(*aus, aus->links + schritt, y);

@@ -28,7 +28,7 @@ struct Zellenplatz {
 };
 // The next free cell of the drawn table behind the one at this point, also in the row below, or the one before it.
 // Nothing where cells have headings of their own: there nobody can tell which one is free. On a blank of strokes or
-// dots, the next blank.
+// dots, or on a rule to write on, the next one.
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen,
                                          const std::vector<std::pair<PdfPunkt, PdfPunkt>>& linien, PdfPunkt punkt,
                                          int drehung, double groesse, bool zurueck = false);

@@ -146,12 +146,13 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     b.text(2, 145, u"kaffee"), b.text(2, 125, u"milch"), b.text(2, 105, u"summe");
     b.text(240, 145, u"kg", 8);
     b.text(152, 125, u"gratis");
+    b.text(140, 105, u"1", 8);
     const auto nach = [&](double x, double y, bool zurueck = false) -> std::optional<PdfPunkt> {
       const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
       if (!platz) return {};
       EXPECT_TRUE(platz->zelle.enthaelt(platz->anfang));
       for (double cx = 1; cx < 260; ++cx)
-        for (double cy = 90; cy < 170; ++cy)
+        for (double cy = 90; cy < 540; ++cy)
           if (const PdfPunkt q = b.p(cx, cy); std::hypot(q.x - platz->anfang.x, q.y - platz->anfang.y) < 0.8)
             return PdfPunkt{cx, cy};
       return {};
@@ -168,10 +169,21 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     erwarte(120, 132, 200, 132);  // past a printed cell
     erwarte(160, 152, 100, 152, true);
     erwarte(120, 132, 200, 152, true);
+    erwarte(230, 132, 150, 112);  // past a short number at the right edge of its cell
     EXPECT_FALSE(nach(120, 152, true)) << "the first one";
     EXPECT_FALSE(nach(230, 110)) << "the last one";
     EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
     EXPECT_FALSE(nach(120, 80)) << "below the table";
+
+    // A list to tick off: past the numbers of its rows, into the boxes.
+    for (const double y : {520, 500}) {
+      for (const double x : {0, 25, 65}) b.kasten(x, y, x == 0 ? 25 : 40, 20);
+      b.kasten(40, y + 5, 10, 10);
+    }
+    b.text(15, 525, u"1", 8), b.text(15, 505, u"2", 8);
+    erwarte(45, 530, 65, 530);
+    erwarte(80, 530, 41, 510);
+    erwarte(80, 510, 41, 510, true);
 
     // Blanks of strokes, in one line and the next.
     b.text(0, 300, u"ja ________ nein ________");
@@ -187,6 +199,19 @@ TEST(Schreibzeile, TheNextCellOfATable) {
       EXPECT_LT(std::hypot(weg->x - erwartet(zuX, zuY).x, weg->y - erwartet(zuX, zuY).y), 12) << x;
     }
     EXPECT_FALSE(leer(40, 273)) << "the last one";
+
+    // Rules that are drawn to write on: beside their labels, and below them; none that parts texts.
+    b.text(0, 361, u"gruppe"), b.kasten(50, 360, 90, 0.8), b.text(150, 362, u"datum"), b.linie(200, 360.2, 280, 360.2);
+    b.linie(0, 350, 280, 350);
+    b.kasten(0, 341, 280, 4);
+    b.text(0, 335, u"hergang:"), b.linie(0, 322, 280, 322), b.linie(0, 312, 280, 312);
+    for (const auto& [x, y, zuX, zuY] :
+         {std::array{60.0, 364.0, 204.0, 364.0}, {210.0, 364.0, 4.0, 326.0}, {60.0, 326.0, 4.0, 316.0}}) {
+      const auto weg = leer(x, y);
+      ASSERT_TRUE(weg) << x << " " << y;
+      EXPECT_LT(std::hypot(weg->x - erwartet(zuX, zuY).x, weg->y - erwartet(zuX, zuY).y), 3) << x << " " << y;
+    }
+    EXPECT_FALSE(leer(60, 354)) << "it parts two texts";
   }
 }
 

@@ -133,17 +133,42 @@ std::vector<Betrag> betraegeIm(std::string_view text) {
   return aus;
 }
 
-std::vector<Betrag> betraegeImBereich(SeitenZeichen z, PdfRechteck bereich) {
+std::vector<BetragAmOrt> betraegeAuf(SeitenZeichen z, const PdfRechteck& bereich) {
   const Lesart lesart(leseDrehung(z, {bereich}));
   z.rechtecke = lesart.hin(std::move(z.rechtecke));
-  bereich = lesart.hin(bereich);
-  std::vector<Betrag> aus;
+  std::vector<BetragAmOrt> aus;
   for (const Stueck& s : stuecke(z))
     for (Fund& f : fundeIn(s.text)) {
       PdfRechteck rahmen = s.boxen[f.von];
       for (size_t i = f.von; i < f.bis; ++i) rahmen = rahmen.vereint(s.boxen[i]);
-      if (bereich.enthaelt(rahmen.mitte())) aus.push_back(std::move(f.betrag));
+      const bool allein = f.bis - f.von == s.text.size();
+      aus.push_back({std::move(f.betrag), lesart.zurueck({rahmen})[0], allein});
     }
+  return aus;
+}
+
+std::vector<Betrag> betraegeImBereich(const std::vector<BetragAmOrt>& betraege, PdfRechteck bereich) {
+  const auto trifft = [](double von, double bis, double a, double b) {  // one has the middle of the other
+    const double mitte = (von + bis) / 2, andere = (a + b) / 2;
+    return (von <= andere && andere <= bis) || (a <= mitte && mitte <= b);
+  };
+  const auto imX = [&](const PdfRechteck& r) { return trifft(bereich.links, bereich.rechts, r.links, r.rechts); };
+  const auto imY = [&](const PdfRechteck& r) { return trifft(bereich.unten, bereich.oben, r.unten, r.oben); };
+  PdfRechteck ganz = bereich;
+  for (const BetragAmOrt& b : betraege) {
+    const auto darauf = [&](PdfPunkt ecke) { return b.ort.enthaelt(ecke); };
+    if (!b.allein || std::ranges::none_of(bereich.eckpunkte(), darauf)) continue;
+    if (!imX(b.ort) && !imY(b.ort)) continue;
+    const bool schmal = bereich.breite() < b.ort.breite(), flach = bereich.hoehe() < b.ort.hoehe();
+    if (schmal || (flach && imY(b.ort)))
+      ganz.links = std::min(ganz.links, b.ort.links), ganz.rechts = std::max(ganz.rechts, b.ort.rechts);
+    if (flach || imX(b.ort))
+      ganz.unten = std::min(ganz.unten, b.ort.unten), ganz.oben = std::max(ganz.oben, b.ort.oben);
+  }
+  bereich = ganz;
+  std::vector<Betrag> aus;
+  for (const BetragAmOrt& b : betraege)
+    if (imX(b.ort) && imY(b.ort)) aus.push_back(b.betrag);
   return aus;
 }
 

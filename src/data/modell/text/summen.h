@@ -16,8 +16,18 @@ struct Zahlen {
   double summe() const;
 };
 
-std::vector<Betrag> betraegeIm(std::string_view text);                              // among other words
-std::vector<Betrag> betraegeImBereich(SeitenZeichen zeichen, PdfRechteck bereich);  // those whose middle lies there
+std::vector<Betrag> betraegeIm(std::string_view text);  // among other words
+
+struct BetragAmOrt {
+  Betrag betrag;
+  PdfRechteck ort;
+  bool allein = false;  // no word stands beside it
+};
+std::vector<BetragAmOrt> betraegeAuf(SeitenZeichen zeichen, const PdfRechteck& bereich);  // read as one reads there
+// Those whose middle lies in a dragged area, also in a narrow one down a column. Who begins or ends on a number means
+// its whole row.
+std::vector<Betrag> betraegeImBereich(const std::vector<BetragAmOrt>& betraege, PdfRechteck bereich);
+
 // What can mean two things is read as the others are, and else as the active language writes.
 Zahlen zahlenAus(const std::vector<Betrag>& betraege);
 

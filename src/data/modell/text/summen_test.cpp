@@ -59,6 +59,10 @@ TEST(Summen, WritesThemInTheActiveLanguage) {
   Sprache::einstellen("de");
 }
 
+std::vector<Betrag> im(const SeitenZeichen& z, const PdfRechteck& bereich) {
+  return betraegeImBereich(betraegeAuf(z, bereich), bereich);
+}
+
 TEST(Summen, AnAmountCountsWholeOrNotAtAll) {
   Sprache::einstellen("de");
   SeitenZeichen z;
@@ -74,8 +78,33 @@ TEST(Summen, AnAmountCountsWholeOrNotAtAll) {
   dazu(u"12", 0, 20);
   dazu(u"250,00", 40, 20);
   dazu(u"10 000,00", 40, 0);
-  EXPECT_EQ(zahlenAus(betraegeImBereich(z, {48, -5, 200, 40})).werte, (std::vector<double>{250, 10000}));
-  EXPECT_EQ(zahlenAus(betraegeImBereich(z, {0, -5, 45, 40})).werte, std::vector<double>{12});
+  EXPECT_EQ(zahlenAus(im(z, {48, -5, 200, 40})).werte, (std::vector<double>{250, 10000}));
+  EXPECT_EQ(zahlenAus(im(z, {0, -5, 45, 40})).werte, std::vector<double>{12});
+}
+
+// People drag from the first number of a column to its last one, and press anywhere on them.
+TEST(Summen, TheNumbersWhereADragBeginsAndEndsCount) {
+  SeitenZeichen z;
+  const auto dazu = [&](std::u16string_view text, double rechts, double y) {
+    double x = rechts - 5 * double(text.size());
+    for (const char16_t c : text) {
+      z.text += c;
+      z.rechtecke.push_back(c == u' ' ? PdfRechteck() : PdfRechteck{x, y, x + 5, y + 8});
+      x += 5;
+    }
+    z.text += u'\n';
+    z.rechtecke.push_back({});
+  };
+  dazu(u"1. WF", 100, 60);
+  for (const double rechts : {60, 100})
+    dazu(u"38", rechts, 45), dazu(u"9", rechts, 30), dazu(u"1250", rechts, 20), dazu(u"17", rechts, 5);
+  const std::vector<double> spalte{38, 9, 1250, 17};
+  const auto werte = [&](const PdfRechteck& bereich) { return zahlenAus(im(z, bereich)).werte; };
+  for (const double x : {91, 94, 97}) EXPECT_EQ(werte({x, 6, x + 0.5, 52}), spalte) << "straight down at " << x;
+  EXPECT_EQ(werte({92, 10, 98, 46}), spalte) << "from the foot of the first one to the head of the last one";
+  EXPECT_EQ(werte({78, 3, 102, 62}), spalte) << "around them, a little too high";
+  EXPECT_EQ(werte({58, 3, 102, 55}), spalte) << "the edge of the column beside it";
+  EXPECT_EQ(werte({57, 47, 97, 50}), (std::vector<double>{38, 38})) << "along a row";
 }
 
 TEST(Summen, ReadsTextThatLiesOnItsSide) {
@@ -88,7 +117,7 @@ TEST(Summen, ReadsTextThatLiesOnItsSide) {
           sichtRechteck(sichtPunkt(ecke, drehung, erste ? 6 * i : 6 * (i - 6), erste ? 0 : 15), drehung, 6, 10));
     }
     const PdfRechteck alles = sichtRechteck(ecke, drehung, 40, 30);
-    EXPECT_EQ(zahlenAus(betraegeImBereich(z, alles)).werte, (std::vector<double>{12.5, 1999})) << drehung;
+    EXPECT_EQ(zahlenAus(im(z, alles)).werte, (std::vector<double>{12.5, 1999})) << drehung;
   }
 }
 

@@ -1,6 +1,7 @@
 #include "data/pdf_roh/inhalt/aufbaumarken.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <cmath>
 
@@ -19,7 +20,9 @@ double weite(double wert) { return std::isfinite(wert) ? std::clamp(wert, -WEITE
 
 }  // namespace
 
-bool istAufbaumarke(std::string_view marke) { return marke.starts_with(LESUNG) || marke.starts_with(PLATZ); }
+bool istAufbaumarke(std::string_view marke) {
+  return marke.starts_with(LESUNG) || marke.starts_with(PLATZ) || marke.starts_with(ZELLMARKE);
+}
 
 std::string Lesemarke::anfang() const {
   std::string t = std::string(LESUNG) + std::to_string(absatz);
@@ -107,7 +110,9 @@ std::vector<Platzmarke> platzmarken(const Inhaltsstrom& strom, const Malobjekt& 
 
 std::vector<InhaltErsatz> ohneAufbaumarken(const std::string& inhalt) {
   std::vector<InhaltErsatz> aus;
-  if (inhalt.find(LESUNG) == inhalt.npos && inhalt.find(PLATZ) == inhalt.npos) return aus;
+  if (std::ranges::none_of(std::array{LESUNG, PLATZ, ZELLMARKE},
+                           [&](std::string_view marke) { return inhalt.find(marke) != inhalt.npos; }))
+    return aus;
   std::vector<std::optional<InhaltOrt>> offen;  // nothing: another mark
   PdfParser parser(inhalt);
   for (PdfBefehl b; parser.befehl(b);) {

@@ -37,6 +37,10 @@ struct Platzmarke {   // where a thing went
   std::string anfang() const;
 };
 
+// Around a cell that was part of a whole row: it is a text of its own, however close it stands to the one before it.
+// The marks of how its page was read take the place of this one.
+constexpr std::string_view ZELLMARKE = "/OstrelZelle";
+
 bool istAufbaumarke(std::string_view marke);
 std::optional<Lesemarke> lesemarke(const Inhaltsstrom& strom, const Malobjekt& objekt);  // the newest around it
 // What one change did in several steps is one way.

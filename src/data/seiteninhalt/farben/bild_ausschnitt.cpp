@@ -107,9 +107,10 @@ std::optional<PdfRechteck> Ausschnitte::sichtbar(const Malobjekt& o) const {
   return weg < wenig ? std::nullopt : std::optional(teil);
 }
 
-std::optional<std::vector<bool>> Ausschnitte::sichtbareGlyphen(const Malobjekt& o) const {
-  constexpr double ueberhang = 0.15;  // of a letter's height: swashes reach out of its box
-  constexpr size_t genug = 2;         // different letters: less is a blank or a full stop
+std::optional<std::vector<bool>> Ausschnitte::sichtbareGlyphen(const Malobjekt& o, bool einzelne) const {
+  constexpr double ueberhang = 0.15;      // of a letter's height: swashes reach out of its box
+  constexpr double rest = 0.3;            // of its width: nobody reads it by that
+  const size_t genug = einzelne ? 1 : 2;  // different letters: less is a blank or a full stop
   if (o.art != Malart::text || o.beschneidet || !o.schrift->codesSicher || !o.schrift->breitenSicher || o.schrift->typ3)
     return {};
   const std::optional<PdfRechteck> rahmen = schnitt(o);
@@ -118,7 +119,8 @@ std::optional<std::vector<bool>> Ausschnitte::sichtbareGlyphen(const Malobjekt& 
   std::set<std::string> weg;
   for (const Glyphe& g : o.glyphen) {
     const PdfRechteck kasten = o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g));
-    aus.push_back(kasten.erweitert(ueberhang * std::max(kasten.breite(), kasten.hoehe())).schneidet(*rahmen));
+    const double rand = einzelne ? -rest * kasten.breite() : ueberhang * std::max(kasten.breite(), kasten.hoehe());
+    aus.push_back(kasten.erweitert(rand).schneidet(*rahmen));
     if (!aus.back()) weg.insert(g.code);
   }
   return weg.size() < genug ? std::nullopt : std::optional(std::move(aus));

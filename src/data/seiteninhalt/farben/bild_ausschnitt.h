@@ -17,7 +17,8 @@ class Ausschnitte {
   Ausschnitte in(const Malobjekt& formular) const;
   // What is to be seen of it; nothing when that is (nearly) all. Of a picture: in its unit square.
   std::optional<PdfRechteck> sichtbar(const Malobjekt& bild) const;
-  std::optional<std::vector<bool>> sichtbareGlyphen(const Malobjekt& text) const;
+  // `einzelne`: also when no more than one letter is cut off, or nearly all of it.
+  std::optional<std::vector<bool>> sichtbareGlyphen(const Malobjekt& text, bool einzelne = false) const;
 
  private:
   std::optional<PdfRechteck> schnitt(const Malobjekt& o) const;

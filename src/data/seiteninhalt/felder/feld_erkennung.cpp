@@ -321,12 +321,13 @@ Beschriftete beschriftetInZelle(const PdfRechteck& zelle, const Zeichenreihe& ze
 }
 
 // Small words in the upper left corner of a cell with room below them say what belongs there.
-std::optional<std::pair<PdfRechteck, std::string>> unterSchild(const PdfRechteck& zelle, const Zeichenreihe& zeichen) {
-  constexpr double KLEIN = 6.3, OBEN = 5, LINKS = 12, PLATZ = 11, HOECHSTE = 150;
+std::optional<std::pair<PdfRechteck, std::string>> unterSchild(const PdfRechteck& zelle, const Zeichenreihe& zeichen,
+                                                               double hoechstens) {
+  constexpr double OBEN = 5, LINKS = 12, PLATZ = 11, HOECHSTE = 150;
   const std::vector<Zeichenreihe> zeilen = textzeilen(zeichen);
   const PdfRechteck schild = rahmen(zeichen);
   const double platz = schild.unten - zelle.unten, darueber = zelle.oben - schild.oben;
-  if (zeilen.size() > 2 || buchstabenhoehe(zeichen) > KLEIN || zelle.hoehe() > HOECHSTE || darueber > OBEN ||
+  if (zeilen.size() > 2 || buchstabenhoehe(zeichen) > hoechstens || zelle.hoehe() > HOECHSTE || darueber > OBEN ||
       schild.links - zelle.links > LINKS || platz < std::max(PLATZ, 3 * darueber))
     return {};
   std::string text;
@@ -637,11 +638,28 @@ class Suche {
     return spalten > 1;
   }
 
+  // A timetable's subjects stand in the upper corner of high cells, too, but their column has a head.
+  static bool unterKopf(PdfRechteck zelle, const Rechtecke& zellen, const Rechtecke& volle) {
+    constexpr double ANSTOSS = 4;
+    const auto darueber = [&](const PdfRechteck& z) {
+      return std::fabs(z.unten - zelle.oben) < ANSTOSS && std::fabs(z.links - zelle.links) < ANSTOSS &&
+             std::fabs(z.rechts - zelle.rechts) < ANSTOSS && z.oben > zelle.oben;
+    };
+    for (auto z = std::ranges::find_if(zellen, darueber); z != zellen.end();
+         z = std::ranges::find_if(zellen, darueber)) {
+      if (std::ranges::find(volle, *z) != volle.end()) return true;
+      zelle = *z;
+    }
+    return false;
+  }
+
   void zellen(Rechtecke zellen) {
     std::ranges::sort(zellen, {}, [](const PdfRechteck& z) { return std::pair(-z.oben, z.links); });
     std::erase_if(zellen, [](const PdfRechteck& z) { return z.breite() < 30 || z.hoehe() < 8; });
     Rechtecke leere;
     std::vector<std::pair<PdfRechteck, Beschriftete>> beschriftete;
+    // Larger ones are names in a plan, unless there is more to fill in.
+    const double hoechstens = _funde.empty() ? 6.3 : 7.6;
     std::vector<std::pair<PdfRechteck, Beschriftete::value_type>> schilder;
     Rechtecke volle;
     for (const PdfRechteck& zelle : zellen) {
@@ -654,7 +672,7 @@ class Suche {
       if (!text.empty() || !kaestchen.empty()) {
         beschriftete.emplace_back(zelle, beschriftetInZelle(zelle, text, kaestchen));
         if (text.empty() || !kaestchen.empty() || !beschriftete.back().second.empty()) continue;
-        if (auto schild = unterSchild(zelle, text); schild && hatWorte(schild->second) && !gefuellt(zelle))
+        if (auto schild = unterSchild(zelle, text, hoechstens); schild && hatWorte(schild->second) && !gefuellt(zelle))
           schilder.emplace_back(zelle, std::move(*schild));
         else
           volle.push_back(zelle);
@@ -684,7 +702,7 @@ class Suche {
                z.rechts > zelle.links + ANSTOSS;
       };
       if (std::ranges::none_of(volle, inZeile) && std::ranges::none_of(leere, inZeile) &&
-          std::ranges::none_of(leere, darunter))
+          std::ranges::none_of(leere, darunter) && !unterKopf(zelle, zellen, volle))
         annehmen(FeldTyp::text, schild.first, std::move(schild.second));
     }
   }

@@ -78,6 +78,15 @@ TEST(FelderErkennen, SmallWordsAboveTheRoomOfTheirCell) {
   EXPECT_EQ(erkannt(zelle + "100 0 Td (Ort) Tj ET"), (Felder{"T Vorname 52 302 148 319", "T Ort 152 302 248 319"}));
   EXPECT_EQ(erkannt(zelle + "100 0 Td (Ort) Tj 0 -12 Td (Ulm) Tj ET"), Felder()) << "a row of a table";
   EXPECT_EQ(erkannt(zelle + "100 0 Td (Ort) Tj ET 50 272 100 28 re S 150 272 100 28 re S").size(), 2U) << "heads";
+  const std::string gross =
+      "50 300 100 30 re S 150 300 100 30 re S BT /F1 9.5 Tf 53 321 Td (Schiff) Tj 100 0 Td (Hafen) Tj ET ";
+  const std::string leer = "BT /F1 9 Tf 50 200 Td (Ort: ______________) Tj ET ";
+  EXPECT_EQ(erkannt(gross), Felder()) << "a plan";
+  EXPECT_EQ(erkannt(leer + gross).size(), 3U);
+  EXPECT_EQ(
+      erkannt(leer + gross + "50 330 100 14 re S 150 330 100 14 re S BT /F1 9 Tf 53 333 Td (Mo) Tj 100 0 Td (Di) Tj ET")
+          .size(),
+      1U);
 }
 
 TEST(FelderErkennen, Zellen) {

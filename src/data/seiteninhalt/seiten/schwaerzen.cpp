@@ -408,11 +408,22 @@ class Entferner {
     if (const auto glyphen = sichtbare(b, o))
       for (size_t i = 0; i < behalten.size(); ++i) behalten[i] = behalten[i] && (*glyphen)[i];
     if (std::ranges::find(behalten, false) == behalten.end()) return;
+    if (!_teilung) mitVerdecktenNachbarn(b, o, behalten);
     if (o.schrift->typ3) buchstabenMerken(o, behalten);
     const Malobjekt gemessen = o.schrift->breitenSicher || ganz ? o : mitOrten(o, sicht);
     const bool nichts = std::ranges::find(behalten, true) == behalten.end();
     _geleert = nichts;
     ersatz.push_back({{o.befehl.von, o.befehl.bis}, nichts ? ohneMalen(gemessen) : nurGlyphen(gemessen, behalten)});
+  }
+
+  // No area reaches the last letter of a name that its cell cuts off: it goes with the one beside it.
+  static void mitVerdecktenNachbarn(const Blick& b, const Malobjekt& o, std::vector<bool>& behalten) {
+    const auto sichtbar = b.ausschnitte.sichtbareGlyphen(o, true);
+    if (!sichtbar) return;
+    for (size_t i = 1; i < behalten.size(); ++i)
+      if (!(*sichtbar)[i] && !behalten[i - 1]) behalten[i] = false;
+    for (size_t i = behalten.size() - 1; i > 0; --i)
+      if (!(*sichtbar)[i - 1] && !behalten[i]) behalten[i - 1] = false;
   }
 
   // The glyphs of a Type 3 font are pictures, as browsers and insurers write letters: they go where nothing else shows

@@ -14,8 +14,9 @@ namespace ostrel {
 
 class Absatzglyphen::Leser {
  public:
-  Leser(Absatzglyphen& ziel, const Zeilensystem& system, const Inhaltsseite& seite, const Objekttexte& texte)
-      : _z(ziel), _system(system), _s(seite), _texte(texte) {
+  Leser(Absatzglyphen& ziel, const Zeilensystem& system, const Inhaltsseite& seite, const Objekttexte& texte,
+        Codetafeln& tafeln)
+      : _z(ziel), _system(system), _s(seite), _texte(texte), _tafeln(tafeln) {
     for (size_t i = 0; i < seite.strom->objekte.size(); ++i) {
       const Malobjekt& o = seite.strom->objekte[i];
       if (o.art == Malart::pfad && o.fuellung && !o.beschneidet && !o.textclip && istRechteck(o))
@@ -159,11 +160,17 @@ class Absatzglyphen::Leser {
     return _s.strom->objekte[size_t(g.quelle->index)].schrift.get();
   }
 
-  // Blanks go: they are set anew. Of several PDFium tells only the first.
+  bool istLeere(const Absatzglyphe& g) {
+    if (_leere.contains({schrift(g), g.code})) return true;
+    const std::map<char32_t, std::string>& codes = _tafeln.tafel(*g.quelle).codes;
+    const auto leer = codes.find(U' ');
+    return leer != codes.end() && leer->second == g.code;
+  }
+
+  // Blanks go: they are set anew. Of several PDFium tells only the first, and none that a justified line has moved.
   void anhaengen(size_t anfang, size_t ende) {
     for (size_t i = anfang; i < ende; ++i) {
-      if (_z.glyphen[i].zeichen > 0 || _z.glyphen[i].ueber || _z.glyphen[i].quelle->leer() ||
-          _leere.contains({schrift(_z.glyphen[i]), _z.glyphen[i].code}))
+      if (_z.glyphen[i].zeichen > 0 || _z.glyphen[i].ueber || _z.glyphen[i].quelle->leer() || istLeere(_z.glyphen[i]))
         continue;
       int traeger = -1, erster = -1, darunter = -1;  // the last: an accent can begin before its letter
       const double mitte = _z.glyphen[i].x + _z.glyphen[i].breite / 2;
@@ -194,6 +201,7 @@ class Absatzglyphen::Leser {
   const Zeilensystem& _system;
   const Inhaltsseite& _s;
   const Objekttexte& _texte;
+  Codetafeln& _tafeln;
   int _zeile = 0;
   std::set<std::pair<const InhaltSchrift*, std::string>> _leere{};  // the codes of blanks
   std::vector<std::pair<int, PdfRechteck>> _kaesten{};              // drawn boxes of the page
@@ -202,9 +210,10 @@ class Absatzglyphen::Leser {
 
 std::optional<Absatzglyphen> Absatzglyphen::lesen(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system,
                                                   const Zeilenkarte& karte, size_t textlaenge,
-                                                  const Inhaltsseite& seite, const Objekttexte& texte) {
+                                                  const Inhaltsseite& seite, const Objekttexte& texte,
+                                                  Codetafeln& tafeln) {
   Absatzglyphen aus;
-  Leser leser(aus, system, seite, texte);
+  Leser leser(aus, system, seite, texte, tafeln);
   std::vector<std::vector<int>> glyphen;
   for (size_t i = 0; i < zeilen.size(); ++i) {
     auto zeile = leser.zeile(zeilen[i], int(i));

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "data/seiteninhalt/schriften/codetafel.h"
 #include "data/seiteninhalt/text/zeilenkarte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 
@@ -44,7 +45,7 @@ class Absatzglyphen {
   // None when the places of glyphs are not known for certain.
   static std::optional<Absatzglyphen> lesen(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system,
                                             const Zeilenkarte& karte, size_t textlaenge, const Inhaltsseite& seite,
-                                            const Objekttexte& texte);
+                                            const Objekttexte& texte, Codetafeln& tafeln);
 
   std::vector<Absatzglyphe> glyphen{};
   std::vector<int> vonZeichen{};  // for each character of the text its glyph; -1 for white space

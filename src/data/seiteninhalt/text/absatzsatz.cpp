@@ -38,7 +38,7 @@ Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>&
       _linkslaeufig(linkslaeufig(alt)),
       _liestVonRechts(linkslaeufigDanach(alt, zuUtf32(aenderung.neu))),
       _nurWortlaut(nurWortlaut(aenderung, werkzeug.raum.ausrichtung)) {
-  if (auto gelesen = Absatzglyphen::lesen(zeilen, _system, karte, alt.size(), _w.seite, _w.texte))
+  if (auto gelesen = Absatzglyphen::lesen(zeilen, _system, karte, alt.size(), _w.seite, _w.texte, _w.tafeln))
     _glyphen = std::move(*gelesen);
   masse();
 }
@@ -186,7 +186,8 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .faktor = _faktor,
                                    .leer = _leer,
                                    .spalte = teilbar ? spalte + SPIEL : HUGE_VAL,
-                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
+                                   .gedehnt = _alte.size() > 1 && (_w.raum.ausrichtung == TextAusrichtung::block ||
+                                                                   _a.ausrichtung == TextAusrichtung::block),
                                    .vonRechts = _liestVonRechts,
                                    .verzeichnis = verzeichnis,
                                    .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
@@ -389,11 +390,16 @@ size_t Absatzsatz::zeilenende(size_t von, double frei) const {
     if (x > frei + SPIEL + enger) break;
   }
   const bool mitten = bis < _woerter.size() && _woerter[bis].umbrueche == 0;
-  for (size_t i = bis; mitten && i > von; --i)
-    if (!_woerter[i].haftet) {
-      bis = i;
-      break;
-    }
+  size_t anfang = bis;
+  while (mitten && anfang > von && _woerter[anfang].haftet) --anfang;
+  if (anfang > von) {
+    bis = anfang;
+  } else if (mitten) {  // an amount alone rather comes closer to the cell beside it than to lose its unit
+    constexpr double NAEHER = mass::VOR_TEXT - mass::VOR_SPALTE;
+    size_t ganz = bis;
+    while (ganz < _woerter.size() && _woerter[ganz].haftet && _woerter[ganz].umbrueche == 0) ++ganz;
+    if (_alte.size() == 1 && breite(von, ganz) <= frei + NAEHER * _alte[0].stuecke[0].groesse * _faktor) bis = ganz;
+  }
   while (mitten && bis > von + 1 && _woerter[bis - 1].geteilt &&
          breite(von, bis) + _woerter[bis - 1].strichbreite > frei + SPIEL + enger)
     --bis;

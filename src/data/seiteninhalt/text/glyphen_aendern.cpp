@@ -157,6 +157,25 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, Te
   return aus;
 }
 
+// Whether what takes the place of these glyphs has two looks, too.
+bool zweiBilder(const Zeile& zeile, const Schnitt& s) {
+  std::u32string alt;
+  for (size_t i = s.von; i < s.bis; ++i) {
+    if (i > s.von) {
+      const Zeilenteil &a = zeile.teile[zeile.stellen[i - 1].objekt], &b = zeile.teile[zeile.stellen[i].objekt];
+      const bool anders = a.objekt->schrift != b.objekt->schrift ||
+                          a.objekt->farbeFuellung != b.objekt->farbeFuellung ||
+                          std::fabs(a.geviert - b.geviert) > mass::GLEICH * a.geviert;
+      std::u32string ganz = alt;
+      for (size_t k = i; anders && k < s.bis; ++k) ganz += zeile.stellen[k].text;
+      const auto ort = anders ? neueGrenze(ganz, alt.size(), s.neu) : std::nullopt;
+      if (ort && *ort > 0 && *ort < s.neu.size()) return true;
+    }
+    alt += zeile.stellen[i].text;
+  }
+  return false;
+}
+
 // Word by word, so that those between two changes keep their look; as one where changes share a glyph.
 std::optional<std::vector<Schnitt>> schnitte(const Zeile& zeile, const std::u32string& alt, const std::u32string& neu,
                                              bool hinterWort) {
@@ -510,7 +529,7 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
   Neusatz satz(zeile);
   std::set<int> textmarken;
   for (Schnitt& s : *wechsel) {
-    if (s.teil >= absatzzeile.stuecke.size()) return {};
+    if (s.teil >= absatzzeile.stuecke.size() || zweiBilder(zeile, s)) return {};
     const Textstueck& dort = absatzzeile.stuecke[s.teil];
     const auto codes = _tafeln.codes(dort, s.neu);
     if (!codes) return {};

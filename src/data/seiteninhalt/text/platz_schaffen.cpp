@@ -475,12 +475,17 @@ class Seitenaufbau::Verschieber {
   void reiheAusnutzen(const PdfRechteck& neu) {
     const PdfRechteck text{std::min(neu.links, _letzte.box.links), _letzte.box.unten,
                            std::max(neu.rechts, _letzte.box.rechts), _letzte.box.oben};
-    double reihe = std::min(_reihenbox.unten, _unten);
+    double reihe = std::min(_reihenbox.unten, _unten), unterste = _letzte.grundlinie;
+    for (const int i : _reihe) unterste = std::min(unterste, _a._zeilen[size_t(i)].grundlinie);
     const PdfRechteck fach = zwischenLinien(_letzte.box);
     for (const Zeile& z : _a._zeilen)  // amounts below each other are no paragraph, yet stand in one cell
       if (fach.oben > z.box.mitte().y && z.box.mitte().y > fach.unten && z.box.unten < reihe &&
-          gleichesFach(fach, zwischenLinien(z.box)))
+          gleichesFach(fach, zwischenLinien(z.box))) {
         reihe = z.box.unten;
+        unterste = std::min(unterste, z.grundlinie);
+      }
+    // Boxes end at the ink: that a "p" beside the text reaches down is no room for a line.
+    if (_letzte.grundlinie - unterste < MITTE * _letzte.groesse) reihe = _unten;
     // A cross that somebody has added reaches over the rule below its cell.
     const double linie = reihenlinie();
     if (reihe < linie) reihe = std::min(_unten, linie + VOR_LINIE * _letzte.groesse);

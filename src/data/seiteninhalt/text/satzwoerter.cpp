@@ -11,6 +11,8 @@
 
 #include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/silbentrennung.h"
+#include "data/seiteninhalt/schriften/schrift_stil.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
 #include "grund/datei.h"
@@ -71,6 +73,7 @@ Satzwoerter::Satzwoerter(const Rahmen& rahmen)
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
+  aussehenTrennen();
   adressenTeilen();
   if (_r.verzeichnis) _punkte = punkteSuchen();
   if (!_r.glyphen.vonZeichen.empty()) festeLeereFinden();
@@ -134,6 +137,50 @@ void Satzwoerter::ganzeGlyphen() {
       i += n - 1;
     else
       _her[i] = {-1, a};
+  }
+}
+
+// What replaces a dish and its small allergens has as many letters in each look as it needs.
+void Satzwoerter::aussehenTrennen() {
+  const auto gleich = [](const Textstueck& a, const Textstueck& b) {
+    const auto farbe = [](const Textstueck& s) {
+      std::array<unsigned, 4> f{};
+      FPDFPageObj_GetFillColor(s.objekt, &f[0], &f[1], &f[2], &f[3]);
+      return f;
+    };
+    const auto stil = [](const Textstueck& s) {
+      const SchriftStil aus = schriftStil(FPDFTextObj_GetFont(s.objekt));
+      return std::pair(aus.fett, aus.kursiv);
+    };
+    return &a == &b ||
+           (std::fabs(a.groesse - b.groesse) < mass::GLEICH * a.groesse && farbe(a) == farbe(b) && stil(a) == stil(b));
+  };
+  const std::u32string_view alt(_r.alt), neu(_neu);
+  for (size_t von = 0, bis = 0; von < _her.size(); von = std::max(bis, von + 1)) {
+    if (_her[von].vorbild < 0) continue;
+    for (bis = von; bis < _her.size() && _her[bis].alt < 0 && _her[bis].vorbild >= 0;) ++bis;
+    const auto a = size_t(_her[von].vorbild), b = bis < _her.size() ? size_t(std::max(_her[bis].alt, 0)) : alt.size();
+    std::vector<std::pair<size_t, size_t>> grenzen;  // of the looks, in the old text and in the new one
+    const Absatzglyphe* davor = nullptr;
+    for (size_t i = a; i < b; ++i) {
+      const Absatzglyphe* g = alteGlyphe(int(i));
+      if (g && davor && !gleich(*davor->quelle, *g->quelle)) {
+        const auto ort = neueGrenze(alt.substr(a, b - a), i - a, neu.substr(von, bis - von));
+        if (!ort || (!grenzen.empty() && von + *ort < grenzen.back().second)) {
+          grenzen.clear();
+          break;
+        }
+        grenzen.emplace_back(i, von + *ort);
+      }
+      if (g) davor = g;
+    }
+    for (size_t k = 0; k <= grenzen.size() && !grenzen.empty(); ++k) {
+      const size_t anfang = k == 0 ? a : grenzen[k - 1].first, ende = k == grenzen.size() ? b : grenzen[k].first;
+      size_t letztes = ende - 1;
+      while (letztes > anfang && !alteGlyphe(int(letztes))) --letztes;
+      for (size_t i = k == 0 ? von : grenzen[k - 1].second; i < (k == grenzen.size() ? bis : grenzen[k].second); ++i)
+        _her[i].vorbild = std::clamp(_her[i].vorbild, int(anfang), int(letztes));
+    }
   }
 }
 

@@ -88,6 +88,7 @@ class Satzwoerter {
   void silben(const Teil& t, std::vector<Teil>& ziel) const;
   bool zuLang(const Satzwort& w, const Teil& t) const;
   void ganzeGlyphen();
+  void aussehenTrennen();
   void festeLeereFinden();
 
   const Absatzglyphe* alteGlyphe(int zeichen) const;

@@ -16,6 +16,7 @@
 #include "data/seiteninhalt/text/schreibfolge.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/blattzellen.h"
 #include "engine/dateitabellen.h"
@@ -276,6 +277,7 @@ class Seitenaufbau::Leser {
     for (const Textstueck& s : alle) {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
+      if (hatMarke(s.objekt, ZELLMARKE.substr(1))) _zellanfaenge.insert(s.index);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
       if (const std::optional<Lesemarke> m = lesemarke(s.objekt)) {
         if (m->absatz > 0)
@@ -354,9 +356,11 @@ class Seitenaufbau::Leser {
   bool ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const;
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
+  bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
+  bool kurzeZelle(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   std::optional<int> ganzeZahl(const Textstueck& s) const;
   bool zaehltZeilen(const Textstuecke& zeile, size_t bis) const;
@@ -364,6 +368,7 @@ class Seitenaufbau::Leser {
   bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
   bool vorZahlenspalte(const Textstuecke& zeile, size_t bis) const;
   bool hinterZahlenspalte(const Textstuecke& zeile, size_t bis) const;
+  bool mitEinheit(const Textstueck& davor, const Textstueck& s) const;
   bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
@@ -437,6 +442,7 @@ class Seitenaufbau::Leser {
   bool inRaum(const Zeile& z) const;
   bool mitAnderenMittig(const Zeile& z) const;
   bool unterMittigen(const Zeile& z) const;
+  bool ueberLinkem(int zeile) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
   Seitenaufbau& _a;
@@ -446,6 +452,7 @@ class Seitenaufbau::Leser {
     std::optional<Lesemarke> gemerkt{};  // as it was read before the page changed
     bool geschlossen = false;            // the order of the file alone tells it
   };
+  std::unordered_set<int> _zellanfaenge{};  // objects that begin a cell for certain
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
   std::map<Fachort, Fach> _faecher{};
@@ -469,7 +476,8 @@ class Seitenaufbau::Leser {
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::optional<std::vector<Reihe>> _wortgruppen{};
   mutable std::vector<double> _enden{};                               // of all texts
-  mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts
+  mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts …
+  mutable std::optional<bool> _schreibtLeerzeichen{};                 // … and between nearly all words
   mutable std::map<FPDF_FONT, SchriftStil> _stile{};                  // of fonts that were asked for
   std::set<int> _ohneReihe{};                                         // lines in a table's column, but not in its rows
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
@@ -480,6 +488,7 @@ class Seitenaufbau::Leser {
 
 // Whether two texts of a line are one; nothing: the file does not tell.
 std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Textstueck& b) const {
+  if (_zellanfaenge.contains(b.index)) return false;
   const auto hier = _orte.find(a.index), dort = _orte.find(b.index);
   if (hier == _orte.end() || dort == _orte.end()) return {};
   return hier->second.absatz == dort->second.absatz &&
@@ -489,6 +498,7 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
 // Whether another line begins before the text `bis`, behind those from `von` on.
 bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (_zellanfaenge.contains(s.index)) return true;
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
   const auto letzter =
@@ -509,7 +519,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
-         weisserStreifen(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+         weisserStreifen(zeile, bis) || kurzeZelle(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
@@ -1067,6 +1077,26 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
   return true;
 }
 
+// Whether the file has a blank between nearly all words. Where some read from the right it stands elsewhere.
+bool Seitenaufbau::Leser::schreibtLeerzeichen() const {
+  constexpr size_t SELTEN = 10;  // one gap in so many
+  if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
+  size_t leere = 0, luecken = 0;
+  for (const Textstueck& s : _eigene) leere += _texte.leerzeichen(s);
+  const std::vector<Textstuecke> zeilen = alleZeilen(_eigene, &_texte);
+  for (const Textstuecke& z : zeilen)
+    for (size_t i = 1; i < z.size() && SELTEN * luecken <= leere; ++i) {
+      const double weit = z[i].kasten.links - z[i - 1].kasten.rechts;
+      luecken += weit > KANTE * z[i].groesse && weit < LEERE * z[i].groesse && !_texte.endetLeer(z[i - 1]) &&
+                 ohneLeerzeichen(z, i, KANTE) && !anSpaltenkante(z[i], 2) && !anSpaltenende(z[i - 1]);
+    }
+  _schreibtLeerzeichen =
+      leere > 0 && SELTEN * luecken <= leere && std::ranges::none_of(_eigene, [&](const Textstueck& s) {
+        return std::ranges::any_of(_texte.zeichenVon(s.objekt), buchstabeVonRechts);
+      });
+  return *_schreibtLeerzeichen;
+}
+
 // Cells without rules can stand as close as words. Where a file writes the blanks in its texts, it has none between two
 // of them, and others begin exactly below each other there, or end.
 bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const {
@@ -1078,7 +1108,8 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
     _mitLeerzeichen = VIELE * size_t(std::ranges::count_if(_eigene, mitLeerzeichen)) > _eigene.size();
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   if (*_mitLeerzeichen && beruehrteZelle(davor, s)) return true;
-  return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s)) && ohneLeerzeichen(zeile, bis, SPIEL) &&
+  return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s) || schreibtLeerzeichen()) &&
+         ohneLeerzeichen(zeile, bis, SPIEL) && !mitEinheit(davor, s) &&
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
@@ -1139,6 +1170,56 @@ bool Seitenaufbau::Leser::weisserStreifen(const Textstuecke& zeile, size_t bis) 
     }
   }
   return zeugen >= ZEUGEN;
+}
+
+// The shifts of a roster, the points of a list: hardly longer than a letter, with white between them that goes on above
+// and below.
+bool Seitenaufbau::Leser::kurzeZelle(const Textstuecke& zeile, size_t bis) const {
+  constexpr size_t KURZ = 3, ZEUGEN = 3;  // letters; rows
+  constexpr double HOECHSTE = 5;          // font sizes, of a row
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const auto kurz = [&](const Textstueck& t) {
+    const std::string text = getrimmt(_texte.von(t.objekt));
+    return !text.empty() && utf16Laenge(text) <= KURZ;
+  };
+  const double em = s.groesse;
+  if (!kurz(davor) || !kurz(s) || _texte.endetLeer(davor) || _texte.nachLeerzeichen(s.objekt) ||
+      _texte.abstand(davor, s).value_or(0) < KANTE * em || mitEinheit(davor, s))
+    return false;
+  std::set<char32_t> kleine;  // some files write each letter of a word by itself
+  bool worte = false;
+  for (const Textstueck& t : zeile) {
+    const std::u32string text = zuUtf32(getrimmt(_texte.von(t.objekt)));
+    if (text.empty() || !beginntMitten(text[0])) continue;
+    kleine.insert(text[0]);
+    worte = worte || text.size() > 1;
+  }
+  if (worte || kleine.size() > KURZ || 4 * std::ranges::count_if(zeile, kurz) < 3 * std::ssize(zeile)) return false;
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
+  size_t zeugen = 0;
+  double links = davor.kasten.rechts, rechts = s.kasten.links;
+  for (const int schritt : {-1, 1}) {
+    double y = s.lage.f;
+    for (auto h = hier; schritt > 0 ? h != _hoehen.end() : h != _hoehen.begin(); h += schritt > 0) {
+      if (schritt < 0) --h;
+      if (std::fabs(h->y - s.lage.f) < NAECHSTE * em) continue;
+      double l = links, r = rechts;
+      size_t enge = 0;  // things as narrow as these
+      for (const auto& [anfang, ende] : h->spannen) {
+        enge += ende - anfang < KURZ * em;
+        if (anfang + ende < links + rechts)
+          l = std::max(l, ende);
+        else
+          r = std::min(r, anfang);
+      }
+      if (std::fabs(h->y - y) > HOECHSTE * em || r - l < SPIEL * em || enge < ZEUGEN) break;
+      links = l;
+      rechts = r;
+      y = h->y;
+      if (++zeugen == ZEUGEN) return true;
+    }
+  }
+  return false;
 }
 
 // Headings that begin where their columns do, while the numbers below end where these do: what is no gap between words
@@ -1243,13 +1324,19 @@ bool Seitenaufbau::Leser::vorZahlenspalte(const Textstuecke& zeile, size_t bis) 
   return hoehen.size() >= ZEUGEN;
 }
 
+// "12,50 €", "2,400.00 CR"
+bool Seitenaufbau::Leser::mitEinheit(const Textstueck& davor, const Textstueck& s) const {
+  return istZahl(davor) != istZahl(s) && s.kasten.links - davor.kasten.rechts < WORTLUECKE * s.groesse &&
+         istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt));
+}
+
 // Some programs write each word by itself: the number in "Kugelhahn DN 15" and the sign of "12,50 €" are no cells.
 bool Seitenaufbau::Leser::wieVorWorten(const Textstuecke& zeile, size_t bis) const {
   constexpr double GENAU = 0.02;  // font sizes
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const std::optional<double> hier = _texte.abstand(davor, s);
   if (!hier || *hier > LEERE * s.groesse) return false;
-  if (istZahl(davor) != istZahl(s) && istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt))) return true;
+  if (mitEinheit(davor, s)) return true;
   const auto worte = [&](size_t i) {
     return i > 0 && i < zeile.size() && hatBuchstaben(zeile[i - 1]) && hatBuchstaben(zeile[i]) &&
            std::fabs(_texte.abstand(zeile[i - 1], zeile[i]).value_or(1e9) - *hier) < GENAU * s.groesse;
@@ -3339,6 +3426,25 @@ bool Seitenaufbau::Leser::inRaum(const Zeile& z) const {
          r.rechts - z.box.rechts > WEIT * z.groesse;
 }
 
+// Whether the lines right below it begin where it does and end elsewhere: so does text that stands on the left, and a
+// heading above it can be in the middle of the page by chance.
+bool Seitenaufbau::Leser::ueberLinkem(int nummer) const {
+  constexpr double GENAU = 0.75, NAH = 3;  // points, font sizes
+  const Zeile* davor = &_a._zeilen[size_t(nummer)];
+  std::vector<double> enden;
+  for (size_t i = size_t(nummer) + 1; i < _a._zeilen.size() && enden.size() < 2; ++i) {
+    const Zeile& z = _a._zeilen[i];
+    if (z.traeger >= 0 || untereinander(z.box, davor->box) <= 0) continue;
+    if (std::fabs(z.stuecke[0].lage.e - davor->stuecke[0].lage.e) > GENAU ||
+        davor->grundlinie - z.grundlinie > NAH * davor->groesse)
+      return false;
+    enden.push_back(z.box.rechts);
+    davor = &z;
+  }
+  return enden.size() == 2 && std::fabs(enden[0] - enden[1]) > 2 * BUENDIG &&
+         std::ranges::min(enden) > _a._zeilen[size_t(nummer)].box.rechts + BUENDIG;
+}
+
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
 TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
@@ -3374,6 +3480,8 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     links = rechts = mitte = 0;
     std::ranges::for_each(_a._zeilen, vergleichen);
   }
+  if (mitte > 0 && std::get<Wortart>(sorte(z)) == Wortart::text && reihe(nummer).empty() && ueberLinkem(nummer))
+    return TextAusrichtung::links;
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
@@ -3451,7 +3559,10 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
     a.ausrichtung = TextAusrichtung(m->ausrichtung);
   }
   if (breite > 1e8 || wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts) return false;
-  const double mitte = box.mitte().x, mehr = std::max(0.0, breite - box.breite());
+  // Boxes end at the ink: the word that stood there at first fits again.
+  const bool allein = nummern.size() == 1 && a.ausrichtung == TextAusrichtung::links;
+  const double tinte = allein ? SPIEL * _a._zeilen[size_t(nummern[0])].groesse : 0;
+  const double mitte = box.mitte().x, mehr = std::max(0.0, breite + tinte - box.breite());
   a.links = box.links;
   a.rechts = box.rechts;
   if (a.ausrichtung == TextAusrichtung::rechts) {

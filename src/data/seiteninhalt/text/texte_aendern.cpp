@@ -20,6 +20,7 @@
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
+#include "grund/betrag.h"
 #include "grund/symbolschrift.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -75,6 +76,10 @@ void textbereichDazu(std::vector<Textbereich>& alle, const Inhaltsstrom& strom, 
     alle.push_back(std::move(neu));
 }
 
+bool istZahl(std::u32string_view text) {
+  return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+") == text.npos;
+}
+
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
  public:
@@ -116,15 +121,25 @@ class Seitentext {
     std::set<size_t> mitBalken{};    // lines with boxes among their words, which move like these
     bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
     double eigenerRaum = 0;          // below the text, since it was shortened
+    std::optional<double> ende{};    // of a line alone, now
   };
   Verbundene verbundene() const {
     return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
   }
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
-  bool schreibtLeerzeichen();
+  bool schreibtLeerzeichen(const Textstueck& s);
   void kantenLesen();
   bool anKanten(const Textstueck& s, double von, double bis) const;
+  struct Lauf {
+    size_t erste = 0;  // of its glyphs
+    double links = 0, rechts = 0;
+    std::u32string text{};
+  };
+  std::vector<Lauf> laeufeVon(const Textstueck& s);
+  void reihenLesen();
+  bool weissDurch(const Textstueck& s, double links, double rechts, size_t zeugen);
+  std::vector<size_t> imRaster(const Textstueck& s, bool gedehnt);
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
   bool spalteBeginnt(const Textstueck& s, double x) const;
@@ -133,6 +148,7 @@ class Seitentext {
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void grafikenFolgen(const Auftrag& auftrag);
   void antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& system);
+  void schreiblinieFolgen(const Auftrag& beschriftung, double ende);
   // Takes along the texts for which `weg` answers a way.
   void texteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
   void loeschen(const Auftrag& auftrag, Textumzug* umzug);
@@ -175,14 +191,20 @@ class Seitentext {
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
-  std::optional<bool> _schreibtLeerzeichen{};
-  struct Wortkante {  // where no blank stands
+  std::map<std::pair<const InhaltSchrift*, long>, bool> _schreibtLeerzeichen{};  // by font and size
+  struct Wortkante {                                                             // where no blank stands
     int richtung = 0;
     double x = 0, y = 0;
     std::u32string davor{};  // the words that end there, or before the gap
     auto operator<=>(const Wortkante&) const = default;
   };
   std::vector<Wortkante> _anfaenge{}, _enden{};
+  struct Reihe {  // what stands on one baseline
+    int richtung = 0;
+    double y = 0, groesse = 0;
+    std::vector<std::pair<double, double>> laeufe{};
+  };
+  std::vector<Reihe> _reihen{};  // of each direction from top to bottom
   bool _geaendert = false;
   int _neuerText = 1;  // the next free number of a text
 };
@@ -254,6 +276,44 @@ void Seitentext::antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& sys
     if (!weg) continue;
     _begleitende.insert(int(i));
     verlegen(_lauf, _s, int(i), PdfMatrix::verschiebung(weg->x, weg->y));
+  }
+}
+
+// The drawn line behind a label, where people write, begins where the label ends now. What has letters on it is an
+// underline or an answer, and what goes on to the left is the edge of a cell.
+void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
+  constexpr double NAH = 0.6, KUERZESTE = 3, TIEF = 0.4;  // font sizes
+  constexpr double DICK = 1.5, ANSCHLUSS = 1;             // points
+  const Textstueck& s = beschriftung.zeilen[0].stuecke[0];
+  const double em = s.groesse;
+  double alt = -1e9;
+  for (const Wortwege::Zeichen& z : beschriftung.wege->zeichen()) alt = std::max(alt, z.alt.rechts);
+  if (s.richtung != 0 || s.senkrecht() || std::fabs(ende - alt) < 0.01) return;
+  const std::vector<Malobjekt>& objekte = _s.strom->objekte;
+  const auto linie = [&](const Malobjekt& o) {
+    return o.art == Malart::pfad && !o.beschneidet && !o.textclip && o.grenzen.hoehe() < DICK;
+  };
+  for (size_t i = 0; i < objekte.size(); ++i) {
+    const PdfRechteck& r = objekte[i].grenzen;
+    const double luecke = r.links - alt, tiefer = s.lage.f - r.mitte().y;
+    if (!linie(objekte[i]) || r.breite() < KUERZESTE * em || luecke < -mass::KANTE * em || tiefer > TIEF * em ||
+        tiefer < -mass::SPIEL * em)
+      continue;
+    const double links = luecke < NAH * em ? ende + luecke : std::max(r.links, ende + mass::KANTE * em);
+    const auto andere = [&](const Malobjekt& o) {
+      return &o != &objekte[i] && linie(o) && std::fabs(o.grenzen.mitte().y - r.mitte().y) < ANSCHLUSS &&
+             o.grenzen.links < r.links - ANSCHLUSS && o.grenzen.rechts > r.links - ANSCHLUSS;
+    };
+    const auto darauf = [&](const Textstueck& t) {
+      return !t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::NAECHSTE * em &&
+             t.kasten.rechts > r.links + em && t.kasten.links < r.rechts;
+    };
+    if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em ||
+        std::ranges::any_of(objekte, andere) || std::ranges::any_of(_alle, darauf))
+      continue;
+    const double kuerzer = (r.rechts - links) / r.breite();
+    verlegen(_lauf, _s, int(i), PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
+    _begleitende.insert(int(i));
   }
 }
 
@@ -475,31 +535,163 @@ bool Seitentext::anKanten(const Textstueck& s, double von, double bis) const {
   return zeugen(_enden, von) || zeugen(_anfaenge, bis);
 }
 
-// Whether the page has a blank between all of its words: then no gap without one is that between two words.
-bool Seitentext::schreibtLeerzeichen() {
-  constexpr int SELTEN = 10;  // one in so many
-  if (_schreibtLeerzeichen) return *_schreibtLeerzeichen;
-  kantenLesen();
-  int leere = 0, luecken = 0;
-  for (const Textstueck& s : _alle) {
-    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
-    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
-    const PdfMatrix hin = Zeilensystem::von(s).hin;
-    double ende = 0;
-    bool leer = false;  // justified lines have blanks and gaps
-    for (const Glyphe& g : o.glyphen) {
-      const auto text = texte.find(g.code);
-      const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / s.groesse;
-      if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
-        ++leere, leer = true;
-      else
-        luecken += !std::exchange(leer, false) && sprung > mass::KANTE && sprung < mass::LEERE &&
-                   !anKanten(s, hin.punkt(o.zeile.punkt(ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
-      ende = g.x + g.breite;
+// The first glyphs of the cells in a row of a table. Where they begin, all rows tell, not the gaps of one: between its
+// columns it is white above and below, too. A spaced heading has no such neighbours, and words of running text stand on
+// the gaps around them. Nothing: it is no such row.
+std::vector<size_t> Seitentext::imRaster(const Textstueck& s, bool gedehnt) {
+  constexpr size_t VIELE = 4;  // gaps: of a table that needs no other witness
+  constexpr size_t KURZ = 3;   // letters: of the cells of a roster
+  const std::vector<Lauf> laeufe = laeufeVon(s);
+  const auto punkt = [](const Lauf& l) { return l.text == U"."; };  // they lead to a number
+  if (2 * std::ranges::count_if(laeufe, punkt) > std::ssize(laeufe)) return {};
+  if (laeufe.size() < 3 || (laeufe.size() <= VIELE && !schreibtLeerzeichen(s))) return {};
+  size_t letter = 0;
+  for (const Lauf& l : laeufe) letter += l.text.size();
+  const bool kurze = letter <= KURZ * laeufe.size(), mitLeeren = kurze || schreibtLeerzeichen(s);
+  if (gedehnt && !kurze) return {};
+  const size_t zeugen = !mitLeeren ? 4 : laeufe.size() > VIELE ? 2 : 3;
+  std::vector<size_t> aus;
+  size_t luecken = 0;
+  for (size_t i = 1; i < laeufe.size(); ++i) {
+    const Lauf &davor = laeufe[i - 1], &l = laeufe[i];
+    const double weit = (l.links - davor.rechts) / s.groesse;
+    const auto betrag = [&] {
+      const auto b = betragLesen(zuUtf8(davor.text + U" " + l.text));
+      return b && !(b->einheit.empty() && b->seite.empty());
+    };
+    if (weit < mass::WORTLUECKE && istZahl(davor.text) && !istZahl(l.text) && betrag()) continue;  // "12,50 €"
+    ++luecken;
+    if ((weit > mass::LEERE || mitLeeren) && weissDurch(s, davor.rechts, l.links, zeugen)) aus.push_back(l.erste);
+  }
+  return 5 * aus.size() >= 4 * luecken ? aus : std::vector<size_t>();
+}
+
+// Whether this gap goes on in so many rows above and below.
+bool Seitentext::weissDurch(const Textstueck& s, double links, double rechts, size_t zeugen) {
+  constexpr double SCHMALSTE = 0.05, ANDERE = 0.25, HOECHSTE = 5;  // font sizes
+  reihenLesen();
+  const double em = s.groesse;
+  const auto tiefer = [](const Reihe& r) { return std::pair(r.richtung, -r.y); };
+  const auto hier = std::ranges::lower_bound(_reihen, std::pair(s.richtung, -s.lage.f - mass::REIHE * em), {}, tiefer);
+  size_t gefunden = 0;
+  for (const int schritt : {-1, 1}) {
+    double y = s.lage.f;
+    for (auto r = hier; gefunden < zeugen && (schritt > 0 ? r != _reihen.end() : r != _reihen.begin());) {
+      if (schritt < 0) --r;
+      const Reihe& andere = *r;
+      if (schritt > 0) ++r;
+      if (andere.richtung != s.richtung || std::fabs(andere.y - y) > HOECHSTE * em) break;
+      if (std::fabs(andere.y - s.lage.f) < mass::NAECHSTE * em) continue;
+      if (std::fabs(andere.groesse - em) > ANDERE * em) break;  // a heading
+      y = andere.y;
+      double l = links, r0 = rechts;
+      bool davor = false, danach = false;
+      for (const auto& [von, bis] : andere.laeufe) {
+        const bool vorn = von + bis < links + rechts;
+        (vorn ? davor : danach) = true;
+        if (vorn)
+          l = std::max(l, bis);
+        else
+          r0 = std::min(r0, von);
+      }
+      if (r0 - l < SCHMALSTE * em) break;
+      if (!davor || !danach) continue;  // a short row tells nothing
+      links = l;
+      rechts = r0;
+      ++gefunden;
     }
   }
-  _schreibtLeerzeichen = leere > 0 && SELTEN * luecken <= leere;
-  return *_schreibtLeerzeichen;
+  return gefunden >= zeugen;
+}
+
+// What no blank parts, from gap to gap.
+std::vector<Seitentext::Lauf> Seitentext::laeufeVon(const Textstueck& s) {
+  constexpr double ENGSTE = 0.12;  // font sizes: of a gap between cells
+  const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+  const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  std::vector<Lauf> aus;
+  bool leer = false;
+  double sprung = 0;
+  for (size_t i = 0; i < o.glyphen.size(); ++i) {
+    const Glyphe& g = o.glyphen[i];
+    sprung -= g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / s.groesse;
+    const auto text = texte.find(g.code);
+    if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0])) {
+      leer = true;
+      continue;
+    }
+    const double links = hin.punkt(o.zeile.punkt(g.x, 0)).x, rechts = hin.punkt(o.zeile.punkt(g.x + g.breite, 0)).x;
+    const bool luecke = !aus.empty() && std::min(sprung, (links - aus.back().rechts) / s.groesse) > ENGSTE;
+    if (aus.empty() || (luecke && !leer))
+      aus.push_back({i, links, rechts});
+    else
+      aus.back().rechts = rechts;
+    if (leer && !aus.back().text.empty()) aus.back().text += U' ';
+    if (text != texte.end()) aus.back().text += text->second;
+    leer = false;
+    sprung = 0;
+  }
+  return aus;
+}
+
+void Seitentext::reihenLesen() {
+  if (!_reihen.empty()) return;
+  std::vector<const Textstueck*> alle;
+  for (const Textstueck& s : _alle)
+    if (!s.leer()) alle.push_back(&s);
+  std::ranges::sort(alle, {}, [](const Textstueck* s) { return std::pair(s->richtung, -s->lage.f); });
+  for (const Textstueck* s : alle) {
+    if (_reihen.empty() || _reihen.back().richtung != s->richtung ||
+        _reihen.back().y - s->lage.f > mass::REIHE * s->groesse)
+      _reihen.push_back({s->richtung, s->lage.f, s->groesse});
+    for (const Lauf& l : laeufeVon(*s)) _reihen.back().laeufe.emplace_back(l.links, l.rechts);
+  }
+}
+
+// Whether there is a blank between all words of the page, or of what is written like this: then no gap without one is
+// that between two words. Printing once more leaves the blanks of one font and takes those of another.
+bool Seitentext::schreibtLeerzeichen(const Textstueck& s) {
+  constexpr int SELTEN = 10, GENUG = 6;  // one in so many; blanks that tell it for a font
+  constexpr size_t DURCHGEHEND = 4;      // rows with white in the same place
+  const auto art = [&](const Textstueck& t) {
+    return std::pair(_s.strom->objekte[size_t(t.index)].schrift.get(), std::lround(10 * t.groesse));
+  };
+  if (_schreibtLeerzeichen.empty()) {
+    kantenLesen();
+    std::map<std::pair<const InhaltSchrift*, long>, std::pair<int, int>> zahlen;  // blanks and gaps
+    for (const Textstueck& t : _alle) {
+      const Malobjekt& o = _s.strom->objekte[size_t(t.index)];
+      const std::map<std::string, std::u32string>& texte = _tafeln.tafel(t).texte;
+      const PdfMatrix hin = Zeilensystem::von(t).hin;
+      auto& [leere, luecken] = zahlen[art(t)];
+      double ende = 0;
+      bool leer = false;  // justified lines have blanks and gaps
+      const auto spalte = [&](double links, double rechts) {
+        const double von = hin.punkt(o.zeile.punkt(links, 0)).x, bis = hin.punkt(o.zeile.punkt(rechts, 0)).x;
+        return anKanten(t, von, bis) || weissDurch(t, von, bis, DURCHGEHEND);
+      };
+      for (const Glyphe& g : o.glyphen) {
+        const auto text = texte.find(g.code);
+        const double sprung = -g.luecke * o.grad / 1000 * std::hypot(o.zeile.a, o.zeile.b) / t.groesse;
+        if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
+          ++leere, leer = true;
+        else
+          luecken += !std::exchange(leer, false) && sprung > mass::KANTE && sprung < mass::LEERE && !spalte(ende, g.x);
+        ende = g.x + g.breite;
+      }
+    }
+    const bool vonRechts = std::ranges::any_of(_alle, [&](const Textstueck& t) {
+      return std::ranges::any_of(_texte.zeichenVon(t.objekt), buchstabeVonRechts);
+    });
+    int alleLeeren = 0, alleLuecken = 0;
+    for (const auto& [_, z] : zahlen) alleLeeren += z.first, alleLuecken += z.second;
+    const bool seite = alleLeeren > 0 && SELTEN * alleLuecken <= alleLeeren;
+    for (const auto& [wie, z] : zahlen)
+      _schreibtLeerzeichen[wie] = !vonRechts && (seite || (z.first >= GENUG && SELTEN * z.second <= z.first));
+  }
+  const auto ort = _schreibtLeerzeichen.find(art(s));
+  return ort != _schreibtLeerzeichen.end() && ort->second;
 }
 
 // The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
@@ -538,14 +730,15 @@ std::string Seitentext::zellen(const Textstueck& s) {
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
     const bool ohneLeere = !std::exchange(leer, false);
     const bool eng = ohneLeere && luecke > mass::LEERE &&
-                     (schreibtLeerzeichen() || (luecke <= engste && sprung > mass::LEERE &&
-                                                spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
+                     (schreibtLeerzeichen(s) || (luecke <= engste && sprung > mass::LEERE &&
+                                                 spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
     // However close cells stand, a line parts them. Text that runs over one has only its blanks there.
     const auto spalte = [&] {
-      return ohneLeere && luecke <= mass::LEERE && schreibtLeerzeichen() &&
+      return ohneLeere && luecke <= mass::LEERE && schreibtLeerzeichen(s) &&
              anKanten(s, hin.punkt(o.zeile.punkt(*ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
     };
-    if (std::min(luecke, sprung) > mass::KANTE && (linie(*ende, g.x) || spalte())) sichere.push_back(i);
+    const double weg = std::min(luecke, sprung);
+    if ((weg > mass::SPIEL && linie(*ende, g.x)) || (weg > mass::KANTE && spalte())) sichere.push_back(i);
     if ((!sichere.empty() && sichere.back() == i) ||
         ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
          !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))
@@ -557,7 +750,17 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const bool gedehnt = worte > zahlen && luecken.size() > 1 && std::ranges::all_of(luecken, [&](const auto& l) {
                          return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
                        });
-  if (2 * grenzen.size() > o.glyphen.size()) return "";  // spaced letters
+  if (const std::vector<size_t> raster = imRaster(s, gedehnt); !raster.empty()) {
+    const auto dazu = [&](std::vector<size_t>& alle) {
+      std::vector<size_t> beide;
+      std::ranges::set_union(alle, raster, std::back_inserter(beide));
+      alle = std::move(beide);
+    };
+    dazu(sichere);
+    dazu(grenzen);
+  } else if (2 * grenzen.size() > o.glyphen.size()) {
+    return "";  // spaced letters
+  }
   if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = sichere;
   if (grenzen.empty()) return "";
   if (grenzen.size() == 1 && sichere.empty()) {  // one gap alone does not tell it
@@ -566,11 +769,15 @@ std::string Seitentext::zellen(const Textstueck& s) {
   }
   std::string aus;
   size_t von = 0;
-  for (const size_t bis : grenzen) {
-    aus += mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.begin() + long(bis)}, 0) + " ";
+  for (size_t i = 0; i <= grenzen.size(); ++i) {
+    const size_t bis = i < grenzen.size() ? grenzen[i] : o.glyphen.size();
+    const std::string zelle = mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.begin() + long(bis)},
+                                         i < grenzen.size() ? 0 : o.schlussluecke);
+    const bool sicher = std::ranges::binary_search(sichere, von);
+    aus += sicher ? std::string(ZELLMARKE) + " BMC " + zelle + " EMC " : zelle + " ";
     von = bis;
   }
-  return aus + mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.end()}, o.schlussluecke);
+  return aus;
 }
 
 // What changes, and what moves for it, would be read otherwise afterwards: cells as a paragraph, a paragraph as lines.
@@ -704,7 +911,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   }
   const Zeilenkarte karte(alte, alt);
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
-  auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte);
+  auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte, _tafeln);
   for (const Absatzglyphe& g : glyphen ? glyphen->glyphen : std::vector<Absatzglyphe>())
     if (g.balken >= 0) auftrag.mitBalken.insert(size_t(g.zeile));
   auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
@@ -831,6 +1038,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
     grafikenFolgen(auftrag);
+    if (auftrag.ende) schreiblinieFolgen(auftrag, *auftrag.ende);
     return auftrag.verdraengt ? Ergebnis::keinPlatz : Ergebnis::fertig;
   }
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
@@ -873,6 +1081,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (auftrag.zeilen.size() == 1)
     _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
+  if (auftrag.zeilen.size() == 1 && std::fabs(satz.wachstum()) < 0.5)
+    schreiblinieFolgen(auftrag, satz.neuerBereich().rechts);
   const bool frei = darunterVerschieben(satz, auftrag, fuss, umzug) && satz.passt();
   return frei && !ueberNachbarn(satz, auftrag) ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
@@ -929,6 +1139,7 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   if (const Textstueck& s = zeilen[i].stuecke[0]; zeilen.size() == 1 && s.richtung == 0 && !s.senkrecht()) {
     const PdfRechteck k = kasten(zeilen[i].stuecke);
+    auftrag.ende = aenderung.ende();
     _neueZeilen.push_back(
         PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
   }

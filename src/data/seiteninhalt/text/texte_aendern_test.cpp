@@ -569,6 +569,64 @@ TEST(TexteAendern, EngeBetraegeEinerSpalte) {
   EXPECT_EQ(absatz(pdf, {120, 203}).alt, "11.312,26");
 }
 
+// Printing once more takes the blanks of the letter and leaves those of its table.
+TEST(TexteAendern, EngeZellenUnterEinemBrief) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 240 Td [(Bitte) -278 (zahlen) -278 (Sie) -278 (bis) -278 (Montag)] TJ /F1 12 Tf "
+                "1 0 0 1 40 200 Tm [(2.418,60) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ "
+                "1 0 0 1 40 184 Tm [(6.240,00) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ "
+                "1 0 0 1 40 168 Tm [(1.980,00) -375 (Haus) -492 (612,40 qm) -557 (84,20 qm)] TJ ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {100, 203}).alt, "Haus");
+  EXPECT_EQ(absatz(pdf, {45, 243}).alt, "Bitte zahlen Sie bis Montag");
+}
+
+// The line between them parts a number at the right edge of its cell from the name at the left edge of the next one.
+TEST(TexteAendern, EineLinieTrenntZahlUndName) {
+  const Bytes pdf = testPdf(
+      {{"40 190 m 40 230 l S 66.5 190 m 66.5 230 l S 200 190 m 200 230 l S 40 190 m 200 190 l S 40 210 m 200 210 l S "
+        "40 230 m 200 230 l S BT /F1 10 Tf 60 216 Td [(4) -183 (Ada Gross) -3000 (7.6.)] TJ 0 -20 Td [(5) -183 (Eva "
+        "Klein) -3000 (7.6.)] TJ ET",
+        "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {72, 219}).alt, "Ada Gross");
+  EXPECT_EQ(absatz(pdf, {62, 199}).alt, "5");
+}
+
+// A roster printed to PDF once more: its rows are one text each, of single letters. All rows tell where the cells
+// begin, also where these stand as close as spaced letters. The letters of a heading stay together.
+TEST(TexteAendern, DienstplanAusEinzelnenBuchstaben) {
+  for (const int luecke : {1500, 300}) {
+    SCOPED_TRACE(luecke);
+    std::string inhalt = "BT /F1 14 Tf 40 260 Td [(P) -900 (L) -900 (A) -900 (N)] TJ /F1 10 Tf 0 -30 Td";
+    for (const std::string dienste : {"NUNNUN", "UNNUNU", "NNUUNN", "UUNNNU"}) {
+      inhalt += " [(Ott)";
+      for (size_t i = 0; i < dienste.size(); ++i)
+        inhalt += " " + std::to_string(-(i == 0 ? 2000 : luecke)) + " (" + dienste[i] + ")";
+      inhalt += "] TJ 0 -14 Td";
+    }
+    const Bytes pdf = testPdf({{inhalt + " (Bitte bis Montag melden) Tj ET", "/MediaBox [0 0 400 300]"}});
+    EXPECT_EQ(verbunden(woerter(absatz(pdf, {42, 263}).alt), ""), "PLAN");
+    const std::vector<TextZeile> vorher = zeilen(pdf);
+    ASSERT_EQ(getrimmt(vorher[1].text), "Ott");
+    const Bytes neu = geaendert(pdf, {{.rechteck = vorher[1].rechteck, .alt = vorher[1].text, .neu = "Otten"}}).pdf;
+    const std::vector<TextZeile> danach = zeilen(neu);
+    ASSERT_EQ(danach.size(), vorher.size());
+    for (size_t i = 2; i < vorher.size(); ++i) EXPECT_NEAR(danach[i].rechteck.links, vorher[i].rechteck.links, 0.1);
+  }
+}
+
+// Straight from a word processor each cell is a text of its own; these stand as close as words.
+TEST(TexteAendern, DienstplanMitEngenSpalten) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 230;
+  for (const std::string dienste : {"NUNNUN", "UNNUNU", "NNUUNN", "UUNNNU"}) {
+    for (size_t i = 0; i < dienste.size(); ++i)
+      inhalt += " 1 0 0 1 " + std::to_string(60 + 11 * i) + " " + std::to_string(y) + " Tm (" + dienste[i] + ") Tj";
+    y -= 14;
+  }
+  EXPECT_EQ(zeilen(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 300]"}})).size(), 24U);
+}
+
 // The white on both sides of a frame is as wide: the last word had no room beside the others.
 TEST(TexteAendern, VolleZeileImRahmen) {
   const Bytes pdf =
@@ -933,6 +991,58 @@ TEST(TexteAendern, TabelleDanebenBleibtGanz) {
   EXPECT_NEAR(orte["Huhn mit Reis"] - orte["und Gurken"], 12, 3);
   EXPECT_NEAR(orte["Salat"], orte["5,40"], 2);  // a comma reaches lower
   EXPECT_LT(orte["Salat"], 210);
+}
+
+// On a menu a dish is large, and small and grey behind it stands what is in it.
+TEST(TexteAendern, ErsetztesGerichtHatBeideSchriften) {
+  const std::string inhalt = "BT /F1 12 Tf 40 250 Td (Linseneintopf mit Speck ) Tj .4 g /F1 8 Tf (\\(I, J\\)) Tj ET";
+  for (const int breite : {200, 600}) {  // in several lines, and where it stands
+    const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 " + std::to_string(breite) + " 300]"}});
+    const Bytes neu = geaendert(pdf, {zeile(pdf, "Linseneintopf mit Speck (I, J)",
+                                            "Rindergulasch mit Rotkohl, dazu Preiselbeeren (A, C, G)")})
+                          .pdf;
+    const std::string orte = ausgabe("pdftotext -bbox {} -", neu);
+    const auto hoehe = [&](const std::string& wort) {
+      const size_t ende = orte.find(">" + wort + "<"), von = orte.rfind("yMin=", ende), bis = orte.rfind("yMax=", ende);
+      EXPECT_NE(ende, std::string::npos) << wort;
+      return std::stod(orte.substr(bis + 6)) - std::stod(orte.substr(von + 6));
+    };
+    for (const std::string wort : {"Rindergulasch", "Rotkohl,", "dazu", "Preiselbeeren"})
+      EXPECT_GT(hoehe(wort), 10) << wort;
+    for (const std::string wort : {"(A,", "C,", "G)"}) EXPECT_LT(hoehe(wort), 10) << wort;
+  }
+}
+
+// People write on it, and a label above it leaves no room for that.
+TEST(TexteAendern, SchreiblinieBeginntHinterIhrerBeschriftung) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 250 Td (Allergien:) Tj 0 -40 Td (Arzt:) Tj ET 97 248 150 .8 re f",
+                              "/MediaBox [0 0 300 300]"}});
+  const auto linie = [&](const Bytes& seite) {  // where it begins and ends
+    const Bild b = gemalt(seite).at(0);
+    const auto dunkel = [&](int x) { return b.pixel(x, 51)[0] < 150; };
+    int bis = b.breite - 1;
+    while (bis > 0 && !dunkel(bis)) --bis;
+    int von = bis;
+    while (von > 0 && dunkel(von - 1)) --von;
+    return std::pair(von, bis);
+  };
+  const Bytes neu = geaendert(pdf, {zeile(pdf, "Allergien:", "Allergien, Medikamente:")}).pdf;
+  const double ende = zeilen(neu).at(0).rechteck.rechts;
+  EXPECT_GT(ende, 150);
+  EXPECT_NEAR(linie(neu).first, ende + 8, 2);  // as far away as before
+  EXPECT_NEAR(linie(neu).second, 247, 2);
+  const Bytes zurueck = geaendert(neu, {zeile(neu, "Allergien, Medikamente:", "Allergien:")}).pdf;
+  EXPECT_NEAR(linie(zurueck).first, 97, 2);
+}
+
+// Its cell was just as wide as the word: typed again it was divided.
+TEST(TexteAendern, DasAlteWortPasstWiederInSeineZelle) {
+  std::string inhalt = "BT /F1 10 Tf 91.6 200 Td ";
+  for (const std::string name : {"Lavendel", "Sonnenhut, rot", "Storchschnabel", "Fetthenne"})
+    inhalt += "(" + name + ") Tj 72.8 0 Td (11 cm) Tj 25.5 0 Td (3,90) Tj -98.3 -14.3 Td ";
+  const Bytes pdf = testPdf({{inhalt + "ET", "/MediaBox [0 0 400 300]"}});
+  const Bytes kurz = geaendert(pdf, {zeile(pdf, "Storchschnabel", "Akelei")}).pdf;
+  EXPECT_EQ(text(geaendert(kurz, {zeile(kurz, "Akelei", "Storchschnabel")}).pdf), text(pdf));
 }
 
 // Its link and its colour go with it. They lay on the words before it, as only its full stop was the same.

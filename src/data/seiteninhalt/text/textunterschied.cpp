@@ -122,6 +122,20 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
   return aus;
 }
 
+std::optional<size_t> neueGrenze(std::u32string_view alt, size_t grenze, std::u32string_view neu) {
+  constexpr std::u32string_view KLAMMERN = U"([{";  // the last one: a dish can have others in its name
+  const auto zeichen = [](char32_t c) { return c > ' ' && c < 0xC0 && !istBuchstabe(c) && !(c >= '0' && c <= '9'); };
+  size_t danach = grenze, davor = grenze;
+  while (danach < alt.size() && trenntWoerter(alt[danach])) ++danach;
+  while (davor > 0 && trenntWoerter(alt[davor - 1])) --davor;
+  if (danach == alt.size() || davor == 0) return {};
+  if (const char32_t c = alt[danach]; zeichen(c))
+    return std::min(neu.size(), KLAMMERN.find(c) == KLAMMERN.npos ? neu.find(c) : neu.rfind(c));
+  if (!zeichen(alt[davor - 1])) return {};
+  const size_t ort = neu.find(alt[davor - 1]);
+  return ort == neu.npos ? std::nullopt : std::optional(ort + 1);
+}
+
 std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u32string& alt,
                                                                     const std::u32string& neu) {
   const std::vector<Textunterschied> alle = unterschiede(alt, neu);

@@ -1,5 +1,6 @@
 // What a changed text has kept of the old one.
 #pragma once
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -23,6 +24,10 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
 
 // The single changes, from left to right, that leave the words between them alone.
 std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu);
+
+// A text whose look changes at `grenze`, as allergens behind a dish, is replaced as a whole: where the second look
+// begins in the new one, told by the sign at which it did. Nothing: there was none.
+std::optional<size_t> neueGrenze(std::u32string_view alt, size_t grenze, std::u32string_view neu);
 
 // Web and e-mail addresses of the old text that read otherwise in the new one; empty: it has other words there.
 std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u32string& alt,

@@ -484,6 +484,14 @@ bool Objekttexte::endetLeer(const Textstueck& s) const {
   return false;
 }
 
+size_t Objekttexte::leerzeichen(const Textstueck& s) const {
+  const Text& t = text(s.objekt);
+  size_t aus = 0;
+  for (size_t i = 0; i < t.orte.size(); ++i)
+    aus += t.zeichen[i] == U' ' && t.orte[i] >= 0 && FPDFText_IsGenerated(_seite.get(), t.orte[i]) != 1;
+  return aus;
+}
+
 std::vector<Objekttexte::Abschnitt> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::vector<Abschnitt> aus;
   if (!ungeordnet(zeile)) {

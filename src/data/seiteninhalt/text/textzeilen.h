@@ -56,6 +56,7 @@ class Objekttexte {
   std::u32string_view zeichenVon(FPDF_PAGEOBJECT objekt) const { return text(objekt).zeichen; }
   bool stumm(const Textstueck& s) const;              // paints a glyph that no character stands for
   bool endetLeer(const Textstueck& s) const;          // with a blank that the file has: PDFium tells others, too
+  size_t leerzeichen(const Textstueck& s) const;      // that the file has in it
   std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
   struct Zeichen {
     char32_t zeichen = 0;
