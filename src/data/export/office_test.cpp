@@ -16,6 +16,7 @@
 #include "data/export/seiten_texte.h"
 #include "data/export/textkopie.h"
 #include "data/export/udf.h"
+#include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/inhalt/aufbaumarken.h"
@@ -2163,6 +2164,28 @@ TEST(ExcelExport, GetipptesAufLinien) {
       EXPECT_NE(ort, text.npos) << wort << "\n" << text;
       EXPECT_EQ(text.find(wort, ort + 1), text.npos) << wort << "\n" << text;
     }
+}
+
+// Medical papers have shares and spreads behind their numbers: 42.1 percent became -42.1 in a column of its own.
+TEST(ExcelExport, SharesBehindTheirNumbers) {
+  std::string page;
+  double y = 700;
+  for (const auto& row :
+       std::vector<std::array<const char*, 4>>{{"Variable", "Control", "Early", "p"},
+                                               {"Age, years", "71.4 \261 9.8", "70.9 \261 10.2", "0.62"},
+                                               {"Female, n", "88 (42.1)", "91 (43.3)", "0.81"},
+                                               {"LVEF, %", "37.2", "36.8", "0.55"},
+                                               {"Diabetes, n", "71 (34.0)", "66 (31.4)", "0.58"}}) {
+    for (size_t i = 0; i < row.size(); ++i) {
+      const double width = 10 * standardTextBreite(row[i], false, "helvetica");
+      page += "BT /F1 10 Tf " + std::to_string(i == 0 ? 60 : 140 + 70 * double(i) - width) + " " + std::to_string(y) +
+              " Td (" + row[i] + ") Tj ET ";
+    }
+    y -= 14;
+  }
+  const std::string sheet = teil(abwarten(gepruefteMappe(testPdf({{page}}))), "xl/worksheets/sheet1.xml");
+  for (const char* text : {"88 (42.1)", "66 (31.4)", "<v>37.2</v>"}) EXPECT_NE(sheet.find(text), sheet.npos) << sheet;
+  EXPECT_EQ(sheet.find("<v>-"), sheet.npos) << sheet;
 }
 
 // Who fills in a list taps on its rows: what is typed then hangs half a line lower, between two of them.

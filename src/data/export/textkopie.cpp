@@ -3,6 +3,8 @@
 #include <ranges>
 
 #include "data/export/word_export.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "data/seiteninhalt/text/verdeckt.h"
@@ -49,6 +51,12 @@ Aufgabe<std::vector<PdfRechteck>> gezeichneteKaestchen(PdfPagePtr seite) {
 
 Aufgabe<Textkopie> Textkopie::oeffnen(Bytes pdf) {
   Textkopie aus;
+  // Printed to a file once more, "flach" would read "昀氀ach".
+  pdf = co_await imHintergrund([&] {
+    PdfRoh roh(pdf);
+    toUnicodeReparieren(roh);
+    return roh.geaendert() ? roh.nachtragen() : pdf;
+  });
   aus._ganz = co_await PdfDocument::openData(pdf);
   const Bytes gedruckt = co_await imHintergrund([&] { return ohneGemaltes(pdf); });
   if (!gedruckt.empty()) aus._gedruckt = co_await PdfDocument::openData(gedruckt);
