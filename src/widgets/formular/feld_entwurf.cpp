@@ -619,6 +619,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
   for (size_t i = 0; i < kopien.size(); ++i)
     _vorbilder[kopien[i]->name] = {vorbilder[i]->name, {quellenVon(*kopien[i])}};
+  aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
@@ -679,16 +680,56 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
     return aus;
   };
   eigeneQuellen(seite, paare());
+  if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
   const auto [vorbilder, kopien] = paare();
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   if (summen.empty()) return;
+  aufgenommen(summen);
   e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
   const std::string namen = laengere(summen);
   if (namen.empty()) return;
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
   mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+}
+
+void FeldEntwurf::aufgenommen(const Summen& summen) {
+  for (const auto& [alt, neu] : summen) {
+    if (neu->berechnung->felder.size() <= alt->berechnung->felder.size()) continue;
+    for (const std::string& quelle : neu->berechnung->felder)
+      if (const auto kopie = _vorbilder.find(quelle);
+          kopie != _vorbilder.end() && std::ranges::count(alt->berechnung->felder, quelle) == 0)
+        kopie->second.summen.insert(neu->name);
+  }
+}
+
+// A copy below the last line was counted at once. Dragged away from its column, it is a field for something else.
+void FeldEntwurf::summenVerlassen(int seite, const FormFeld& kopie) {
+  const auto von = _vorbilder.find(kopie.name);
+  if (von == _vorbilder.end()) return;
+  const Felder& hier = e->eintrag(seite)->felder;
+  const PdfRechteck& k = kopie.rechteck;
+  Summen ohne, mit;
+  for (const FormFeldPtr& summe : hier) {
+    const std::vector<std::string> quellen = quellenVon(*summe);
+    if (!von->second.summen.contains(summe->name) || std::ranges::count(quellen, kopie.name) == 0) continue;
+    bool andere = false, darunter = true, daneben = true;
+    for (const FormFeldPtr& f : hier) {
+      if (f->name == kopie.name || std::ranges::count(quellen, f->name) == 0) continue;
+      const PdfRechteck& r = f->rechteck;
+      andere = true;
+      darunter = darunter && std::min(r.rechts, k.rechts) > std::max(r.links, k.links);
+      daneben = daneben && std::min(r.oben, k.oben) > std::max(r.unten, k.unten);
+    }
+    if (!andere || darunter || daneben) continue;
+    const FormFeldPtr neu = summe->kopie([&](FeldDaten& f) { std::erase(f.berechnung->felder, kopie.name); });
+    ohne[summe] = neu;
+    mit[neu] = summe;
+  }
+  if (ohne.empty()) return;
+  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(ohne); });
+  mitzaehlenAnbieten(mit);
 }
 
 // A copied product that is put down in another row multiplies what stands there, unless somebody has chosen its fields.

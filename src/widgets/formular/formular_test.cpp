@@ -702,6 +702,30 @@ TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
   EXPECT_EQ(felder()[5]->wert, "9");
 }
 
+// A field like the last amount, for a deposit that stands elsewhere.
+TEST_F(Formulare, CopiesThatLeaveTheirColumnAreCountedNoMore) {
+  const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {100, y, 150, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Betrag", 500), zelle("Betrag1", 480), zelle("Summe", 400, {"Betrag", "Betrag1"})});
+  meldungenVon(e->bearbeitung.get());
+  const std::vector<std::string> beide{"Betrag", "Betrag1"}, alle{"Betrag", "Betrag1", "Betrag11"};
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[1], "duplizieren");
+  ASSERT_EQ(felder().size(), 4u);
+  EXPECT_EQ(felder()[2]->berechnung->felder, alle);
+  const auto verlegen = [&](PdfPunkt ziel) { ziehe(felder()[3]->rechteck.mitte(), ziel); };
+  verlegen({135, 440});
+  EXPECT_EQ(felder()[2]->berechnung->felder, alle) << "still below";
+  verlegen({250, 440});
+  EXPECT_EQ(felder()[2]->berechnung->felder, beide);
+  t->ruhe();
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(felder()[2]->berechnung->felder, alle);
+}
+
 // Pasted, the copy lies beside its model first, and still multiplies the first line.
 TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   const auto zelle = [](const char* name, double x, double y, const char* wert) {
