@@ -247,16 +247,26 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), ganzes)), std::set<int>{});
   EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.begriff = ganzes})).flaechen.size(), 1u);
   EXPECT_EQ(abwarten(musterSuchen(nummern->pages(), {.muster = {iban}})).treffer, 2);
-  // Fonts that number their letters only: one reads a name, and no search finds it.
+  // Fonts that number their letters only: one reads a name, and no search finds it. Cairo prints them with a table that
+  // calls each of them unknown.
   const std::string seite = "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>";
-  const auto stumm = abwarten(PdfDocument::openData(testPdf(
-      {{"BT /F1 9 Tf 9 99 Td <0024004700440003002F0052005900480057004400460048001100240047004400030"
-        "02F005200590048005700440046004800110024004700440003> Tj ET",
-        seite}},
-      {"<< /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Werk /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
-       "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
-       "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"})));
-  EXPECT_EQ(abwarten(musterSuchen(stumm->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
+  std::string tabelle = "1 begincodespacerange <0000> <ffff> endcodespacerange 11 beginbfchar";
+  for (const char* code : {"24", "47", "44", "03", "2F", "52", "59", "48", "57", "46", "11"})
+    tabelle += std::string(" <00") + code + "> <fffd>";
+  tabelle += " endbfchar";
+  for (const std::string unbekannt : {"", "/ToUnicode 8 0 R "}) {
+    const auto stumm = abwarten(PdfDocument::openData(
+        testPdf({{"BT /F1 9 Tf 9 99 Td <0024004700440003002F0052005900480057004400460048001100240047004400030"
+                  "02F005200590048005700440046004800110024004700440003> Tj ET",
+                  seite}},
+                {"<< /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Werk /Encoding /Identity-H " + unbekannt +
+                     "/DescendantFonts [7 0 R] >>",
+                 "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
+                 "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>",
+                 "<< /Length " + std::to_string(tabelle.size()) + " >> stream\n" + tabelle + "\nendstream"})));
+    EXPECT_EQ(abwarten(musterSuchen(stumm->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0})
+        << unbekannt;
+  }
   // Photos with a caption: what can be read on them was not searched. A logo above a letter is none.
   const auto foto = [&](const std::string& breite, const std::string& text) {
     return Testseite{"q " + breite + " 0 0 400 50 300 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q BT /F1 9 Tf 9 99 Td (" +

@@ -247,8 +247,11 @@ bool mitUnbekannten(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const auto unsichtbar = [&](int i) {  // recognised text, of which PDFium says so of every "ı"
     return FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text.get(), i)) == FPDF_TEXTRENDERMODE_INVISIBLE;
   };
+  const auto ersatz = [&](int i) {  // printed to a file, a font that says nothing becomes one that says this
+    return FPDFText_GetUnicode(text.get(), i) == 0xFFFD;
+  };
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n && unbekannt <= WENIGE; ++i)
-    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1 && !unsichtbar(i);
+    unbekannt += (ersatz(i) || FPDFText_HasUnicodeMapError(text.get(), i) == 1) && !unsichtbar(i);
   return unbekannt > WENIGE;
 }
 

@@ -156,27 +156,12 @@ satz::Blatt ohneRand(double breite, double hoehe) { return {breite, hoehe, 0, 0,
 // less.
 class GleicheBuchstaben {
  public:
-  GleicheBuchstaben(const PdfPage& seite, const PdfPageText& alt, const PdfPageText& neu) {
+  GleicheBuchstaben(const PdfPage& alteSeite, const PdfPageText& alt, const PdfPage& neueSeite,
+                    const PdfPageText& neu) {
     if (alt.erkannt || neu.erkannt) return;  // says nothing of what the scan shows
-    const auto setzen = [&](const PdfPageText& hier, const PdfPageText& dort) {
-      std::map<char16_t, std::vector<PdfRechteck>> orte;
-      for (size_t i = 0; i < dort.tinte.size(); ++i) orte[dort.fullText[i]].push_back(dort.tinte[i]);
-      for (auto& [zeichen, kaesten] : orte) std::ranges::sort(kaesten, {}, &PdfRechteck::links);
-      for (size_t i = 0; i < hier.tinte.size(); ++i) {
-        const PdfRechteck& r = hier.tinte[i];
-        if (r.leer()) continue;
-        const auto& kaesten = orte[hier.fullText[i]];
-        auto k = std::ranges::lower_bound(kaesten, r.links - GLEICH, {}, &PdfRechteck::links);
-        while (k != kaesten.end() && k->links <= r.links + GLEICH && !k->ungefaehr(r, GLEICH)) ++k;
-        const bool auchDort = k != kaesten.end() && k->links <= r.links + GLEICH;
-        const int drehung = int(seite.rotation());
-        (auchDort ? _gleiche : _andere)
-            .push_back(PdfRechteck::ausPunkten(rotate({r.links, r.unten}, drehung, seite),
-                                               rotate({r.rechts, r.oben}, drehung, seite)));
-      }
-    };
-    setzen(alt, neu);
-    setzen(neu, alt);
+    const std::vector<PdfRechteck> links = wieGezeigt(alteSeite, alt), rechts = wieGezeigt(neueSeite, neu);
+    einteilen(alt.fullText, links, neu.fullText, rechts);
+    einteilen(neu.fullText, rechts, alt.fullText, links);
   }
 
   // Of the part of the page that both pictures show, from the row `von` on: where letters may stand a pixel further.
@@ -207,6 +192,31 @@ class GleicheBuchstaben {
  private:
   static constexpr double GLEICH = 0.5;  // points
   std::vector<PdfRechteck> _gleiche, _andere;
+
+  // One program turns the page, another what is on it.
+  static std::vector<PdfRechteck> wieGezeigt(const PdfPage& seite, const PdfPageText& text) {
+    const int drehung = int(seite.rotation());
+    std::vector<PdfRechteck> aus;
+    for (const PdfRechteck& r : text.tinte)
+      aus.push_back(PdfRechteck::ausPunkten(rotate({r.links, r.unten}, drehung, seite),
+                                            rotate({r.rechts, r.oben}, drehung, seite)));
+    return aus;
+  }
+
+  void einteilen(const std::u16string& hier, const std::vector<PdfRechteck>& kaesten, const std::u16string& dort,
+                 const std::vector<PdfRechteck>& andere) {
+    std::map<char16_t, std::vector<PdfRechteck>> orte;
+    for (size_t i = 0; i < andere.size(); ++i) orte[dort[i]].push_back(andere[i]);
+    for (auto& [zeichen, liste] : orte) std::ranges::sort(liste, {}, &PdfRechteck::links);
+    for (size_t i = 0; i < kaesten.size(); ++i) {
+      const PdfRechteck& r = kaesten[i];
+      if (r.leer()) continue;
+      const auto& liste = orte[hier[i]];
+      auto k = std::ranges::lower_bound(liste, r.links - GLEICH, {}, &PdfRechteck::links);
+      while (k != liste.end() && k->links <= r.links + GLEICH && !k->ungefaehr(r, GLEICH)) ++k;
+      (k != liste.end() && k->links <= r.links + GLEICH ? _gleiche : _andere).push_back(r);
+    }
+  }
 };
 
 // What each picture has here lies between the colours that the other one has around it.
@@ -267,7 +277,7 @@ Aufgabe<Seitenvergleich> seitenVergleichen(PdfPagePtr alt, PdfPagePtr neu, int n
   Seitenvergleich aus;
   int64_t tinte = 0;
   const auto text = co_await alt->loadStructuredText(), neuerText = co_await neu->loadStructuredText();
-  const auto gleiche = std::make_shared<const GleicheBuchstaben>(*alt, *text, *neuerText);
+  const auto gleiche = std::make_shared<const GleicheBuchstaben>(*alt, *text, *neu, *neuerText);
   const double punkte = alt->height() / m.hoehe;
   for (int von = 0; von < m.hoehe; von += hoehe) {
     const int hier = std::min(hoehe, m.hoehe - von);

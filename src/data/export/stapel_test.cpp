@@ -110,6 +110,9 @@ TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
            {"a plan", blatt(mass("3,50"), plan), blatt(mass("3,80"), plan), true},
            {"written anew, with rounded places", blatt(wort("30", 12, "Summe 86,10")),
             blatt(wort("30.1", 12, "Summe 86,10")), false},
+           {"the same with turned contents",
+            blatt(wort("30", 12, "Summe 86,10"), "/MediaBox [0 0 300 200] /Rotate 270"),
+            blatt("0 1 -1 0 200 0 cm " + wort("30.1", 12, "Summe 86,10"), "/MediaBox [0 0 200 300]"), false},
            {"a small digit in that", blatt(wort("30", 6, "Summe 86,10")), blatt(wort("30.1", 6, "Summe 66,10")), true},
            {"bold digits", blatt(wort("30", 6, "86,10")), blatt("2 Tr 0.4 w " + wort("30", 6, "86,10")), true}}) {
     const auto v = abwarten(pdfsVergleichen({f.alt, "alt"}, {f.neu, "neu"}));
