@@ -1899,7 +1899,10 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     const int art = FPDFPageObj_GetType(o);
     float l = 0, u = 0, r = 0, h = 0;
     if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
-    const PdfRechteck box = system.hin.rahmen({l, u, r, h});
+    PdfRechteck sichtbar{l, u, r, h};
+    if (art == FPDF_PAGEOBJ_IMAGE)  // newsletters cut photos to size: what is cut off lies behind the words around them
+      if (const PdfRechteck rest = gemeinsam(sichtbar, rahmenVon(o)); !rest.leer()) sichtbar = rest;
+    const PdfRechteck box = system.hin.rahmen(sichtbar);
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue

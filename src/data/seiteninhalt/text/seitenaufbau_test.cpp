@@ -671,6 +671,16 @@ TEST(Seitenaufbau, TextNebenEinemBild) {
   for (const std::string wort : {"Verein", "Kirche", "Sakristei"}) EXPECT_LT(ort(neu, wort).rechts, 206) << wort;
 }
 
+// Newsletters cut photos to size. What is cut off reaches behind the title, and behind the words above and below them.
+TEST(Seitenaufbau, AbgeschnittenesVomFotoHaeltNichtsAuf) {
+  const Bytes pdf = seite({{50, 350, "Schulbote"}, {50, 330, "Termine und Mensa"}, {50, 215, "Schulfest"}},
+                          "q 50 230 150 90 re W n 150 0 0 155 50 196 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q");
+  const Bytes neu = mit(pdf, "Schulbote", "Schulbote\nf\u00FCr Eltern\nund Freunde").pdf;
+  const double weg = ort(pdf, "Termine").unten - ort(neu, "Termine").unten;
+  EXPECT_GT(weg, 5);
+  EXPECT_NEAR(ort(pdf, "Schulfest").unten - ort(neu, "Schulfest").unten, weg, 0.1);
+}
+
 TEST(Seitenaufbau, FusszeileOhneSeitenzahl) {
   std::vector<Satz> texte{{50, 33, "Pfarrbrief im Advent"}};
   for (int y = 54; y < 380; y += 24) {
