@@ -173,10 +173,12 @@ bool hatMassstab(AnmerkungsArt art) {
   return istMessung(art) && art != AnmerkungsArt::winkel && art != AnmerkungsArt::zaehlen;
 }
 
-// Nobody drags a known length to the hair: 1:9,999 is a plan of 1:10.
+// A plan of 1:10 is never calibrated to the pixel. "250,5" was typed.
 std::string massstabZahl(double massstab) {
-  const double ganz = std::round(massstab);
-  if (massstab < 10 && std::fabs(massstab - ganz) < 0.002 * ganz) return kurzeZahl(ganz, 0);
+  constexpr double UNGENAU = 0.002, GENAU = 1e-6;
+  const double glatt = std::round(massstab);
+  const bool getippt = std::fabs(massstab * 10 - std::round(massstab * 10)) < GENAU;
+  if (!getippt && std::fabs(massstab - glatt) < UNGENAU * glatt) return kurzeZahl(glatt, 0);
   return kurzeZahl(massstab, massstab < 10 ? 3 : 1);
 }
 std::string massstabText(double massstab) { return "1:" + massstabZahl(massstab); }

@@ -294,6 +294,8 @@ class Striche {
       if (r.hoehe() < GERADE && r.breite() > KUERZESTER * groesse) _striche.push_back(r);
       if (r.breite() < GERADE && r.hoehe() > DANEBEN * groesse) _senkrechte.push_back(r);
     }
+    constexpr size_t FORMULAR = 2000;  // a plan has more
+    if (_striche.size() > FORMULAR) _striche.clear();
     std::ranges::sort(_striche, [](const PdfRechteck& a, const PdfRechteck& b) {
       return std::pair(-a.unten, a.links) < std::pair(-b.unten, b.links);
     });
