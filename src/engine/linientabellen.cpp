@@ -152,7 +152,8 @@ class Zeichnung {
     if (r.breite() <= DICK && r.hoehe() > r.breite()) _senkrecht.push_back({mitte.x, r.unten, r.oben});
   }
 
-  // Bands from rule to rule end where a row or a column does. Bars of a redaction have taken the rule that they touch.
+  // Bands from rule to rule end where a row or a column does. Bars of a redaction have taken the rules that they touch,
+  // also all those between the rows over which they reach.
   void flaechenEinordnen() {
     constexpr size_t MEISTE = 2'000;
     if (_flaechen.size() > MEISTE || _waagerecht.size() + _senkrecht.size() > MEISTE) return;
@@ -161,16 +162,15 @@ class Zeichnung {
         return std::fabs(s.ort - ort) < DICK / 2 && s.von < bis - DICK && von + DICK < s.bis;
       });
     };
-    constexpr double BALKEN = 20;  // points, at most
     std::vector<PdfPunkt> mitten;  // of the letters
     if (!_flaechen.empty())
       for (const Buchstabe& b : _buchstaben)
         if (!b.leer()) mitten.push_back(gelesen(b.platz(), _richtung).mitte());
     const auto istBalken = [&](const PdfRechteck& f) {
-      return f.hoehe() < BALKEN && std::ranges::none_of(mitten, [&](PdfPunkt p) { return f.enthaelt(p); });
+      return std::ranges::none_of(mitten, [&](PdfPunkt p) { return f.enthaelt(p); });
     };
     const auto fehltAn = [](const Strich& s, const PdfRechteck& f) {
-      return std::min(std::fabs(s.ort - f.unten), std::fabs(s.ort - f.oben)) < DICK &&
+      return f.unten - DICK < s.ort && s.ort < f.oben + DICK &&
              (std::fabs(s.bis - f.links) < DICK || std::fabs(s.von - f.rechts) < DICK);
     };
     Striche waagerecht = _waagerecht, senkrecht = _senkrecht;

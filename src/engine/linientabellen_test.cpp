@@ -220,6 +220,19 @@ TEST(Linientabellen, UnterEinemBalkenFehltDieLinie) {
             "4407\tNeustadt 86\t12,50\n4414\tHusum\t7,00\n4421\tAm Deich 5\t9,10");
 }
 
+// A bar over the prices of several rows has taken all rules between them: the next price came into the first row.
+TEST(Linientabellen, UnterEinemHohenBalkenFehlenLinien) {
+  std::string inhalt;
+  for (const int x : {50, 100, 250, 320}) inhalt += std::to_string(x) + " 640 0.5 80.5 re f ";
+  for (const int y : {640, 720}) inhalt += "50 " + std::to_string(y) + " 270 0.5 re f ";
+  for (const int y : {660, 680, 700}) inhalt += "50 " + std::to_string(y) + " 205 0.5 re f ";
+  inhalt += "255 657 66 61 re f ";
+  EXPECT_EQ(kopiert(inhalt + text(55, 705, "4400") + text(105, 705, "Eibe") + text(55, 685, "4407") +
+                    text(105, 685, "Ahorn") + text(55, 665, "4414") + text(105, 665, "Rose") + text(55, 645, "4421") +
+                    text(105, 645, "Apfel") + text(265, 645, "9,10")),
+            "4400\tEibe\n4407\tAhorn\n4414\tRose\n4421\tApfel\t9,10");
+}
+
 // Rules between columns alone, or after every few rows, do not part these, and a box for each letter is no cell.
 TEST(Linientabellen, AndereLinien) {
   EXPECT_EQ(kopiert(zelle(50, 700, 150, 720) + zelle(150, 700, 250, 720) + zelle(50, 600, 150, 700) +
