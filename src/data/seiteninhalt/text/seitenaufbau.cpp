@@ -534,6 +534,8 @@ bool Seitenaufbau::Leser::rechteSpalte(const Textstueck& davor, const Textstueck
   for (const Reihe& r : reihen)
     for (const auto& [von, bis] : r.gruppen)
       if (std::fabs(r.y - s.lage.f) < REIHE * em && von < s.kasten.rechts && bis > s.kasten.rechts) rechts = bis;
+  for (const Reihe& r : reihen)
+    if (std::fabs(r.y - s.lage.f) < REIHE * em && !r.gruppen.empty() && r.gruppen.back().first > rechts) return false;
   std::set<long> hoehen;
   for (const Reihe& r : reihen) {
     const double weg = std::fabs(r.y - s.lage.f);
@@ -1018,7 +1020,8 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
   const auto luecke = [&](size_t i) { return zeile[i].kasten.links - zeile[i - 1].kasten.rechts; };
   std::vector<double> andere;
   for (size_t i = 1; i < zeile.size(); ++i)
-    if (i != bis && luecke(i) > SPIEL * zeile[i].groesse) andere.push_back(luecke(i));
+    if (i != bis && luecke(i) > SPIEL * zeile[i].groesse && !_texte.schliesstAn(zeile[i - 1], zeile[i]))
+      andere.push_back(luecke(i));
   const auto worte = std::ranges::count_if(zeile, [&](const Textstueck& s) { return hatBuchstaben(s); });
   const auto zahlen = std::ranges::count_if(zeile, [&](const Textstueck& s) { return istZahl(s); });
   return andere.size() >= GENUG && worte > zahlen &&

@@ -2657,6 +2657,35 @@ TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
   EXPECT_NE(text.find(langer + "|"), text.npos) << text;
 }
 
+// Browsers write each letter by itself. Words that end where the amounts of a table above them do stay in their
+// sentence.
+TEST(Seitenaufbau, WoerterUnterBetraegenBleibenImSatz) {
+  const std::string satz = "Wir liefern gern am Samstag, wenn der Weg zum Garten frei ist.";
+  for (const std::string bis : {"Wir liefern gern", "Wir liefern gern am Samstag, wenn der Weg zum Garten frei ist."}) {
+    std::string inhalt;
+    const auto buchstaben = [&](double x, int y, const std::string& text) {
+      constexpr double LEER = 1.2;  // more than this font has for a blank
+      for (const char c : text) {
+        inhalt += " BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + c + ") Tj ET";
+        x += 10 * standardTextBreite(std::string(1, c), false, "helvetica") + (c == ' ' ? LEER : 0);
+      }
+      return x;
+    };
+    const double ende = buchstaben(20, 500, bis);  // out of sight
+    inhalt.clear();
+    int y = 340;
+    for (const std::string betrag : {"24,00", "107,50", "8,90"})
+      buchstaben(ende - 10 * standardTextBreite(betrag, false, "helvetica"), y -= 14, betrag);
+    if (ende > 100)
+      for (const char* ware : {"Rose", "Ahorn", "Eibe"}) buchstaben(20, std::exchange(y, y + 14), ware);
+    else
+      for (const char* nummer : {"3", "2", "1"}) buchstaben(20, std::exchange(y, y + 14), nummer);
+    buchstaben(20, 280, satz);
+    const std::string text = alle(seite({}, inhalt));
+    EXPECT_NE(text.find(satz), text.npos) << text;
+  }
+}
+
 TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   const std::vector<Satz> anschrift{{50, 360, "Firma Holz"}, {50, 348, "Ahornweg 12"}, {50, 336, "80331 Berlin"}},
       satz{{50, 300, "Regale aus Eiche oder Buche, mit T\\374ren und ohne"},
