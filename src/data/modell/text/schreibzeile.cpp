@@ -435,8 +435,10 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   if (const auto strich = hier ? std::nullopt : Striche(zeichen, linien, lesart, groesse).nach(p, zurueck))
     return platz(*strich, strich->links + schritt, strich->mitte().y);
   if (!hier) return {};
-  const auto neben = [&](const PdfRechteck& zelle, bool links) {
-    return bei(links ? zelle.links - schritt : zelle.rechts + schritt, zelle.mitte().y);
+  const auto neben = [&](const PdfRechteck& zelle, bool links) {  // forms leave some white between their boxes
+    const auto da = [&](double weg) { return bei(links ? zelle.links - weg : zelle.rechts + weg, zelle.mitte().y); };
+    const auto aus = da(schritt);
+    return aus ? aus : da(groesse);
   };
   if (const auto um = neben(*hier, false); um && um->enthaelt(hier->mitte())) hier = um;  // a box in its cell
   if (bedruckt(*hier)) return {};

@@ -215,4 +215,20 @@ TEST(Schreibzeile, TheNextCellOfATable) {
   }
 }
 
+// Forms leave some white between their boxes: the next one is beside this one, not below it.
+TEST(Schreibzeile, TheNextOfBoxesThatStandApart) {
+  for (const int drehung : {0, 1, 3}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    for (const double y : {122, 100})
+      for (const double x : {0, 65, 130}) b.kasten(x, y, 60, 18);
+    for (const auto& [x, y, zuX, zuY, zurueck] :
+         {std::tuple{10, 130, 70, 130, false}, {75, 130, 135, 130, false}, {75, 130, 10, 130, true}}) {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
+      ASSERT_TRUE(platz) << x;
+      EXPECT_TRUE(platz->zelle.enthaelt(b.p(zuX, zuY))) << x << " " << zurueck;
+    }
+  }
+}
+
 }  // namespace ostrel
