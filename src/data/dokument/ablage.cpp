@@ -117,9 +117,9 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
   }
   for (size_t i = 0; i < aus.size(); ++i) {
     const AnmerkungPtr a = inSicht(aus[i], dort.sicht);
-    const bool mitFoto =  // a ruler on a photo says the same wherever both go
-        std::ranges::any_of(was, [&](const AnmerkungPtr& b) { return liegtAufBild(*was[i], *b); });
-    aus[i] = mitWertAufSeite(mitFoto ? a : umgemessen(*was[i], a, von.messbereiche, dort.messbereiche), dort.sicht);
+    const AnmerkungPtr gemessen =
+        mitSeinemBild(*was[i], was) ? a : umgemessen(*was[i], a, von.messbereiche, dort.messbereiche);
+    aus[i] = mitWertAufSeite(gemessen, dort.sicht);
     if (AnmerkungPtr stempel = mitSeite(*aus[i], seite + 1)) aus[i] = std::move(stempel);
   }
   return aus;
@@ -195,8 +195,12 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   std::vector<AnmerkungPtr> da = ziel->eintraege().at(size_t(seite))->anmerkungen;
   std::erase_if(da, [&](const AnmerkungPtr& a) { return !ziel->ebeneSichtbar(a->ebene); });
   const PdfPunkt weg = freierPlatz(aus, da, sicht);
-  if (weg != PdfPunkt())
-    for (AnmerkungPtr& a : aus) a = umgemessen(*a, a->verschoben(weg.x, weg.y), bereiche, bereiche);
+  if (weg == PdfPunkt()) return aus;
+  const std::vector<AnmerkungPtr> vorher = aus;
+  for (AnmerkungPtr& a : aus) {
+    const AnmerkungPtr neu = a->verschoben(weg.x, weg.y);
+    a = mitSeinemBild(*a, vorher) ? neu : umgemessen(*a, neu, bereiche, bereiche);
+  }
   return aus;
 }
 

@@ -406,8 +406,9 @@ bool davor(const std::vector<Leseblock>& alle, const Spaltenlagen& spalten, cons
            const Leseblock& zweiter) {
   constexpr double NEBEN = 3;  // points: what begins no higher stands beside it
   const PdfRechteck &a = erster.box, &b = zweiter.box;
-  for (const Satzspiegel& s : spalten.geschriebene) {
+  for (const Satzspiegel& s : spalten.geschriebene)
     if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
+  for (const Satzspiegel& s : spalten.geschriebene) {  // a third column may begin above the first two
     const auto lage = [&](const PdfRechteck& r) { return r.unten > s.oben - 1 ? 0 : r.oben < s.unten + 1 ? 2 : 1; };
     if (lage(a) != lage(b)) return lage(a) < lage(b);
   }

@@ -175,7 +175,7 @@ std::optional<size_t> betragAmEnde(const std::string& text, bool luecken) {
   constexpr int meisteLeerzeichen = 4;
   static const Muster gruppen("^\\d{1,3}(?: \\d{3})+$"), zahlen("\\d \\d");
   // "88 (42.1)", "71.4 ± 9.8": a share or a spread belongs to its number. Alone, the former would be less than nothing.
-  static const Muster mitZusatz("^[<>≤≥]? ?\\d[\\d.,]* ?[(\\[±]");
+  static const Muster mitZusatz("^[<>≤≥]? ?\\d[\\d.,]* ?[(\\[±] ?[-−–+<>≤≥]? ?\\d");
   if (text.empty() || menge(text) || !gruppen.teile(text).empty() || !mitZusatz.teile(text).empty()) return {};
   std::optional<size_t> aus;
   size_t ort = text.size();

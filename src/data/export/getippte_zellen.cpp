@@ -331,11 +331,11 @@ void inLuecken(std::string& zelle, const PdfRechteck& ort, GetippteTexte& getipp
 
 // "Front door:  keys" may have lost its blanks: a box to tick that stands in a line comes before its word.
 void kaestchenEinfuegen(std::string& zelle, const PdfRechteck& ort, GetippteTexte& getippt) {
-  std::map<double, std::string, std::greater<>> darin;  // from the right
+  std::multimap<double, std::string, std::greater<>> darin;  // from the right; two lines of a cell may have one each
   std::erase_if(getippt, [&](const Getippt& g) {
     const double x = g.ort().mitte().x;
     const bool hier = (g.text == "☐" || g.text == "☒") && x > ort.links && x < ort.rechts && inEinerReihe(g.ort(), ort);
-    if (hier) darin[x] = g.text;
+    if (hier) darin.emplace(x, g.text);
     return hier;
   });
   const std::string davor = zelle;

@@ -225,8 +225,8 @@ class Zeichenzeilen {
     const double mitte = (kasten.von + kasten.bis) / 2;
     for (Zeile& z : _aus) {
       const double nah = BLANK * z.groesse;
-      if (&z == &kasten || z.viertel != kasten.viertel || std::fabs(z.grundlinie - kasten.grundlinie) > nah / 2 ||
-          mitte > z.bis || z.von - kasten.bis > nah)
+      if (&z == &kasten || z.text.empty() || z.viertel != kasten.viertel ||
+          std::fabs(z.grundlinie - kasten.grundlinie) > nah / 2 || mitte > z.bis || z.von - kasten.bis > nah)
         continue;
       const auto danach = std::ranges::find_if(z.buchstaben, [&](const auto& b) { return b.first > mitte; });
       if (danach == z.buchstaben.end()) continue;

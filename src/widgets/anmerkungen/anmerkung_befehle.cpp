@@ -180,8 +180,10 @@ void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   PdfPunkt um = sicht.versatz(KOPIE_DANEBEN, KOPIE_DANEBEN);
   um = um + sicht.wegAufSeite(platzVon(anmerkungen).verschoben(um.x, um.y));
   const std::vector<Messbereich> bereiche = e->eintrag(seite)->messbereiche;
-  for (const AnmerkungPtr& a : gestapelt(anmerkungen, *e->bearbeitung, seite))
-    neue.push_back(umgemessen(*a, dupliziert(*a, 0)->verschoben(um.x, um.y), bereiche, bereiche));
+  for (const AnmerkungPtr& a : gestapelt(anmerkungen, *e->bearbeitung, seite)) {
+    const AnmerkungPtr kopie = dupliziert(*a, 0)->verschoben(um.x, um.y);
+    neue.push_back(mitSeinemBild(*a, anmerkungen) ? kopie : umgemessen(*a, kopie, bereiche, bereiche));
+  }
   einsetzen(seite, std::move(neue));
 }
 

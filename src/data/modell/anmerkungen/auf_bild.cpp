@@ -20,6 +20,10 @@ bool liegtAufBild(const Anmerkung& a, const Anmerkung& bild) {
   return r.enthaelt(platz.mitte()) && platz.breite() <= r.breite() && platz.hoehe() <= r.hoehe();
 }
 
+bool mitSeinemBild(const Anmerkung& a, const std::vector<AnmerkungPtr>& alle) {
+  return std::ranges::any_of(alle, [&](const AnmerkungPtr& b) { return liegtAufBild(a, *b); });
+}
+
 AnmerkungPtr mitgewachsen(const Anmerkung& a, const Anmerkung& bild, const Anmerkung& neuesBild) {
   const PdfRechteck alt = bild.rahmen(), neu = neuesBild.rahmen();
   if (alt.breite() <= 0 || neu == alt) return a.shared_from_this();
@@ -58,7 +62,11 @@ std::vector<Messbereich> vonFotos(const std::vector<Messbereich>& bereiche, cons
     const auto lineal = std::ranges::find_if(neue, [&](const AnmerkungPtr& a) {
       if (!hatMassstab(a->art) || !liegtAufBild(*a, *bild)) return false;
       const auto dort = messbereichBei(bereiche, a->punkte.front());
-      return dort && std::fabs(dort->massstab / a->massstab - 1) > 1e-6;
+      if (!dort) return false;
+      // A copy that lies half on its original may leave it.
+      const auto& b = dort->bereich;
+      const bool ragtHinaus = b && !b->vereint(bild->rahmen()).ungefaehr(*b, GERUNDET);
+      return ragtHinaus || std::fabs(dort->massstab / a->massstab - 1) > 1e-6;
     });
     if (lineal != neue.end()) aus.push_back({(*lineal)->massstab, bild->rahmen(), tr("Bild")});
   }

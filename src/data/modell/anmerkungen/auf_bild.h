@@ -9,6 +9,8 @@
 namespace ostrel {
 
 bool liegtAufBild(const Anmerkung& a, const Anmerkung& bild);  // false when that is no picture
+// Whether its picture is one of these: a ruler on a photo says the same wherever both go.
+bool mitSeinemBild(const Anmerkung& a, const std::vector<AnmerkungPtr>& alle);
 
 // As the picture has grown or shrunk; lengths measured on it stay what they are.
 AnmerkungPtr mitgewachsen(const Anmerkung& a, const Anmerkung& bild, const Anmerkung& neuesBild);

@@ -136,7 +136,7 @@ std::vector<double> zeilenDarunter(const PdfRechteck& feld, const std::vector<Fo
     for (const PdfRechteck& r : alle)
       if (const double weg = r.mitte().y - hier.mitte().y; gleicheSpalte(hier, r) && r.unten > hier.oben - GENAU)
         davor = std::min(davor, weg);
-    if (davor < 2 * hier.hoehe()) schritt = davor;
+    if (davor > hier.hoehe() - GENAU && davor < 2 * hier.hoehe()) schritt = std::max(1.0, davor);
   }
   const double rand = std::min(hier.breite(), hier.hoehe()) / 4;
   std::vector<double> freie;  // where earlier copies stand, new ones would hide them

@@ -34,11 +34,11 @@ std::u16string ohneSatzzeichen(std::string_view wort) {
 
 // A name follows these …
 constexpr std::u16string_view ANREDEN = u" Frau Fr Herr Herrn Hr Familie Firma Doktor Dr Prof Mr Mrs Ms Mme Sra ";
-// … and these, which tell nobody by themselves.
+// … and these, which tell nobody by themselves. "Richter" is a usual name.
 constexpr std::u16string_view ROLLEN =
     u" Kläger Klägerin Beklagter Beklagte Beklagten Zeuge Zeugen Zeugin Angeklagter Angeklagte Angeklagten "
     u"Antragsteller "
-    u"Antragstellerin Antragsgegner Antragsgegnerin Mandant Mandantin Patient Patienten Patientin Eheleute Richter "
+    u"Antragstellerin Antragsgegner Antragsgegnerin Mandant Mandantin Patient Patienten Patientin Eheleute "
     u"Richterin Rechtsanwalt Rechtsanwältin Notar Notarin Mieter Mieterin Vermieter Vermieterin ";
 // … and mere nouns follow these, at the beginning of a sentence.
 constexpr std::u16string_view BEGLEITER =

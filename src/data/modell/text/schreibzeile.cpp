@@ -296,6 +296,7 @@ class Striche {
     }
     constexpr size_t FORMULAR = 2000;  // a plan has more
     if (_striche.size() > FORMULAR) _striche.clear();
+    _antworten.resize(_striche.size());
     std::ranges::sort(_striche, [](const PdfRechteck& a, const PdfRechteck& b) {
       return std::pair(-a.unten, a.links) < std::pair(-b.unten, b.links);
     });
@@ -332,9 +333,13 @@ class Striche {
       return r.links > doppelpunkt.links && std::fabs(r.unten - doppelpunkt.unten) < DANEBEN * _groesse;
     });
   }
-  bool zumSchreiben(size_t i, int tiefe = 0) const {
+  bool zumSchreiben(size_t i) const {  // works it out once: each rule asks several above it
+    if (!_antworten[i]) _antworten[i] = istZumSchreiben(i);
+    return *_antworten[i];
+  }
+  bool istZumSchreiben(size_t i) const {
     constexpr double NAECHSTER = 3, HOECHSTES = 0.9;  // font sizes from a rule to words above it and beside it
-    constexpr int MEISTE = 40, EINHEIT = 3;
+    constexpr int EINHEIT = 3;
     const PdfRechteck& r = _striche[i];
     int darauf = 0;
     bool benannt = false;
@@ -349,18 +354,19 @@ class Striche {
     constexpr double BERUEHRT = 1.5;  // points
     const auto daran = [&](const PdfRechteck& senkrecht) { return senkrecht.erweitert(BERUEHRT).schneidet(r); };
     if (std::ranges::any_of(_senkrechte, daran)) return false;  // a table or a frame
-    for (size_t k = i; !benannt && tiefe < MEISTE && k-- > 0;) {
+    for (size_t k = i; !benannt && k-- > 0;) {
       const PdfRechteck& davor = _striche[k];
       if (davor.unten - r.unten > NAECHSTER * _groesse) break;
       benannt = davor.unten - r.unten > DANEBEN * _groesse && std::fabs(davor.links - r.links) < 1 &&
-                std::fabs(davor.rechts - r.rechts) < 1 && zumSchreiben(k, tiefe + 1);
+                std::fabs(davor.rechts - r.rechts) < 1 && zumSchreiben(k);
     }
     return benannt;
   }
 
   const double _groesse;
   std::vector<std::pair<char16_t, PdfRechteck>> _zeichen{};
-  std::vector<PdfRechteck> _striche{}, _senkrechte{};  // the former as they are read
+  std::vector<PdfRechteck> _striche{}, _senkrechte{};     // the former as they are read
+  mutable std::vector<std::optional<bool>> _antworten{};  // for each of them
 };
 
 }  // namespace

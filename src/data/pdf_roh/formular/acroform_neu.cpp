@@ -138,8 +138,10 @@ void AcroForm::vorlageUebernehmen(PdfWert& d, const FormFeld& f) {
   d.setzen("/Ff", (roh.geerbt(vorlage, "/Ff").ganz(0) & ~eigene) | (d["/Ff"].ganz(0) & eigene));
   const PdfWert alte = roh.dict(roh.geerbt(vorlage, "/AA"));
   if (f.typ == FeldTyp::schaltflaeche) {  // what it does is not known here, unless it was chosen here
-    if (f.aktion.empty() && f.beschriftung.empty())
-      for (const char* k : {"/A", "/AA", "/MK", "/BS", "/DA", "/H", "/AP"}) d.setzen(k, vorlage[k]);
+    const PdfWert orte = roh.array(vorlage["/Kids"]), ort = orte.size() > 0 ? roh.dict(orte[0]) : vorlage;
+    const bool gleich = f.beschriftung == roh.wert(roh.wert(ort, "/MK"), "/CA").text();
+    if (f.aktion.empty() && gleich && !ort.istNull())
+      for (const char* k : {"/A", "/AA", "/MK", "/BS", "/DA", "/H", "/AP"}) d.setzen(k, ort[k]);
     return;
   }
   // Cut and put back, or on a new print, it is the same field: its formula names the others as they are called.
