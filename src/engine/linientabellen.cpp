@@ -782,7 +782,7 @@ std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite) {
   const std::function<void(const Inhaltsstrom&, const PdfMatrix&)> sammeln = [&](const Inhaltsstrom& strom,
                                                                                  const PdfMatrix& hin) {
     for (const Malobjekt& o : strom.objekte) {
-      if (alle.size() > MEISTE || striche.size() > MEISTE) return;
+      if (alle.size() > MEISTE) return;
       if (o.kinder) sammeln(*o.kinder, o.matrix.dann(hin));
       if (o.art != Malart::pfad) continue;
       Linienzug punkte;
@@ -794,8 +794,8 @@ std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite) {
     }
   };
   sammeln(seite, {});
-  if (alle.size() > MEISTE || striche.size() > MEISTE) return {};
-  ausStrichen(striche, dazu);
+  if (alle.size() > MEISTE) return {};
+  if (striche.size() <= MEISTE) ausStrichen(striche, dazu);  // combs and dashes have more
   std::vector<PdfRechteck> aus;  // those for one digit each touch one another
   for (const PdfRechteck& r : alle)
     if (std::ranges::count_if(alle, [&](const PdfRechteck& a) { return a.erweitert(1).schneidet(r); }) == 1)

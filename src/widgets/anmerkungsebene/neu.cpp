@@ -56,7 +56,8 @@ int AnmerkungsEbene::textDrehung(int seite) const {
 int AnmerkungsEbene::wertDrehung(int seite, PdfPunkt weg) {
   const int hier = textDrehung(seite);
   const SichtAchsen sicht = sichtAchsen(hier);
-  if (std::fabs(skalar(weg, sicht.x)) >= std::fabs(skalar(weg, sicht.y))) return hier;
+  const bool fehlt = seite >= editor->bearbeitung->seitenzahl();  // taken away while somebody draws on it
+  if (fehlt || std::fabs(skalar(weg, sicht.x)) >= std::fabs(skalar(weg, sicht.y))) return hier;
   const SeitenZeichen* z = zeichenDa(seite);
   const int blatt =
       z && !z->text.empty() ? leseDrehung(*z, 0, z->text.size()) : int(editor->eintrag(seite)->seite->rotation());

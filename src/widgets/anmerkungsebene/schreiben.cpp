@@ -176,7 +176,7 @@ bool SchreibTeil::zurNaechstenZelle(bool zurueck) {
   std::optional<Zellenplatz> platz;
   do {  // texts that have become part of the page are not opened again
     platz = ebene.zelleNach(seite, hier, g, zurueck);
-    if (!platz) return false;
+    if (!platz || platz->anfang == hier) return false;  // large letters reach into the next dotted line
     hier = platz->anfang;
   } while (std::ranges::any_of(
       texte, [&](const SeitenText& x) { return platz->zelle.enthaelt(mitte(x.position, x.groesse)); }));

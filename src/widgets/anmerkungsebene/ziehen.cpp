@@ -383,7 +383,9 @@ Aufgabe<std::optional<PdfRechteck>> AnmerkungsEbene::Innen::nurFuerBild(int seit
                                  [&](const AnmerkungPtr& a) { return liegtAufBild(strecke, *a); });
   if (foto != hier->anmerkungen.rend()) {  // it takes its scale along
     const PdfRechteck rahmen = (*foto)->rahmen();
-    co_return bereich && bereich->bereich == rahmen ? std::nullopt : std::optional(rahmen);
+    constexpr double GERUNDET = 0.1;  // points, by files
+    const bool seiner = bereich && bereich->bereich && bereich->bereich->ungefaehr(rahmen, GERUNDET);
+    co_return seiner ? std::nullopt : std::optional(rahmen);
   }
   if (!bereich || bereich->bereich) co_return std::nullopt;
   const auto erste = std::ranges::find_if(hier->anmerkungen, [&](const AnmerkungPtr& a) {

@@ -141,6 +141,13 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
       f.codes = codesFuer(_f, f.optionen);
       const std::vector<std::string>& codes = f.codes.empty() ? f.optionen : f.codes;
+      for (std::string* wert : {&f.wert, &f.standardwert}) {  // the chosen entry stays chosen at its new price
+        const size_t i = size_t(std::ranges::find(_f.codes, *wert) - _f.codes.begin());
+        const bool derselbe = i < _f.codes.size() && codes.size() == _f.codes.size() &&
+                              std::ranges::count(f.optionen, _f.optionen[i]) == 0 &&
+                              std::ranges::count(_f.optionen, f.optionen[i]) == 0;
+        if (derselbe) *wert = codes[i];
+      }
       if (!f.eigeneWorte && !f.mehrfach && std::ranges::count(codes, f.wert) == 0) f.wert.clear();  // offered no more
     }
     if (_hinweis.geaendert()) f.hinweis = getrimmt(_hinweis.feld.text());
@@ -148,7 +155,9 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (ist({FeldTyp::text})) {
       f.maxLaenge = int(_laenge.wert().value_or(0));
       // "At most 20" is typed as a share, too.
-      const auto grenze = [&](std::optional<double> g) { return g && f.formatArt == "prozent" ? *g / 100 : g; };
+      const auto grenze = [&](std::optional<double> g) {  // 1.1 / 100 is more than 0.011
+        return g && f.formatArt == "prozent" ? std::round(*g * 1e6) / 1e8 : g;
+      };
       f.minimum = grenze(_minimum.wert());
       f.maximum = grenze(_maximum.wert());
       // What was typed as words is what it means when it is typed as a number: "1.000" is a thousand.

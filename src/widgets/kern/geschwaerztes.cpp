@@ -39,8 +39,8 @@ bool istSilbe(const std::string& text) {
 
 // What goes on in the next line or column: "Hohen-" and "waldeck" are parts of many other words.
 bool gehtWeiter(const std::string& davor, const PdfRechteck& ortDavor, const PdfRechteck& ort) {
-  const bool darunter = ort.links < ortDavor.links &&
-                        ort.mitte().y<ortDavor.unten, daneben = ort.links> ortDavor.rechts && ort.unten > ortDavor.oben;
+  const bool darunter = ort.links < ortDavor.links && ort.mitte().y < ortDavor.unten;
+  const bool daneben = ort.links > ortDavor.rechts && ort.unten > ortDavor.oben;
   return davor.ends_with('-') && (darunter || daneben);
 }
 
@@ -245,7 +245,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   const std::set<int> links =
       offene.leer() ? std::set<int>() : co_await linksMit(e, [&](const std::string& t) { return offene.stehtIn(t); });
   const GeschwaerzterText sammelnd(texte, true, &ergebnis.aehnliche);
-  const auto verborgen = [&](const std::string& text) { return sammelnd.stehtIn(text); };
+  const auto verborgen = [&](const std::string& text) { return sammelnd.stehtIn(text) || verraet(text); };
   const auto einerVerraet = [&](const std::vector<std::string>& t) { return std::ranges::any_of(t, verraet); };
   std::set<int> kommentare, felder, verborgene;
   for (int i = 0; i < b.seitenzahl(); ++i) {

@@ -333,6 +333,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   };
   std::map<std::pair<int, int>, std::u16string> ganze;  // a part of a word is none that could stand elsewhere
   for (const auto& [_, g] : e->suche->geteilte()) {
+    if (andererName(g.anfang.pageText->fullText, g.anfang.start, g.anfang.end)) continue;
     ganze[{g.anfang.pageText->pageNumber, g.anfang.start}] = g.text;
     dazu(g.rest, g.text);
   }

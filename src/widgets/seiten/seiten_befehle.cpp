@@ -385,8 +385,10 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   std::string text = tr(
       "Seiten {0} bis {1} durch {2} aus {3} ersetzt",
       {std::to_string(wahl->ab), std::to_string(wahl->bis), tr("{0} Seite(n)", {std::to_string(anzahl)}), datei->name});
+  const auto felder = verloreneFelder(alte, wahl->ab - 1, anzahl);  // before somebody takes the pages back
+  const SeitenStand neue = e->bearbeitung->stand();
   text += danach(co_await verloreneSignaturen({datei->daten}));
-  const auto felder = verloreneFelder(alte, wahl->ab - 1, anzahl);
+  if (!e->gezeigt()) co_return;
   if (kommentare == 0 && eintraege == 0 && felder.empty()) co_return e->meldung(text);
   text += ".";
   if (kommentare)
@@ -397,7 +399,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   size_t weg = 0;
   for (const auto& [seite, liste] : felder) weg += liste.size();
   text += " " + tr("Ihre Formularfelder entfallen damit ({0}).", {zahl(weg)});
-  const auto behalten = [ich = e, felder, neue = e->bearbeitung->stand()] {
+  const auto behalten = [ich = e, felder, neue] {
     if (!ich->gezeigt()) return;
     for (const auto& [seite, liste] : felder)
       if (seite >= ich->bearbeitung->seitenzahl() || ich->eintrag(seite)->seite != (*neue)[size_t(seite)]->seite)

@@ -574,7 +574,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   if (!betrag) betrag = gemischteZahlLesen(getippt);  // "7½" hours
   if (!betrag) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
   const Betrag gemeint = betrag->mit(getippteMarke(feld, *betrag, getippt));
-  const double zahl = gemeint.wert / (prozent ? 100 : 1);
+  const double zahl = prozent ? std::round(gemeint.wert * 1e6) / 1e8 : gemeint.wert;  // 1.1 / 100 is more than 0.011
   if (feld.minimum && zahl < *feld.minimum)
     return {trSpaeter("Der Wert muss mindestens {0} sein"), {grenzeText(feld, *feld.minimum)}, eingabe};
   if (feld.maximum && zahl > *feld.maximum)

@@ -259,7 +259,9 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
         }))
       return {};
   }
-  const auto imWeg = [&](const PdfRechteck& r) { return r.schneidet(liste); };
+  // Fields and lines to write on belong to what stands before them.
+  const PdfRechteck reihen{_seite.links, liste.unten, _seite.rechts, liste.oben};
+  const auto imWeg = [&](const PdfRechteck& r) { return r.schneidet(reihen); };
   const auto zeileUm = [&](const Grafik& g) {  // that it underlines or marks
     const auto um = std::ranges::find_if(alle, [&](int i) {
       const PdfRechteck r = _zeilen[size_t(i)].box.erweitert(UEBERLAPPT * erste.groesse);
@@ -268,14 +270,22 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
     return alle.contains(g.eintrag) ? g.eintrag : um == alle.end() ? -1 : *um;
   };
   const auto stoert = [&](const Grafik& g) {
-    return zeileUm(g) < 0 && g.box.schneidet(liste) && g.box.erweitert(1).vereint(liste) != g.box.erweitert(1);
+    const bool schreiblinie = g.box.hoehe() < DUENN && g.box.breite() > FERN * erste.groesse;
+    return zeileUm(g) < 0 && g.box.schneidet(schreiblinie ? reihen : liste) &&
+           g.box.erweitert(1).vereint(liste) != g.box.erweitert(1);
   };
   if (std::ranges::any_of(felder, imWeg) || std::ranges::any_of(_grafiken, stoert)) return {};
   Umzug aus;
   for (const Zeile& z : _zeilen) {
     const int zu = z.traeger >= 0 ? z.traeger : z.eintrag >= 0 ? z.eintrag : nummer(z);
     if (!untere.contains(zu)) continue;
-    Umzug::Gruppe& g = aus.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .weg = -weg});
+    PdfRechteck daneben{_seite.links, z.box.unten, _seite.rechts, z.box.oben};  // notes there go along
+    for (const Zeile& k : _zeilen) {
+      if (k.box.unten > z.box.oben || k.box.oben < z.box.unten) continue;
+      if (k.box.links > z.box.rechts - UNMERKLICH) daneben.rechts = std::min(daneben.rechts, k.box.links);
+      if (k.box.rechts < z.box.links + UNMERKLICH) daneben.links = std::max(daneben.links, k.box.rechts);
+    }
+    Umzug::Gruppe& g = aus.gruppen.emplace_back(Umzug::Gruppe{.bereich = z.box, .daneben = daneben, .weg = -weg});
     for (const Textstueck& s : z.stuecke) g.objekte.push_back(s.index);
   }
   for (const Grafik& g : _grafiken)
