@@ -3057,6 +3057,18 @@ TEST(ExcelExport, AbgeschnitteneTexteBleibenInIhrerZelle) {
   EXPECT_EQ(geteilt(blatt, "<v>46205</v>").size(), 6u) << blatt;
 }
 
+// Files that were printed once more name the letters of an "fl" with their bytes turned round.
+TEST(ExcelExport, LigaturenNachErneutemDruck) {
+  const std::string blatt =
+      teil(abwarten(gepruefteMappe(testPdf(
+               {{"BT /F2 10 Tf 50 700 Td (Pinsel, *ach) Tj 200 0 Td (15,00) Tj ET",
+                 "/MediaBox [0 0 612 792] /Resources << /Font << /F2 6 0 R >> >>"}},
+               {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode 7 0 R >>",
+                strom("1 beginbfchar <2A> <66006C00> endbfchar")}))),
+           "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">Pinsel, flach<"), std::string::npos) << blatt;
+}
+
 // Who gets a wrong sheet is told, and only then.
 TEST(ExcelExport, Gegenprobe) {
   std::string inhalt;
@@ -3091,6 +3103,37 @@ TEST(ExcelExport, Gegenprobe) {
   EXPECT_EQ(falsch([](auto& t) { std::swap(t[1][2], t[3][2]); }), std::nullopt);
   EXPECT_TRUE(gleicheZiffern("-1.250,50 €", {"-1250.5"}));
   EXPECT_FALSE(gleicheZiffern("3 150,00", {"150"}));
+}
+
+// Columns that touch make one number of two, and headings that moved on stand above the wrong column.
+TEST(ExcelExport, GegenprobeVonSpalten) {
+  const auto seite = [](const ZellenTabelle& zellen, const std::vector<double>& orte) {
+    std::string inhalt;
+    for (size_t r = 0; r < zellen.size(); ++r)
+      for (size_t c = 0; c < zellen[r].size(); ++c)
+        inhalt += "BT /F1 10 Tf " + std::to_string(orte[c]) + " " + std::to_string(700 - 14 * int(r)) + " Td (" +
+                  zellen[r][c] + ") Tj ET ";
+    return *abwarten(abwarten(PdfDocument::openData(testPdf({{inhalt}})))->pages()[0]->loadText());
+  };
+  const ZellenTabelle messwerte{
+      {"Punkt A", "326", "329"}, {"Punkt B", "132", "126"}, {"Punkt C", "311", "318"}, {"Punkt D", "281", "282"}};
+  const PdfPageRawText eng = seite(messwerte, {50, 150, 168});
+  EXPECT_TRUE(gegenprobe(eng, messwerte).empty());
+  ZellenTabelle falsch = messwerte;
+  falsch[0] = {"Punkt A", "", "326329"};
+  ASSERT_EQ(gegenprobe(eng, falsch).size(), 1u);
+  EXPECT_EQ(gegenprobe(eng, falsch)[0].art, Zweifel::zelle);
+
+  const ZellenTabelle liste{{"Pos.", "Bauteil", "Holz", "Kante"},
+                            {"   1", "Blende", "Eiche", "lang"},
+                            {"   2", "Boden", "Buche", "kurz"},
+                            {"   3", "Sockel", "Ahorn", "lang"}};
+  const PdfPageRawText weit = seite(liste, {50, 100, 200, 300});
+  EXPECT_TRUE(gegenprobe(weit, liste).empty());
+  falsch = liste;
+  falsch[0] = {"", "Pos.", "Bauteil", "Holz Kante"};
+  ASSERT_FALSE(gegenprobe(weit, falsch).empty());
+  EXPECT_EQ(gegenprobe(weit, falsch)[0].art, Zweifel::ueberschrift);
 }
 
 }  // namespace
