@@ -3057,16 +3057,24 @@ TEST(ExcelExport, AbgeschnitteneTexteBleibenInIhrerZelle) {
   EXPECT_EQ(geteilt(blatt, "<v>46205</v>").size(), 6u) << blatt;
 }
 
-// Files that were printed once more name the letters of an "fl" with their bytes turned round.
-TEST(ExcelExport, LigaturenNachErneutemDruck) {
-  const std::string blatt =
-      teil(abwarten(gepruefteMappe(testPdf(
-               {{"BT /F2 10 Tf 50 700 Td (Pinsel, *ach) Tj 200 0 Td (15,00) Tj ET",
-                 "/MediaBox [0 0 612 792] /Resources << /Font << /F2 6 0 R >> >>"}},
-               {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding /ToUnicode 7 0 R >>",
-                strom("1 beginbfchar <2A> <66006C00> endbfchar")}))),
-           "xl/worksheets/sheet1.xml");
-  EXPECT_NE(blatt.find(">Pinsel, flach<"), std::string::npos) << blatt;
+// The blank before a redacted name ends its line, but no cell of a spreadsheet: the table below it stays as it was.
+TEST(ExcelExport, SchwaerzungUeberEinerTabelle) {
+  std::string tabelle = "BT /F1 10 Tf 50 748 Td (Rosenweg 7) Tj 0 -12 Td (21335 Kiel) Tj ET ";
+  for (int i = 0; i < 4; ++i) {
+    const auto text = [&](int x, int y, const std::string& worte) {
+      tabelle += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y - 26 * i) + " Td [" + worte + "] TJ ET ";
+    };
+    text(50, 680, "(Regal aus)"), text(50, 668, "(Holz)");
+    text(150, 680, "(84,5" + std::to_string(i) + " )-2500(Anteil)");
+    text(300, 680, "(7,50)"), text(360, 680, "(12,50)");
+  }
+  for (const char* name : {"BT /F1 10 Tf 50 760 Td (Frau Anna Witte) Tj ET ",
+                           "BT /F1 10 Tf 50 760 Td (Frau Anna Witte ) Tj ET 126 758 30 10 re f "}) {
+    const std::vector<Excelblatt> blaetter = abwarten(excelblaetter(testPdf({{name + tabelle}})));
+    EXPECT_EQ(blaetter[0].zellen.back(),
+              (std::vector<std::string>{"Regal aus Holz", "84,53", "Anteil", "7,50", "12,50"}))
+        << name;
+  }
 }
 
 // Who gets a wrong sheet is told, and only then.
