@@ -3077,6 +3077,23 @@ TEST(ExcelExport, SchwaerzungUeberEinerTabelle) {
   }
 }
 
+// Files that were printed once more name the letters of an "fl" with their bytes turned round.
+TEST(ExcelExport, LigaturenNachErneutemDruck) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <20> <29> <0020> <2B> <7E> <002B> "
+      "endbfrange 1 beginbfrange <2A> <2A> <66006C00> endbfrange endcmap";
+  std::string inhalt;
+  for (int i = 0; i < 4; ++i)
+    inhalt += "BT /F2 10 Tf 50 " + std::to_string(700 - 14 * i) +
+              " Td [(207)-2500(Pinsel, *ach)-9000(15,00)-2600(13,50)] TJ ET ";
+  const std::string blatt =
+      teil(abwarten(gepruefteMappe(
+               testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F2 6 0 R >> >>"}},
+                       {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)}))),
+           "xl/worksheets/sheet1.xml");
+  EXPECT_EQ(geteilt(blatt, ">Pinsel, flach<").size(), 5u) << blatt;
+}
+
 // Who gets a wrong sheet is told, and only then.
 TEST(ExcelExport, Gegenprobe) {
   std::string inhalt;
