@@ -515,6 +515,29 @@ class Vergleich {
         for (const Zelle* z : reihen[r])
           if (const auto spalte = fremdeSpalte(reihen, r, *z); spalte && !hat(z->reihe, *spalte))
             melden(Zweifel::ueberschrift, z->reihe, z->text);
+      if (!reihen.empty()) verschobeneKoepfe(reihen);
+    }
+  }
+
+  // Headings that all moved to the right leave none of their columns empty but the first one. Then one of them stands
+  // above the cells of another, which has none below it.
+  void verschobeneKoepfe(const std::vector<std::vector<const Zelle*>>& reihen) {
+    constexpr size_t GENUG = 3;  // rows
+    const std::vector<const Zelle*>& koepfe = reihen.front();
+    if (hat(koepfe[0]->reihe, 0) || std::ranges::any_of(koepfe, [](const Zelle* z) { return nurZiffern(z->kern); }))
+      return;
+    std::map<const Zelle*, std::map<size_t, size_t>> darunter;  // how many cells, by column
+    for (const Zelle* k : koepfe)
+      for (size_t r = 1; r < reihen.size(); ++r)
+        for (const Zelle* z : reihen[r])
+          if (z->lage->ort.links < k->lage->ort.rechts && k->lage->ort.links < z->lage->ort.rechts)
+            ++darunter[k][z->spalte];
+    for (const Zelle* k : koepfe) {
+      const auto& hier = darunter[k];
+      if (hier.size() != 1 || hier.begin()->first == k->spalte || hier.begin()->second < GENUG) continue;
+      const auto dort = std::ranges::find(koepfe, hier.begin()->first, &Zelle::spalte);
+      if (dort != koepfe.end() && !darunter[*dort].contains((*dort)->spalte))
+        melden(Zweifel::ueberschrift, k->reihe, k->text);
     }
   }
 
@@ -538,11 +561,34 @@ class Vergleich {
     return zahlen >= GENUG && (!zahl || darueber > 0) ? aus : std::nullopt;
   }
 
+  // Columns may touch, so that "326" and "329" read as one number: in other rows two stand in its place.
+  bool reichtUeberZwei(Zellen tabelle, const Zelle& z) const {
+    constexpr double BUENDIG = 0.7, TIEFSTE = 12;  // points, line heights
+    const PdfRechteck& hier = z.lage->ort;
+    size_t reihen = 0;
+    const Zelle* davor = nullptr;
+    for (const Zelle& a : tabelle) {
+      if (!a.lage || !nurZiffern(a.kern) || quer(a)) {
+        davor = nullptr;
+        continue;
+      }
+      const PdfRechteck& dort = a.lage->ort;
+      reihen += davor && davor->reihe == a.reihe && a.reihe != z.reihe &&
+                std::fabs(dort.mitte().y - hier.mitte().y) < TIEFSTE * hier.hoehe() &&
+                std::fabs(dort.rechts - hier.rechts) < BUENDIG && davor->lage->ort.links > hier.links - BUENDIG &&
+                davor->lage->ort.rechts < dort.links && (a.spalte == z.spalte || davor->spalte == z.spalte) &&
+                !hat(z.reihe, a.spalte == z.spalte ? davor->spalte : a.spalte);
+      davor = &a;
+    }
+    return reihen > 1;
+  }
+
   // Two amounts that stand apart are no value, unless one was struck out for the other.
   void zellenPruefen(Zellen tabelle) {
     constexpr double LUECKE = 1.2;  // line heights
     for (const Zelle& z : tabelle) {
       if (!z.lage || !nurZiffern(z.kern) || ohneStreichungen(z.text) != z.text) continue;
+      if (!quer(z) && reichtUeberZwei(tabelle, z)) melden(Zweifel::zelle, z.reihe, z.text);
       for (size_t i = 1; i < z.lage->worte.size(); ++i) {
         const Seitenwort &a = wort(z.lage->worte[i - 1]), &b = wort(z.lage->worte[i]);
         const bool weit = !inEinerReihe(a.ort, b.ort) || b.ort.links - a.ort.rechts > LUECKE * b.ort.hoehe();

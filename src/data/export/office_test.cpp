@@ -3057,6 +3057,43 @@ TEST(ExcelExport, AbgeschnitteneTexteBleibenInIhrerZelle) {
   EXPECT_EQ(geteilt(blatt, "<v>46205</v>").size(), 6u) << blatt;
 }
 
+// The blank before a redacted name ends its line, but no cell of a spreadsheet: the table below it stays as it was.
+TEST(ExcelExport, SchwaerzungUeberEinerTabelle) {
+  std::string tabelle = "BT /F1 10 Tf 50 748 Td (Rosenweg 7) Tj 0 -12 Td (21335 Kiel) Tj ET ";
+  for (int i = 0; i < 4; ++i) {
+    const auto text = [&](int x, int y, const std::string& worte) {
+      tabelle += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y - 26 * i) + " Td [" + worte + "] TJ ET ";
+    };
+    text(50, 680, "(Regal aus)"), text(50, 668, "(Holz)");
+    text(150, 680, "(84,5" + std::to_string(i) + " )-2500(Anteil)");
+    text(300, 680, "(7,50)"), text(360, 680, "(12,50)");
+  }
+  for (const char* name : {"BT /F1 10 Tf 50 760 Td (Frau Anna Witte) Tj ET ",
+                           "BT /F1 10 Tf 50 760 Td (Frau Anna Witte ) Tj ET 126 758 30 10 re f "}) {
+    const std::vector<Excelblatt> blaetter = abwarten(excelblaetter(testPdf({{name + tabelle}})));
+    EXPECT_EQ(blaetter[0].zellen.back(),
+              (std::vector<std::string>{"Regal aus Holz", "84,53", "Anteil", "7,50", "12,50"}))
+        << name;
+  }
+}
+
+// Files that were printed once more name the letters of an "fl" with their bytes turned round.
+TEST(ExcelExport, LigaturenNachErneutemDruck) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <20> <29> <0020> <2B> <7E> <002B> "
+      "endbfrange 1 beginbfrange <2A> <2A> <66006C00> endbfrange endcmap";
+  std::string inhalt;
+  for (int i = 0; i < 4; ++i)
+    inhalt += "BT /F2 10 Tf 50 " + std::to_string(700 - 14 * i) +
+              " Td [(207)-2500(Pinsel, *ach)-9000(15,00)-2600(13,50)] TJ ET ";
+  const std::string blatt =
+      teil(abwarten(gepruefteMappe(
+               testPdf({{inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F2 6 0 R >> >>"}},
+                       {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)}))),
+           "xl/worksheets/sheet1.xml");
+  EXPECT_EQ(geteilt(blatt, ">Pinsel, flach<").size(), 5u) << blatt;
+}
+
 // Who gets a wrong sheet is told, and only then.
 TEST(ExcelExport, Gegenprobe) {
   std::string inhalt;
@@ -3091,6 +3128,37 @@ TEST(ExcelExport, Gegenprobe) {
   EXPECT_EQ(falsch([](auto& t) { std::swap(t[1][2], t[3][2]); }), std::nullopt);
   EXPECT_TRUE(gleicheZiffern("-1.250,50 €", {"-1250.5"}));
   EXPECT_FALSE(gleicheZiffern("3 150,00", {"150"}));
+}
+
+// Columns that touch make one number of two, and headings that moved on stand above the wrong column.
+TEST(ExcelExport, GegenprobeVonSpalten) {
+  const auto seite = [](const ZellenTabelle& zellen, const std::vector<double>& orte) {
+    std::string inhalt;
+    for (size_t r = 0; r < zellen.size(); ++r)
+      for (size_t c = 0; c < zellen[r].size(); ++c)
+        inhalt += "BT /F1 10 Tf " + std::to_string(orte[c]) + " " + std::to_string(700 - 14 * int(r)) + " Td (" +
+                  zellen[r][c] + ") Tj ET ";
+    return *abwarten(abwarten(PdfDocument::openData(testPdf({{inhalt}})))->pages()[0]->loadText());
+  };
+  const ZellenTabelle messwerte{
+      {"Punkt A", "326", "329"}, {"Punkt B", "132", "126"}, {"Punkt C", "311", "318"}, {"Punkt D", "281", "282"}};
+  const PdfPageRawText eng = seite(messwerte, {50, 150, 168});
+  EXPECT_TRUE(gegenprobe(eng, messwerte).empty());
+  ZellenTabelle falsch = messwerte;
+  falsch[0] = {"Punkt A", "", "326329"};
+  ASSERT_EQ(gegenprobe(eng, falsch).size(), 1u);
+  EXPECT_EQ(gegenprobe(eng, falsch)[0].art, Zweifel::zelle);
+
+  const ZellenTabelle liste{{"Pos.", "Bauteil", "Holz", "Kante"},
+                            {"   1", "Blende", "Eiche", "lang"},
+                            {"   2", "Boden", "Buche", "kurz"},
+                            {"   3", "Sockel", "Ahorn", "lang"}};
+  const PdfPageRawText weit = seite(liste, {50, 100, 200, 300});
+  EXPECT_TRUE(gegenprobe(weit, liste).empty());
+  falsch = liste;
+  falsch[0] = {"", "Pos.", "Bauteil", "Holz Kante"};
+  ASSERT_FALSE(gegenprobe(weit, falsch).empty());
+  EXPECT_EQ(gegenprobe(weit, falsch)[0].art, Zweifel::ueberschrift);
 }
 
 }  // namespace
