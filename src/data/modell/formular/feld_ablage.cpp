@@ -59,11 +59,13 @@ bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
+  // Put down by hand, it stands a bit beside its column, but not as far as where it was pasted.
+  const double schief = std::clamp(kopie.rechteck.breite() / 4, NAH, 11.0);
   int zahl = 0;
   bool unten = true, daneben = true, dran = false, inLinie = false;
   const auto inReihe = [&](const FormFeld& f) {
     const PdfPunkt weg = f.rechteck.mitte() - hier;
-    unten = unten && std::fabs(weg.x) < NAH;
+    unten = unten && std::fabs(weg.x) < schief;
     daneben = daneben && std::fabs(weg.y) < NAH;
     return weg;
   };
