@@ -380,6 +380,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       std::ranges::replace(f.optionen, feld->name, a.name);
     });
   }
+  if (umbenannt) vorbilderUmbenennen(feld->name, a.name);
   ersetzen(ersatz, [&] { summandenFormatieren(a); });
   if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name)
     knopfHatGruppeVerlassen(feld->name, a.name);
@@ -614,11 +615,19 @@ FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
 // Totals go on being right: those that are copied, and those that are there.
 void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
-  const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier),
-               weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
+  Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
+  const Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
+  kopien = ohneZurueckgelassene(vorbilder, std::move(kopien), alleFelder());
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
-  for (size_t i = 0; i < kopien.size(); ++i)
-    _vorbilder[kopien[i]->name] = {vorbilder[i]->name, {quellenVon(*kopien[i])}};
+  for (size_t i = 0; i < kopien.size(); ++i) {
+    const std::vector<std::string> quellen = quellenVon(*kopien[i]);
+    const bool eigene =
+        std::ranges::any_of(kopien, [&](const FormFeldPtr& f) { return std::ranges::count(quellen, f->name) > 0; });
+    _vorbilder[kopien[i]->name] = {.name = vorbilder[i]->name, .quellen = {quellen}, .eigene = eigene};
+  }
+  Felder danach = hier;
+  danach.insert(danach.end(), kopien.begin(), kopien.end());
+  nachruecken(summen, danach);
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -683,8 +692,9 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
   const auto [vorbilder, kopien] = paare();
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
-  const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
+  Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   if (summen.empty()) return;
+  nachruecken(summen, hier);
   aufgenommen(summen);
   e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
   const std::string namen = laengere(summen);
@@ -694,6 +704,28 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 
+// Whoever puts the last line down first wants it counted, too.
+void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier) const {
+  for (auto& [alt, neu] : summen) {
+    if (neu->berechnung->felder.size() <= alt->berechnung->felder.size()) continue;
+    const auto gezaehlt = [&](const std::string& name) {
+      return std::ranges::any_of(hier, [&](const FormFeldPtr& f) {
+        return f->berechnung && f->berechnung->art == neu->berechnung->art &&
+               std::ranges::count(f->berechnung->felder, name) > 0;
+      });
+    };
+    Felder wartende;
+    for (const FormFeldPtr& f : hier) {
+      const auto von = _vorbilder.find(f->name);
+      const std::vector<std::string>& quellen = neu->berechnung->felder;
+      if (von != _vorbilder.end() && !von->second.summen.contains(neu->name) && !gezaehlt(f->name) &&
+          std::ranges::count(quellen, von->second.name) > 0 && std::ranges::count(quellen, f->name) == 0)
+        wartende.push_back(f);
+    }
+    neu = mitNachrueckenden(neu, std::move(wartende), hier);
+  }
+}
+
 void FeldEntwurf::aufgenommen(const Summen& summen) {
   for (const auto& [alt, neu] : summen) {
     if (neu->berechnung->felder.size() <= alt->berechnung->felder.size()) continue;
@@ -701,6 +733,21 @@ void FeldEntwurf::aufgenommen(const Summen& summen) {
       if (const auto kopie = _vorbilder.find(quelle);
           kopie != _vorbilder.end() && std::ranges::count(alt->berechnung->felder, quelle) == 0)
         kopie->second.summen.insert(neu->name);
+  }
+}
+
+// Pasted fields often get their names before they are dragged to their place.
+void FeldEntwurf::vorbilderUmbenennen(const std::string& alt, const std::string& neu) {
+  if (const auto da = _vorbilder.find(alt); da != _vorbilder.end()) _vorbilder[neu] = Vorbild(da->second);
+  for (auto& [kopie, von] : _vorbilder) {
+    if (von.name == alt) von.name = neu;
+    if (von.summen.contains(alt)) von.summen.insert(neu);
+    std::set<std::vector<std::string>> quellen = von.quellen;  // undone, the old names hold again
+    for (std::vector<std::string> namen : von.quellen) {
+      std::ranges::replace(namen, alt, neu);
+      quellen.insert(std::move(namen));
+    }
+    von.quellen = std::move(quellen);
   }
 }
 
@@ -742,13 +789,18 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
   neue = mitEigenenQuellen(vorbilder, std::move(neue), hier, namen());
   Summen andere;
   for (size_t i = 0; i < kopien.size(); ++i) {
-    std::set<std::vector<std::string>>& bisher = _vorbilder.at(kopien[i]->name).quellen;
+    Vorbild& von = _vorbilder.at(kopien[i]->name);
     const std::vector<std::string> alte = quellenVon(*vorbilder[i]), jetzige = quellenVon(*kopien[i]);
-    const std::vector<std::string> hiesige = quellenVon(*neue[i]);
+    std::vector<std::string> hiesige = quellenVon(*neue[i]);
     const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
-    if (!bisher.contains(jetzige) || nichtsDa || hiesige.size() != alte.size() || hiesige == jetzige) continue;
-    bisher.insert(hiesige);
-    andere[kopien[i]] = neue[i];
+    if (!von.quellen.contains(jetzige) || nichtsDa || hiesige.size() != alte.size()) continue;
+    if (von.eigene && jetzige.size() != alte.size()) continue;
+    // The total of a copied table never goes back to the lines of the first one.
+    for (size_t k = 0; von.eigene && k < alte.size(); ++k)
+      if (hiesige[k] == alte[k]) hiesige[k] = jetzige[k];
+    if (hiesige == jetzige) continue;
+    von.quellen.insert(hiesige);
+    andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) { f.berechnung->felder = hiesige; });
   }
   if (!andere.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
 }

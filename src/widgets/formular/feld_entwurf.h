@@ -73,8 +73,10 @@ class FeldEntwurf : public EditorTeil {
   void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);
   void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare);  // models and their copies
-  void aufgenommen(const Summen& summen);                                 // their new fields that are copies
+  void nachruecken(Summen& summen, const Felder& hier) const;
+  void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
+  void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
   void mitzaehlenAnbieten(const Summen& weitere);
@@ -88,6 +90,7 @@ class FeldEntwurf : public EditorTeil {
     std::string name;
     std::set<std::vector<std::string>> quellen{};  // of the copy, as its places told them
     std::set<std::string> summen{};                // that have taken it in by themselves
+    bool eigene = false;                           // what it counts was copied with it
   };
 
   Feldnamen _verschwundene;                   // that totals may still name

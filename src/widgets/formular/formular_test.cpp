@@ -702,6 +702,49 @@ TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
   EXPECT_EQ(felder()[5]->wert, "9");
 }
 
+// Lines are moved on to make room for another one, and the total of a copied table is dragged a bit.
+TEST_F(Formulare, CopiedLinesKeepTheirOwnFieldsWhenTheyMoveOn) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Menge", 40, 500), zelle("Gesamt", 100, 500, {"Menge"}), zelle("Summe", 100, 420, {"Gesamt"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto zaehlt = [&](std::string_view name) { return feld(name)->berechnung->felder; };
+  using Namen = std::vector<std::string>;
+  const auto waehlen = [&](const Namen& namen) {
+    st->feldAuswahlLeeren();
+    for (const std::string& name : namen) st->feldAuswahlUmschalten(feld(name));
+  };
+  const auto kopieren = [&](const Namen& namen) {
+    waehlen(namen);
+    for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+    t->ruhe();
+  };
+  const auto verlegen = [&](std::string_view name, PdfPunkt ecke) {
+    const PdfRechteck r = feld(name)->rechteck;
+    ziehe(r.mitte(), r.mitte() + ecke - PdfPunkt{r.links, r.unten});
+  };
+  kopieren({"Menge", "Gesamt"});
+  verlegen("Menge1", {40, 460});
+  EXPECT_EQ(zaehlt("Summe"), Namen{"Gesamt"}) << "not yet: a line is missing";
+  kopieren({"Menge", "Gesamt"});
+  verlegen("Menge2", {40, 480});
+  EXPECT_EQ(zaehlt("Summe"), (Namen{"Gesamt", "Gesamt2", "Gesamt1"}));
+  waehlen({"Menge1", "Gesamt1", "Menge2", "Gesamt2"});
+  verlegen("Menge1", {40, 440});
+  EXPECT_EQ(zaehlt("Gesamt1"), Namen{"Menge1"});
+  EXPECT_EQ(zaehlt("Gesamt2"), Namen{"Menge2"});
+  kopieren({"Menge", "Gesamt", "Summe"});
+  verlegen("Menge3", {40, 380});
+  EXPECT_EQ(zaehlt("Summe1"), Namen{"Gesamt3"}) << "without the lines that were left behind";
+  st->feldAuswahlLeeren();
+  verlegen("Summe1", {100, 280});
+  EXPECT_EQ(zaehlt("Summe1"), Namen{"Gesamt3"});
+}
+
 // A field like the last amount, for a deposit that stands elsewhere.
 TEST_F(Formulare, CopiesThatLeaveTheirColumnAreCountedNoMore) {
   const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {

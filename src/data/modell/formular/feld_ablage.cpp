@@ -59,11 +59,13 @@ bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
+  // Put down by hand, it stands a bit beside its column, but not as far as where it was pasted.
+  const double schief = std::clamp(kopie.rechteck.breite() / 4, NAH, 11.0);
   int zahl = 0;
   bool unten = true, daneben = true, dran = false, inLinie = false;
   const auto inReihe = [&](const FormFeld& f) {
     const PdfPunkt weg = f.rechteck.mitte() - hier;
-    unten = unten && std::fabs(weg.x) < NAH;
+    unten = unten && std::fabs(weg.x) < schief;
     daneben = daneben && std::fabs(weg.y) < NAH;
     return weg;
   };
@@ -100,14 +102,15 @@ FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
 
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene) {
-  std::map<std::string, std::string> mitkopiert;
+  const auto wegVon = [&](size_t i) { return kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte(); };
+  std::map<std::string, std::vector<std::pair<PdfPunkt, std::string>>> mitkopiert;  // each of them may be in many rows
   std::map<std::string, FormFeldPtr> quellfelder;
-  for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
+  for (size_t i = 0; i < kopien.size(); ++i) mitkopiert[vorbilder[i]->name].emplace_back(wegVon(i), kopien[i]->name);
   for (const FormFeldPtr& f : seite) quellfelder.try_emplace(f->name, f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const bool code = kopien[i]->typ == FeldTyp::barcode;
     if (!kopien[i]->berechnung && !code) continue;
-    const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+    const PdfPunkt weg = wegVon(i);
     // A rate that is chosen from a menu in each line is one of that line, as a typed one.
     const auto gleichesBei = [&](const FormFeld& quelle, const auto& da) {
       const auto f = std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
@@ -116,7 +119,9 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       return f == seite.end() ? std::string() : (*f)->name;
     };
     const auto entsprechend = [&](const std::string& quelle) {
-      if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end()) return da->second;
+      const auto abstand = [&](const auto& da) { return std::hypot(da.first.x - weg.x, da.first.y - weg.y); };
+      if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end())
+        return std::ranges::min_element(da->second, {}, abstand)->second;
       const auto ort = quellfelder.find(quelle);
       if (ort == quellfelder.end()) return quelle;
       const FormFeld& feld = *ort->second;
@@ -155,6 +160,34 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       if (!dieselben) quellen = std::move(hiesige);
       if (quellen.empty() || (weniger && f.berechnung->art == "PRD")) f.berechnung.reset();
     });
+  }
+  return kopien;
+}
+
+std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vorbilder,
+                                              std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle) {
+  const auto gleichartig = [](const FormFeld& a, const FormFeld& b) {
+    const auto art = [](const FormFeld& f) { return f.berechnung ? f.berechnung->art : std::string(); };
+    const PdfRechteck &r = a.rechteck, &s = b.rechteck;
+    return a.typ == b.typ && art(a) == art(b) && std::fabs(r.breite() - s.breite()) < NAH &&
+           std::fabs(r.hoehe() - s.hoehe()) < NAH && (inEinerSpalte(r, s) || inEinerReihe(r, s));
+  };
+  for (FormFeldPtr& kopie : kopien) {
+    if (!kopie->berechnung || kopie->berechnung->art == "PRD") continue;
+    const Namen& quellen = kopie->berechnung->felder;
+    const auto bleibtZurueck = [&](const FormFeldPtr& f) {
+      return std::ranges::count(quellen, f->name) > 0 && std::ranges::count(vorbilder, f->name, &FormFeld::name) == 0 &&
+             std::ranges::any_of(vorbilder, [&](const FormFeldPtr& v) {
+               return std::ranges::count(quellen, v->name) > 0 && gleichartig(*v, *f);
+             });
+    };
+    std::set<std::string> weg;
+    for (const FormFeldPtr& f : alle)
+      if (bleibtZurueck(f)) weg.insert(f->name);
+    if (!weg.empty())
+      kopie = mitQuellen(*kopie, [&](Namen& namen) {
+        std::erase_if(namen, [&](const std::string& name) { return weg.contains(name); });
+      });
   }
   return kopien;
 }
@@ -245,6 +278,16 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
   }
   std::erase_if(aus, [](const auto& f) { return f.first == f.second; });
   return aus;
+}
+
+FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> wartende,
+                              const std::vector<FormFeldPtr>& seite) {
+  const auto passt = [&](const FormFeldPtr& f) { return setztFort(*f, *summe, seite); };
+  for (auto f = std::ranges::find_if(wartende, passt); f != wartende.end(); f = std::ranges::find_if(wartende, passt)) {
+    summe = mitzaehlend(*summe, (*f)->name);
+    wartende.erase(f);
+  }
+  return summe;
 }
 
 FeldAblage& FeldAblage::instanz() {

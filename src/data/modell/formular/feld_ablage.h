@@ -24,6 +24,9 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);
 // without.
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene);
+// Copied with some lines of a table, its total does not count those that were left behind.
+std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vorbilder,
+                                              std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle);
 // Beside its original, in the row or column of what that counts: there the copy counts the same.
 bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite);
 
@@ -34,6 +37,10 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
                                                    const std::vector<FormFeldPtr>& kopien,
                                                    const std::vector<FormFeldPtr>& seite,
                                                    const std::vector<FormFeldPtr>* anderswo = nullptr);
+
+// Copies that were put down farther on (`wartende`) are counted once the lines before them are there.
+FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> wartende,
+                              const std::vector<FormFeldPtr>& seite);
 
 // So do the barcodes of the page that were copied before the fields that they hold.
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
