@@ -324,11 +324,13 @@ bool stehtInAdresse(std::u16string_view text, size_t von, size_t bis) {
 }
 
 // "Hubers", "Hubersche", "Fritzens", and those of languages that decline names.
-bool istEndung(std::u16string_view rest) {
+bool istEndung(std::u16string_view name, std::u16string_view rest) {
   constexpr size_t KURZ = 3;
   static const Muster ENDUNG(
       "^(?:s|n|en|e?ns|es|in|innen|i?sche[mnrs]?|a|u|y|em|i?em|ie|owi|ów|om|ego|emu|im|ej|ich|ov[aáéiou]|ou)$",
       {.ohneGrossKlein = true});
+  static const Muster NACH_KI("^(?:m|mi|ch)$", {.ohneGrossKlein = true});  // "z Kowalskim"
+  if ((name.ends_with(u"ki") || name.ends_with(u"KI")) && NACH_KI.suchen(rest)) return true;
   const bool lateinisch = rest[0] < 0x250;
   return lateinisch ? ENDUNG.suchen(rest).has_value() : rest.size() <= KURZ;
 }
@@ -343,7 +345,7 @@ bool nurTeil(std::u16string_view text, size_t von, size_t bis, std::u16string_vi
   if (stehtInAdresse(text, von, bis)) return davor && name.find(u' ') != name.npos;  // "johanna.huber@example.org"
   if (davor || neuesWortAb(text, bis)) return davor;
   const auto ende = std::find_if_not(text.begin() + long(bis), text.end(), u_isalpha);
-  return !istEndung(text.substr(bis, size_t(ende - text.begin()) - bis));
+  return !istEndung(name, text.substr(bis, size_t(ende - text.begin()) - bis));
 }
 
 }  // namespace ostrel

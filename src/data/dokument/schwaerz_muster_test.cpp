@@ -342,6 +342,7 @@ TEST(SchwaerzMuster, NamesAreMeantAsWords) {
       {"Anna Huber", "johanna.huber@post.example, anna.huber@post.example", "anna.huber", false},
       {"Aydın", "AydınDE89 3704, AYDINDE89 3704, AYDINMiete", "Aydın|AYDIN|AYDIN", false},
       {"Nowak", "z Nowakiem, pana Nowaka", "Nowak|Nowak", false},
+      {"Kowalski", "z Kowalskim, Kowalskiego, KOWALSKIMI, o Kowalskich", "Kowalski|Kowalski|KOWALSKI|Kowalski", false},
   };
   for (const auto& [begriff, text, soll, gesagt] : faelle) {
     EXPECT_EQ(gefunden(text, {.begriff = begriff}), soll) << begriff << ": " << text;
