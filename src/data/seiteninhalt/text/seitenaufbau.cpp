@@ -2996,8 +2996,9 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
     if (anders(&SchriftStil::fett)) return false;                     // one is a heading
     if (oben.satzende && anders(&SchriftStil::kursiv)) return false;  // a note, a place below what happens there
   }
-  // A date, and what happens then. Sentences can change their colour.
-  if (!unten.mitten && !oben.offen && !oben.weiter && oben.farbe && unten.farbe && oben.farbe != unten.farbe)
+  // A date, and what happens then; a question and its answer. Sentences can change their colour.
+  if ((!unten.mitten || oben.satzende || oben.frage) && !oben.offen && !oben.weiter && oben.farbe && unten.farbe &&
+      oben.farbe != unten.farbe)
     return false;
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend =

@@ -325,6 +325,27 @@ TEST(Seitenaufbau, AndereFarbeAndererText) {
   const std::string text = alle(seite({{50, 288, "Lesung mit Jana"}, {50, 276, "im gro\\337en Saal des Hauses"}},
                                       "1 0 0 rg BT /F1 10 Tf 50 300 Td (Dienstag, 2. Juni) Tj ET 0 g"));
   EXPECT_TRUE(text.starts_with("Dienstag, 2. Juni|")) << text;
+  // Who hands out a test takes the solutions away, and keeps the questions.
+  for (const std::string frage : {"Wie viele Stufen hat der Brand?", "So viele Stufen hat der Brand:"}) {
+    const std::string loesung = alle(seite({{50, 300, frage}}, "1 0 0 rg BT /F1 10 Tf 50 288 Td (vier) Tj ET 0 g"));
+    EXPECT_NE(loesung.find(frage + "|"), std::string::npos) << loesung;
+  }
+}
+
+// Two lines stand beside a large first letter, on the baseline of the second one, or a little above that.
+TEST(Seitenaufbau, NebenEinerInitiale) {
+  for (const int y : {338, 341}) {
+    const Bytes pdf = seite({{66, 350, "iebe Gemeinde, das Fest im Pfarrgarten beginnt am"},
+                             {66, 338, "Sonntag um zehn, und der Chor singt zur Messe. Die"},
+                             {40, 326, "Kinder treffen sich danach mit ihren Eltern am Brunnen,"},
+                             {40, 314, "wo es Kuchen gibt."}},
+                            "BT /F1 34 Tf 40 " + std::to_string(y) + " Td (L) Tj ET");
+    const Bytes neu = mit(pdf, "das Fest", "das gro\u00DFe Fest").pdf;
+    EXPECT_GT(ort(neu, "Sonntag").links, 65) << y;
+    EXPECT_NE(alle(neu).find("iebe Gemeinde, das gro\u00DFe Fest im Pfarrgarten beginnt am Sonntag um zehn, und der"),
+              std::string::npos)
+        << alle(neu);
+  }
 }
 
 // Where people sign, between the greeting and the name, stays as much white.

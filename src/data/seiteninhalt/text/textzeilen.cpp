@@ -904,6 +904,21 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
 
 // From left to right, so that letters beside their baseline ("LaTeX") find the word that they stand in.
 std::vector<Textstuecke> alleZeilen(const Textstuecke& alle, const Objekttexte* texte) {
+  // A large first letter stands beside several lines: it belongs to none of them, also where it ends on one's baseline.
+  std::map<const Textstueck*, bool> initialen;
+  const auto nebenInitiale = [&](const Textstueck& erstes, const Textstueck& s) {
+    constexpr double KLEIN = 0.5, HOEHER = 0.8;  // of its size; font sizes
+    if (!texte || s.groesse > KLEIN * erstes.groesse) return false;
+    const auto [ort, neu] = initialen.try_emplace(&erstes, false);
+    if (!neu) return ort->second;
+    const std::u32string wort = zuUtf32(getrimmt(texte->von(erstes.objekt)));
+    ort->second = wort.size() == 1 && u_isalpha(UChar32(wort[0])) && std::ranges::any_of(alle, [&](const auto& t) {
+                    const double luecke = t.kasten.links - erstes.kasten.rechts, hoch = t.lage.f - erstes.lage.f;
+                    return t.richtung == erstes.richtung && t.groesse <= KLEIN * erstes.groesse && !t.leer() &&
+                           std::fabs(luecke) < t.groesse && hoch > HOEHER * t.groesse && hoch < erstes.groesse;
+                  });
+    return ort->second;
+  };
   constexpr double STUFE = 8;  // points: lines are looked up by their height
   struct Offen {
     double y, groesse, rechts;
@@ -932,6 +947,7 @@ std::vector<Textstuecke> alleZeilen(const Textstuecke& alle, const Objekttexte* 
         const double luecke = s.kasten.links - o.rechts, hoehe = std::fabs(o.y - y);
         const bool daneben = luecke > -o.groesse && luecke < FERN * o.groesse;
         if (hoehe < 0.3 * o.groesse && (!beste || hoehe < std::fabs(beste->y - y)) &&
+            !nebenInitiale(*zeilen[o.zeile].front(), s) &&
             (daneben || (texte && luecke < 0 && hoehe < 0.05 * o.groesse && texte->inLuecken(zeilen[o.zeile], s))))
           beste = &o;
       }
