@@ -25,6 +25,8 @@ Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz
 Aufgabe<bool> darfHerein(EditorPtr e, std::string datei);
 // The clean-up, set by its commands: true when it was done.
 inline std::function<Aufgabe<bool>(EditorPtr)> bereinigenLassen;
+// Where pages that go elsewhere still tell what was redacted, set by the same: a sentence, empty for nowhere.
+inline std::function<Aufgabe<std::string>(EditorPtr, SeitenWahl)> geschwaerztesGehtMit;
 // Marked areas are never written to a file: what lies below them would still be there.
 Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art);
 // What has to vanish from a signed file takes the signatures with it.

@@ -6,6 +6,7 @@
 
 #include "data/dokument/angaben.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/export/anhangstext.h"
@@ -227,7 +228,7 @@ std::string Wiederholungen::satz() const {
   return verbunden(saetze, ". ");
 }
 
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool ueberall) {
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool ueberall, SeitenWahl nur) {
   const GeschwaerzterText gesucht(texte);
   const PdfBearbeitung& b = *e->bearbeitung;
   Wiederholungen ergebnis;
@@ -242,14 +243,18 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   const AngabenstandPtr angaben = b.angabenstand();
   std::erase_if(texte, [&](const std::string& t) { return std::ranges::count(angaben->angaben.getilgt, t) > 0; });
   const GeschwaerzterText offene(texte);
-  const std::set<int> links =
+  std::set<int> links =
       offene.leer() ? std::set<int>() : co_await linksMit(e, [&](const std::string& t) { return offene.stehtIn(t); });
+  const auto bleibt = [&](int seite) { return !nur.empty() && !nur.contains(seite); };
+  std::erase_if(links, bleibt);
   const GeschwaerzterText sammelnd(texte, true, &ergebnis.aehnliche);
   const auto verborgen = [&](const std::string& text) { return sammelnd.stehtIn(text) || verraet(text); };
   const auto einerVerraet = [&](const std::vector<std::string>& t) { return std::ranges::any_of(t, verraet); };
   std::set<int> kommentare, felder, verborgene;
+  SeitenListe gemeint;
   for (int i = 0; i < b.seitenzahl(); ++i) {
-    const SeitenEintragPtr seite = e->eintrag(i);
+    if (bleibt(i)) continue;
+    const SeitenEintragPtr seite = gemeint.emplace_back(e->eintrag(i));
     const auto zaehlen = [&](const Gesagtes& g, int& verborgene, std::set<int>& orte) {
       const bool da = std::ranges::any_of(g.verborgen, verborgen), zuSehen = einerVerraet(g.gezeigt);
       verborgene += da;
@@ -270,7 +275,13 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   if (!felder.empty()) aus.push_back(aufSeiten(trSpaeter("Formularfelder (Seite {0})"), felder));
   if (!verborgene.empty()) aus.push_back(aufSeiten(trSpaeter("verborgene Formularfelder (Seite {0})"), verborgene));
   if (!links.empty()) aus.push_back(linkadressen(links));
-  for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) {
+  std::vector<Lesezeichen> zeichen = co_await e->bearbeitung->lesezeichen();
+  if (!nur.empty()) {
+    std::vector<Lesezeichen> mit;
+    for (const Zeichenort& z : zeichenOrte(zeichen, SeitenOrte(gemeint), {})) mit.push_back(zeichen[z.stelle]);
+    zeichen = std::move(mit);
+  }
+  for (const Lesezeichen& l : zeichen) {
     if (!verborgen(l.titel) && !gesucht.hatUeberschrift(l.titel)) continue;
     if (++ergebnis.lesezeichen > int(MEISTE_NAMEN)) continue;
     if (std::string ort = tr("Lesezeichen „{0}“", {l.titel}); !std::ranges::count(aus, ort))
@@ -278,19 +289,20 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   }
   if (const int weitere = ergebnis.lesezeichen - int(MEISTE_NAMEN); weitere > 0)
     aus.push_back(tr("{0} weitere", {std::to_string(weitere)}));
-  std::ranges::move(angabenMit(b, verraet), std::back_inserter(aus));
-  if (ueberall) {
+  if (nur.empty()) std::ranges::move(angabenMit(b, verraet), std::back_inserter(aus));
+  if (ueberall && nur.empty()) {
     Anhangfunde funde = co_await inAnhaengen(e, verraet);
     for (const std::string& name : funde.mit)
       if (std::string ort = tr("Anhang „{0}“", {name}); !std::ranges::count(aus, ort)) aus.push_back(std::move(ort));
     ergebnis.ungelesen = std::move(funde.ungelesen);
   }
-  for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
-  pruefen(tr("Dateiname"), b.name);  // people give it another one
+  if (nur.empty() || std::ranges::any_of(gemeint, [](const auto& s) { return !s->felder.empty(); }))  // need them
+    for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
+  if (nur.empty()) pruefen(tr("Dateiname"), b.name);  // people give it another one
   const size_t davor = aus.size();
-  for (const SeitenEintragPtr& seite : b.eintraege())
-    pruefen(tr("Seitenbeschriftungen"), seite->beschriftung.value_or(""));
-  for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.titel());
+  for (const SeitenEintragPtr& seite : gemeint) pruefen(tr("Seitenbeschriftungen"), seite->beschriftung.value_or(""));
+  if (nur.empty())
+    for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.titel());
   ergebnis.stellen = int(links.size() + aus.size() - davor);
   co_return ergebnis;
 }

@@ -29,8 +29,10 @@ struct Wiederholungen {
   std::vector<std::string> ungelesen{};             // attached files: nobody knows what they say
   std::string satz() const;                         // for people; empty when nothing is left
 };
-// `ueberall`: also in fields and attached files, which have many words of their own.
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool ueberall = true);
+// `ueberall`: also in fields and attached files, which have many words of their own. `nur`: what these pages take along
+// when they go elsewhere; none: all of the document.
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool ueberall = true,
+                                       SeitenWahl nur = {});
 // Also descriptions and names in the file itself: all places that repeat one of them.
 Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte, bool ueberall = true);
 

@@ -16,6 +16,7 @@
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/export_befehle.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/kern/fruehere_texte.h"
 #include "widgets/kern/geschwaerztes.h"
 #include "widgets/kern/officetext.h"
@@ -177,6 +178,8 @@ TEST_F(Schutz, HeadingsOfRedactedPassagesAreLookedForElsewhere) {
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
   EXPECT_TRUE(t->text("meldung_text").ends_with("noch zu lesen: Seite 1")) << t->text("meldung_text");
   EXPECT_TRUE(t->text("bereinigen_hinweis").ends_with("Lesezeichen „" + titel + "“"));
+  for (const int seite : {0, 1})  // only one of them takes the bookmark along
+    EXPECT_EQ(abwarten(geschwaerztesGehtMit(e, {seite})).empty(), seite == 0) << seite;
   t->tippe("bereinigen_ok");
   fertig();
   speichern();
@@ -575,11 +578,14 @@ TEST_F(Schutz, ADocumentIsComparedWithItsOwnFileAsItWasSaved) {
 }
 
 TEST_F(Schutz, CleanedLinksAreToldNoMore) {
-  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Quastenberg) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Frau Quastenberg) Tj ET", "/MediaBox [0 0 612 792] /Annots [8 0 R]"},
+                   {"BT /F1 12 Tf 72 700 Td (Zwei) Tj ET"}},
                   {"<< /Type /Annot /Subtype /Link /Rect [72 600 200 620] /A << /S /URI /URI "
                    "(https://example.org/quastenberg) >> >>"}));
   const std::vector<std::string> texte{"Quastenberg"};
-  EXPECT_EQ(abwarten(wiederholungen(e, texte)).orte, std::vector<std::string>{"Linkadressen (Seite 1)"});
+  for (const SeitenWahl& nur : {SeitenWahl{}, SeitenWahl{0}})
+    EXPECT_EQ(abwarten(wiederholungen(e, texte, true, nur)).orte, std::vector<std::string>{"Linkadressen (Seite 1)"});
+  EXPECT_TRUE(abwarten(wiederholungen(e, texte, true, {1})).orte.empty()) << "of the page that goes elsewhere";
   ASSERT_TRUE(abwarten(e->aendernMit(
       [&]() -> Aufgabe<> { co_await e->bearbeitung->bereinigen({.geschwaerzt = texte, .ausNamen = true}); })));
   EXPECT_TRUE(abwarten(wiederholungen(e, texte)).orte.empty());

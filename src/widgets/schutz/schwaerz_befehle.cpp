@@ -146,6 +146,10 @@ void SchwaerzBefehle::start() {
     const auto ich = e->teil<SchwaerzBefehle>();
     co_return ich ? co_await ich->bereinigen() : false;
   };
+  geschwaerztesGehtMit = [](EditorPtr e, SeitenWahl seiten) -> Aufgabe<std::string> {
+    const auto ich = e->teil<SchwaerzBefehle>();
+    co_return ich ? (co_await wiederholungen(e, ich->geschwaerzteTexte(), true, std::move(seiten))).satz() : "";
+  };
   if (const auto speichern = e->teil<SpeicherBefehle>())
     speichern->geschwaerztesHinweis = [e = e, hinweis] { return hinweis(e); };
 }

@@ -434,6 +434,7 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   const auto dabei = [&](int seite, const AnmerkungPtr&) { return jetzt->contains(seite); };
   hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung)) + danach(ausgeblendetesGehtMit(*e, *jetzt)) +
              danach(co_await ungesehenesHinweis(e->bearbeitung, dabei));
+  if (geschwaerztesGehtMit) hinweis += danach(co_await geschwaerztesGehtMit(e, *jetzt));
   e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) +
              mitKommentaren(stummeZahl(*e->bearbeitung, {}, *jetzt)) + hinweis);
 }
