@@ -672,6 +672,28 @@ class Blatt {
     return 2 * gerade >= mehrere;
   }
 
+  // Justified lines can be so wide that their words look like cells. But the white between cells goes on in the lines
+  // above and below, and that between words ends there.
+  bool istFliesstext(const std::vector<Reihe>& tabelle) const {
+    constexpr double WEITESTE = 1.8;  // font sizes from line to line
+    constexpr size_t SELTEN = 4;      // one in so many
+    const auto bedeckt = [&](double x, const Zeile& hier) {
+      return std::ranges::any_of(_zeilen, [&](const Zeile& z) {
+        const double weg = std::fabs(z.grundlinie - hier.grundlinie) / hier.groesse;
+        return weg > GLEICH_HOCH && weg < WEITESTE && z.kasten.links < x && x < z.kasten.rechts;
+      });
+    };
+    size_t worte = 0, alle = 0;
+    for (const Reihe& r : tabelle)
+      for (size_t i = 1; i < r.size(); ++i) {
+        const Zeile &a = _zeilen[r[i - 1].bis - 1], &b = _zeilen[r[i].von];
+        ++alle;
+        worte += r[i - 1].bis == r[i].von && std::fabs(a.grundlinie - b.grundlinie) < GENAU * b.groesse &&
+                 bedeckt((a.kasten.rechts + b.kasten.links) / 2, b);
+      }
+    return SELTEN * worte > alle;
+  }
+
   void eintragen(std::vector<Reihe> tabelle, size_t offene) {
     constexpr size_t SELTEN = 8;  // one in so many
     const auto allein = [](const Reihe& r) { return r.size() == 1; };
@@ -693,7 +715,7 @@ class Blatt {
     const bool glaubhaft = _nurHinauf ? gleichmaessig && hat(4, 2) && 2 * ungleiche >= tabelle.size()
                                       : hat(2, 3) || (gleichmaessig && ((_mitLeeren && hat(1, 3)) || hat(4, 2)));
     if (!glaubhaft || std::ranges::none_of(tabelle, mehrzeilig) || SELTEN * offene > tabelle.size() ||
-        !reihenweise(tabelle) || !meistGerade(tabelle))
+        !reihenweise(tabelle) || !meistGerade(tabelle) || istFliesstext(tabelle))
       return;
     schreiben(std::move(tabelle));
   }

@@ -297,6 +297,39 @@ TEST(Blattzellen, SpaltenMitEinerListeHabenKeine) {
   }
 }
 
+// Justified in narrow columns, nearly each word stands so far from the next one as a cell does.
+TEST(Blattzellen, WorteImBlocksatzSindKeine) {
+  constexpr double BREIT = 150;
+  const std::vector<Zeilen> zeilen{{u"Trainer", u"Weber", u"lobte"},      {u"die", u"geschlossene", u"Leistung"},
+                                   {u"besonders", u"der", u"Abwehr,"},    {u"und", u"dankte", u"allen", u"Gästen"},
+                                   {u"Wiesinger", u"und", u"Oberndorf"},  {u"für", u"ihre", u"Unterstützung."},
+                                   {u"Gruppe", u"der", u"Sechs-", u"bis"}};
+  std::vector<Blatttext> texte;
+  const auto dazu = [&](double x, double y, const std::u16string& text, bool leer) {
+    texte.push_back({.kasten = {x, y, x + 5 * double(text.size()), y + 7},
+                     .grundlinie = y,
+                     .groesse = GROESSE,
+                     .text = text,
+                     .endetLeer = leer});
+  };
+  for (size_t spalte = 0; spalte < 3; ++spalte) {
+    double y = 700;
+    for (size_t i = 0; i < 14; ++i, y -= 12) {
+      const Zeilen& worte = zeilen[(i + 2 * spalte) % zeilen.size()];
+      double weiss = BREIT;
+      for (const std::u16string& w : worte) weiss -= 5 * double(w.size());
+      double x = 50 + 170 * double(spalte);
+      for (const std::u16string& w : worte) {
+        dazu(x, y, w, false);
+        x += 5 * double(w.size()) + weiss / double(worte.size() - 1);
+      }
+    }
+    dazu(50 + 170 * double(spalte), y, u"Am Samstag kamen alle Gäste in", true);
+    dazu(50 + 170 * double(spalte), y - 12, u"den Garten.", false);
+  }
+  EXPECT_EQ(gelesen(texte), "no table");
+}
+
 // A list gets one more line, typed below each of its words: these are no cells of two lines.
 TEST(Blattzellen, GetippteEintraegeSindReihen) {
   std::vector<Blatttext> texte;
