@@ -621,9 +621,10 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
   for (size_t i = 0; i < kopien.size(); ++i) {
     const std::vector<std::string> quellen = quellenVon(*kopien[i]);
-    const bool eigene =
-        std::ranges::any_of(kopien, [&](const FormFeldPtr& f) { return std::ranges::count(quellen, f->name) > 0; });
-    _vorbilder[kopien[i]->name] = {.name = vorbilder[i]->name, .quellen = {quellen}, .eigene = eigene};
+    Vorbild von{.name = vorbilder[i]->name, .quellen = {quellen}};
+    for (const std::string& quelle : quellen)
+      if (std::ranges::count(kopien, quelle, &FormFeld::name) > 0) von.eigene.insert(quelle);
+    _vorbilder[kopien[i]->name] = std::move(von);
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
@@ -742,12 +743,15 @@ void FeldEntwurf::vorbilderUmbenennen(const std::string& alt, const std::string&
   for (auto& [kopie, von] : _vorbilder) {
     if (von.name == alt) von.name = neu;
     if (von.summen.contains(alt)) von.summen.insert(neu);
-    std::set<std::vector<std::string>> quellen = von.quellen;  // undone, the old names hold again
-    for (std::vector<std::string> namen : von.quellen) {
-      std::ranges::replace(namen, alt, neu);
-      quellen.insert(std::move(namen));
-    }
-    von.quellen = std::move(quellen);
+    if (von.eigene.contains(alt)) von.eigene.insert(neu);
+  }
+  // Undone, the old names hold again. With all lists instead of the present one, each new name would double them.
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    const auto von = _vorbilder.find(f->name);
+    std::vector<std::string> quellen = quellenVon(*f);
+    if (von == _vorbilder.end() || !von->second.quellen.contains(quellen)) continue;
+    std::ranges::replace(quellen, alt, neu);
+    von->second.quellen.insert(std::move(quellen));
   }
 }
 
@@ -794,10 +798,10 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
     std::vector<std::string> hiesige = quellenVon(*neue[i]);
     const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
     if (!von.quellen.contains(jetzige) || nichtsDa || hiesige.size() != alte.size()) continue;
-    if (von.eigene && jetzige.size() != alte.size()) continue;
-    // The total of a copied table never goes back to the lines of the first one.
-    for (size_t k = 0; von.eigene && k < alte.size(); ++k)
-      if (hiesige[k] == alte[k]) hiesige[k] = jetzige[k];
+    if (!von.eigene.empty() && jetzige.size() != alte.size()) continue;
+    // The total of a copied table keeps its own lines, and never goes back to those of the first one.
+    for (size_t k = 0; !von.eigene.empty() && k < alte.size(); ++k)
+      if (hiesige[k] == alte[k] || von.eigene.contains(jetzige[k])) hiesige[k] = jetzige[k];
     if (hiesige == jetzige) continue;
     von.quellen.insert(hiesige);
     andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) { f.berechnung->felder = hiesige; });

@@ -90,7 +90,7 @@ class FeldEntwurf : public EditorTeil {
     std::string name;
     std::set<std::vector<std::string>> quellen{};  // of the copy, as its places told them
     std::set<std::string> summen{};                // that have taken it in by themselves
-    bool eigene = false;                           // what it counts was copied with it
+    std::set<std::string> eigene{};                // what it counts that was copied with it
   };
 
   Feldnamen _verschwundene;                   // that totals may still name

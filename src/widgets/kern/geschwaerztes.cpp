@@ -289,7 +289,14 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   }
   if (const int weitere = ergebnis.lesezeichen - int(MEISTE_NAMEN); weitere > 0)
     aus.push_back(tr("{0} weitere", {std::to_string(weitere)}));
-  if (nur.empty()) std::ranges::move(angabenMit(b, verraet), std::back_inserter(aus));
+  if (nur.empty()) {
+    std::ranges::move(angabenMit(b, verraet), std::back_inserter(aus));
+  } else {
+    std::set<std::string> angaben{"Author"};  // the others go along with all pages only
+    if (int(nur.size()) == b.seitenzahl()) angaben.insert({"Title", "Subject", "Keywords"});
+    if (std::ranges::any_of(b.metadaten, [&](const auto& m) { return angaben.contains(m.first) && verraet(m.second); }))
+      aus.push_back(tr("Dokumenteigenschaften"));
+  }
   if (ueberall && nur.empty()) {
     Anhangfunde funde = co_await inAnhaengen(e, verraet);
     for (const std::string& name : funde.mit)

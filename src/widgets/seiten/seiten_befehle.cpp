@@ -454,6 +454,9 @@ Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRe
         co_return pdf;
       },
       name);
+  // The new document does not know what was redacted in this one.
+  const std::string hinweis = geschwaerztesGehtMit ? co_await geschwaerztesGehtMit(e, *jetzt) : "";
+  if (!hinweis.empty()) meldungZeigen(hinweis, {.ms = 20'000, .schliessbar = true});
 }
 
 bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }

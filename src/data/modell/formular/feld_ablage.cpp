@@ -92,9 +92,10 @@ FormFeldPtr mitQuellen(const FormFeld& summe, F&& aendern) {
   });
 }
 
-// A product with one more factor would be another one.
+// A product with one more factor would be another one. A copy of the last line may have become the total itself.
 FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
-  const bool bleibt = summe.berechnung->art == "PRD" || std::ranges::count(summe.berechnung->felder, name) > 0;
+  const bool bleibt = summe.berechnung->art == "PRD" || name == summe.name ||
+                      std::ranges::count(summe.berechnung->felder, name) > 0;
   return bleibt ? summe.shared_from_this() : mitQuellen(summe, [&](Namen& quellen) { quellen.push_back(name); });
 }
 
