@@ -454,6 +454,20 @@ bool Satzwoerter::formenBleiben(const Teil& t) const {
   return true;
 }
 
+// Whether something was typed on to the word that ends with this glyph, and all its signs stand behind it: "Ahrens¹"
+// becomes "Ahrens-Petersen¹".
+bool Satzwoerter::waechst(const Absatzglyphe& g, size_t neu, int alt) const {
+  const size_t weiter = size_t(std::max(1, g.zeichen)), danach = neu + weiter, ende = size_t(alt) + weiter;
+  const auto zuEnde = [](const std::u32string& text, size_t i) {
+    return i >= text.size() || trenntWoerter(text[i]) || haengtAn(text[i]);
+  };
+  return !zuEnde(_neu, danach) && _her[danach].alt < 0 && zuEnde(_r.alt, ende) &&
+         std::ranges::all_of(g.anhang, [&](int k) {
+           const Absatzglyphe& z = _r.glyphen.glyphen[size_t(k)];
+           return z.balken < 0 && z.quelle != g.quelle && z.x + 0.3 * z.breite >= g.x + g.breite;
+         });
+}
+
 bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
   const bool nachLinks = !_nachLinks.empty() && _nachLinks[t.von];
   w.gespiegelt = nachLinks && std::ranges::none_of(w.text, buchstabeVonRechts);
@@ -500,13 +514,15 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
       w.glyphen.push_back(std::move(neu));
     };
     std::vector<int> glyphen = g->anhang;  // accents can stand before their letter
+    const bool fussnote = !nachLinks && !glyphen.empty() && waechst(*g, i, a);
+    if (fussnote) glyphen.clear();  // they follow when all words are known
     glyphen.push_back(_r.glyphen.vonZeichen[size_t(a)]);
     std::ranges::sort(glyphen);
     for (const int k : glyphen) {
       for (const int s : _r.glyphen.glyphen[size_t(k)].schatten) dazu(_r.glyphen.glyphen[size_t(s)]);
       dazu(_r.glyphen.glyphen[size_t(k)]);
     }
-    if (!g->anhang.empty()) traeger.push_back(_r.glyphen.vonZeichen[size_t(a)]);
+    if (!g->anhang.empty() && !fussnote) traeger.push_back(_r.glyphen.vonZeichen[size_t(a)]);
     letztes = x;
     davor = a + std::max(1, g->zeichen) - 1;
     i += size_t(std::max(1, g->zeichen));
@@ -687,7 +703,10 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
     if (!g || g->anhang.empty() || _traeger.contains(nummer)) continue;
     if (a > 0 && _r.glyphen.vonZeichen[a - 1] == nummer) continue;
     const auto danach = wort.upper_bound(int(a));
-    const size_t ort = danach == wort.begin() ? 0 : std::prev(danach)->second;
+    size_t ort = danach == wort.begin() ? 0 : std::prev(danach)->second;
+    while (ort + 1 < teile.size() && teile[ort + 1].leerraum + teile[ort + 1].umbrueche == 0 &&
+           _her[teile[ort + 1].von].alt < 0 && _her[teile[ort + 1].von].vorbild < 0)
+      ++ort;  // "Petersen" behind "Ahrens-"
     Satzwort& w = woerter[ort];
     size_t dahinter = 0;  // the comma that stood behind the sign
     if (!w.schrift)
@@ -696,6 +715,13 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
     for (const int k : g->anhang) {
       Absatzglyphe zeichen = _r.glyphen.glyphen[size_t(k)];
       const bool balken = zeichen.balken >= 0;
+      if (!balken && zeichen.quelle != g->quelle && zeichen.x + 0.7 * zeichen.breite < g->x) {
+        zeichen.x = (zeichen.x - g->x) * _r.faktor;  // the number of a footnote, before its first word
+        zeichen.y *= _r.faktor;
+        zeichen.breite *= _r.faktor;
+        w.glyphen.insert(w.glyphen.begin(), std::move(zeichen));
+        continue;
+      }
       if (!balken && (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite)) continue;
       if (balken) w.breite += _r.leer;
       if (balken) w.kaesten += _r.leer + zeichen.breite * _r.faktor;

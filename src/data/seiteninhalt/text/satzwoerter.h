@@ -96,6 +96,7 @@ class Satzwoerter {
   const Absatzglyphe* nachbar(const Teil& t, size_t i) const;
   bool mitAltemAkzent(std::vector<Absatzglyphe>& ziel, char32_t c, const Textstueck& quelle, double y, double& ende);
   bool formenBleiben(const Teil& t) const;
+  bool waechst(const Absatzglyphe& g, size_t neu, int alt) const;
   bool glyphenwort(Satzwort& w, const Teil& t);
   Absatzglyphe neueGlyphe(const Textstueck& quelle, const std::string& code, double x, double y) const;
   void neueSchatten(std::vector<Absatzglyphe>& ziel, const Absatzglyphe& neu, char32_t c) const;

@@ -137,6 +137,48 @@ TEST(Seitenaufbau, FussnotenStehenVorDemKomma) {
   EXPECT_NE(zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText).find("Bergen3, nach"), std::string::npos);
 }
 
+// They stood in the middle of a name that got longer: "Pröll³mann".
+TEST(Seitenaufbau, FussnotenStehenHinterDemGanzenWort) {
+  for (const std::string danach : {", nach", " nach"}) {
+    const Bytes pdf =
+        testPdf({{"BT /F1 10 Tf 50 350 Td (Es reisten Anna Ahrens) Tj /F1 6 Tf 4 Ts (3) Tj /F1 10 Tf 0 Ts (" + danach +
+                      " Livland und bis nach) Tj 0 -12 Td (Nowgorod, wo sie Speicher hatten.) Tj ET",
+                  "/MediaBox [0 0 400 400]"}});
+    for (const std::string neu : {"Ahrensburg", "Ahrens-Petersen"}) {
+      const auto dokument = abwarten(PdfDocument::openData(mit(pdf, "Ahrens", neu).pdf));
+      const std::string text = zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText);
+      EXPECT_NE(text.find(neu + "3" + danach), std::string::npos) << text;
+    }
+  }
+}
+
+// It went with the first word.
+TEST(Seitenaufbau, DieNummerDerFussnoteBleibtVorIhr) {
+  const Bytes pdf = testPdf({{"BT /F1 6 Tf 50 33.6 Td (7) Tj ET BT /F1 8 Tf 53.6 30 Td (Beschluss vom 4. Mai) Tj ET",
+                              "/MediaBox [0 0 400 400]"}});
+  for (const std::string neu : {"Entscheidung", "Antrag", "Решение"}) {
+    const Bytes danach = mit(pdf, "Beschluss", neu).pdf;
+    EXPECT_NEAR(ort(danach, "7").links, ort(pdf, "7").links, 0.1) << alle(danach);
+    EXPECT_NEAR(ort(danach, neu + " vom").links, ort(pdf, "Beschluss").links, 0.5) << alle(danach);
+  }
+}
+
+// Its last word stood in the middle of the paragraph.
+TEST(Seitenaufbau, DieBildunterschriftBleibtNebenDemAbsatz) {
+  const std::string daneben = "wer bei uns mitfahren will, ruft bis";
+  const double links = 40 + 10 * standardTextBreite(daneben, false, "helvetica") + 8;
+  for (const int y : {336, 340}) {
+    const Bytes pdf = seite(
+        {{40, 350, "Am Sonntag geht es an den See, und"},
+         {40, 338, daneben},
+         {40, 326, "zum Freitag an und sagt, wie viele Kinder er mitbringt und ob er ein Rad braucht."}},
+        "BT /F1 8 Tf " + std::to_string(links) + " " + std::to_string(y) + " Td (Turnen im Mai, Foto: Rieger) Tj ET");
+    const Bytes neu = mit(pdf, "Mai", "September").pdf;
+    EXPECT_GT(ort(neu, "Rieger").links, links - 1) << y;
+    EXPECT_NEAR(ort(neu, "Freitag").unten, ort(pdf, "Freitag").unten, 12) << y;
+  }
+}
+
 TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
   const Bytes pdf = seite({{50, 350, "Anmerkungen ........................................ 192"},
                            {50, 338, "Register ................................................ 209"}});

@@ -919,6 +919,12 @@ std::vector<Textstuecke> alleZeilen(const Textstuecke& alle, const Objekttexte* 
                   });
     return ort->second;
   };
+  // The caption of a photo beside a paragraph: smaller, on a baseline of its own, and further away than a word.
+  const auto unterschrift = [&](double hoehe, double luecke, double hier, double dort) {
+    constexpr double VERSETZT = 0.03;  // font sizes
+    const double em = std::max(hier, dort);
+    return hoehe > VERSETZT * em && luecke > mass::LEERE * em && std::fabs(hier - dort) > mass::GLEICH * em;
+  };
   constexpr double STUFE = 8;  // points: lines are looked up by their height
   struct Offen {
     double y, groesse, rechts;
@@ -947,7 +953,7 @@ std::vector<Textstuecke> alleZeilen(const Textstuecke& alle, const Objekttexte* 
         const double luecke = s.kasten.links - o.rechts, hoehe = std::fabs(o.y - y);
         const bool daneben = luecke > -o.groesse && luecke < FERN * o.groesse;
         if (hoehe < 0.3 * o.groesse && (!beste || hoehe < std::fabs(beste->y - y)) &&
-            !nebenInitiale(*zeilen[o.zeile].front(), s) &&
+            !nebenInitiale(*zeilen[o.zeile].front(), s) && !unterschrift(hoehe, luecke, o.groesse, s.groesse) &&
             (daneben || (texte && luecke < 0 && hoehe < 0.05 * o.groesse && texte->inLuecken(zeilen[o.zeile], s))))
           beste = &o;
       }
