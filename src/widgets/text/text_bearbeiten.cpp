@@ -470,7 +470,9 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
                {.fehler = true});
   } else if (gilt && e->gezeigt() && folgen.ohnePlatz) {
     if (_feld) _feld->vorschauWeg();  // the page itself shows what the question is about
-    co_await ohnePlatzLassen(hinweise, zurueck);
+    // A second Escape answers the question, too, perhaps unseen.
+    const bool bleibt = co_await ohnePlatzLassen(hinweise, zurueck);
+    if (!bleibt && e->gezeigt()) e->meldung(tr("Zurückgenommen: {0}", {meldung}));
   } else if (gilt && e->gezeigt()) {
     hinweise.empty() ? e->meldung(std::move(meldung))
                      : e->meldung(verbunden(hinweise, "\n"), {.fehler = true, .rueckgaengig = zurueck});

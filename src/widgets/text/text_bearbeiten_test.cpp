@@ -486,6 +486,7 @@ TEST_F(TextAufSeiten, WhatHasNoRoomStaysOnlyIfTheUserWantsItSo) {
     t->tippe(lassen ? "text_so_lassen" : "=Rückgängig");
     fertig();
     EXPECT_EQ(e->eintrag(0)->texte.size(), lassen ? 1u : 0u);
+    if (!lassen) EXPECT_TRUE(t->warteBis([&] { return t->da("~Zurückgenommen"); })) << t->text("meldung_text");
   }
 }
 
