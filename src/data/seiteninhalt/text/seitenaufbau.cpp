@@ -2155,6 +2155,11 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   for (const Grafik& g : _a._grafiken)
     if (g.imWeg) bilder.push_back(g.box);
   std::vector<Zeile>& zeilen = _a._zeilen;
+  // Web pages and mails stand in the cells of one large table, with further tables in these.
+  const auto gleicheZelle = [&](size_t a, size_t b) {
+    if (_zeilenorte.empty() || _zeilenorte[a].gemerkt || _zeilenorte[b].gemerkt) return false;
+    return _zeilenorte[a].tabelle == _zeilenorte[b].tabelle && _zeilenorte[a].spalte == _zeilenorte[b].spalte;
+  };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     Zeile& z = zeilen[i];
     const double em = z.groesse;
@@ -2192,7 +2197,8 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       }
     if (z.reihe)  // the next cell begins there, however high its text stands
       for (const int k : _a._reihen.at(z.reihe))
-        if (zeilen[size_t(k)].verbund != z.verbund) hindernis(zeilen[size_t(k)].box, VOR_TEXT * em);
+        if (zeilen[size_t(k)].verbund != z.verbund && !gleicheZelle(i, size_t(k)))
+          hindernis(zeilen[size_t(k)].box, VOR_TEXT * em);
     for (const auto& [r, groesse] : fremde)
       if (groesse < WASSERZEICHEN * em && neben(r)) hindernis(r, VOR_TEXT * em);
     constexpr double VERSALHOEHE = 0.72;  // font sizes: above its letters a line is free
