@@ -472,7 +472,8 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     if (_feld) _feld->vorschauWeg();  // the page itself shows what the question is about
     // A second Escape answers the question, too, perhaps unseen.
     const bool bleibt = co_await ohnePlatzLassen(hinweise, zurueck);
-    if (!bleibt && e->gezeigt()) e->meldung(tr("Zurückgenommen: {0}", {meldung}));
+    const auto jetzt = !bleibt && e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
+    if (jetzt && e->eintrag(*jetzt)->texte != danach) e->meldung(tr("Zurückgenommen: {0}", {meldung}));
   } else if (gilt && e->gezeigt()) {
     hinweise.empty() ? e->meldung(std::move(meldung))
                      : e->meldung(verbunden(hinweise, "\n"), {.fehler = true, .rueckgaengig = zurueck});

@@ -1070,12 +1070,6 @@ class Seitenaufbau::Verschieber {
     return aus;
   }
 
-  // A centred heading does not come to stand beside the short last line above it.
-  bool gleicheSpalte(const Teil& a, const Teil& b) const {
-    return a.zeile >= 0 && b.zeile >= 0 &&
-           _a._zeilen[size_t(a.zeile)].seitenspalte == _a._zeilen[size_t(b.zeile)].seitenspalte;
-  }
-
   // How far down the group can go, when those below go as far as they do.
   double spielraum(int gruppe, double engste, bool eng) const {
     double w = _wachstum;
@@ -1086,7 +1080,7 @@ class Seitenaufbau::Verschieber {
       for (const auto& [andere, unteres] : _weg)
         for (const int b : _mitglieder.at(andere)) {
           const Teil& s = _teile[size_t(b)];
-          if ((untereinander(r.box, s.box) || gleicheSpalte(r, s)) && s.box.mitte().y < r.box.mitte().y)
+          if (untereinander(r.box, s.box) && s.box.mitte().y < r.box.mitte().y)
             w = std::min(w, unteres + spiel(r.box, r.grundlinie, r.groesse, s, engste));
         }
     }

@@ -719,7 +719,9 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
         zeichen.x = (zeichen.x - g->x) * _r.faktor;  // the number of a footnote, before its first word
         zeichen.y *= _r.faktor;
         zeichen.breite *= _r.faktor;
-        w.glyphen.insert(w.glyphen.begin(), std::move(zeichen));
+        const bool geloescht = danach != wort.begin() && danach != wort.end() && std::prev(danach)->first < int(a);
+        Satzwort& erstes = geloescht ? woerter[danach->second] : w;  // its word went: the next one begins the line
+        erstes.glyphen.insert(erstes.glyphen.begin(), std::move(zeichen));
         continue;
       }
       if (!balken && (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite)) continue;
