@@ -285,7 +285,10 @@ Aufgabe<> ErsetzenBefehle::alle() {
   });
   if (!ersetzt) co_return;
   if (folgen.ohnePlatz) {
-    if (!co_await ohnePlatzLassen(folgen.hinweise, e->rueckgaengigFuerLetzten()) || !e->gezeigt()) co_return;
+    const std::string getan =
+        gesamt == 1 ? tr("1 Stelle ersetzt") : tr("Alle {0} Stellen ersetzt", {std::to_string(gesamt)});
+    const auto zurueck = e->rueckgaengigFuerLetzten();
+    if (!co_await ohnePlatzLassen(e, folgen.hinweise, zurueck, getan) || !e->gezeigt()) co_return;
   } else if (!folgen.hinweise.empty() && e->bearbeitung->beiHinweisen) {
     e->bearbeitung->beiHinweisen(folgen.hinweise);
   }
@@ -419,7 +422,8 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   });
   if (!ersetzt) co_return;
   if (folgen.ohnePlatz) {
-    if (!co_await ohnePlatzLassen(folgen.hinweise, e->rueckgaengigFuerLetzten()) || !e->gezeigt()) co_return;
+    const auto zurueck = e->rueckgaengigFuerLetzten();
+    if (!co_await ohnePlatzLassen(e, folgen.hinweise, zurueck, tr("1 Stelle ersetzt")) || !e->gezeigt()) co_return;
   } else if (!folgen.hinweise.empty()) {
     co_return e->meldung(verbunden(folgen.hinweise, "\n"), {.fehler = true});
   }

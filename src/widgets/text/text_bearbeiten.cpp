@@ -80,15 +80,20 @@ PdfPunkt beginnVon(const TextObjektInfo& info) {
           waagrecht ? zeile.mitte().y : std::clamp(p.y, zeile.unten, zeile.oben)};
 }
 
-Aufgabe<bool> ohnePlatzLassen(std::vector<std::string> hinweise, std::function<void()> rueckgaengig) {
+Aufgabe<bool> ohnePlatzLassen(EditorPtr e, std::vector<std::string> hinweise, std::function<void()> rueckgaengig,
+                              std::string getan) {
   const std::string wahl =
       co_await entscheiden({.titel = tr("Kein Platz auf der Seite"),
                             .text = verbunden(hinweise, "\n") + "\n\n" +
                                     tr("Texte können sich überdecken oder über den Rand der Seite hinausreichen."),
                             .antworten = {{"text_so_lassen", tr("So lassen")}},
                             .abbrechen = tr("Rückgängig")});
-  if (wahl.empty()) rueckgaengig();
-  co_return !wahl.empty();
+  if (!wahl.empty()) co_return true;
+  const auto davor = e->bearbeitung->speicherstand();
+  rueckgaengig();
+  // A second Escape answers the question, too, perhaps unseen.
+  if (e->gezeigt() && e->bearbeitung->speicherstand() != davor) e->meldung(tr("Zurückgenommen: {0}", {getan}));
+  co_return false;
 }
 
 Aufgabe<bool> imEingebettetenObjekt(PdfPagePtr seite, PdfPunkt p) {
@@ -470,10 +475,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
                {.fehler = true});
   } else if (gilt && e->gezeigt() && folgen.ohnePlatz) {
     if (_feld) _feld->vorschauWeg();  // the page itself shows what the question is about
-    // A second Escape answers the question, too, perhaps unseen.
-    const bool bleibt = co_await ohnePlatzLassen(hinweise, zurueck);
-    const auto jetzt = !bleibt && e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
-    if (jetzt && e->eintrag(*jetzt)->texte != danach) e->meldung(tr("Zurückgenommen: {0}", {meldung}));
+    co_await ohnePlatzLassen(e, hinweise, zurueck, meldung);
   } else if (gilt && e->gezeigt()) {
     hinweise.empty() ? e->meldung(std::move(meldung))
                      : e->meldung(verbunden(hinweise, "\n"), {.fehler = true, .rueckgaengig = zurueck});

@@ -120,7 +120,9 @@ class TextBearbeiter : public EditorTeil {
 PdfRechteck textRahmen(const TextObjektInfo& info);  // around all its lines
 PdfPunkt beginnVon(const TextObjektInfo& info);
 // A full page: nothing stays unreadable unless the user wants it so. Answers whether it does.
-Aufgabe<bool> ohnePlatzLassen(std::vector<std::string> hinweise, std::function<void()> rueckgaengig);
+// `getan`: what is taken back otherwise, and told.
+Aufgabe<bool> ohnePlatzLassen(EditorPtr e, std::vector<std::string> hinweise, std::function<void()> rueckgaengig,
+                              std::string getan);
 // Whether the text there belongs to an object that pages take in as a whole: its letters cannot be changed.
 Aufgabe<bool> imEingebettetenObjekt(PdfPagePtr seite, PdfPunkt punkt);
 
