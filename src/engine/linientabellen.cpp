@@ -786,7 +786,8 @@ std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite) {
       if (o.kinder) sammeln(*o.kinder, o.matrix.dann(hin));
       if (o.art != Malart::pfad) continue;
       Linienzug punkte;
-      for (const PfadPunkt& p : o.punkte) punkte.push_back(o.matrix.dann(hin).punkt(p.x, p.y));
+      const PdfMatrix dorthin = o.matrix.dann(hin);
+      for (const PfadPunkt& p : o.punkte) punkte.push_back(dorthin.punkt(p.x, p.y));
       if (punkte.size() > 1 && kleinerStrich(PdfRechteck::ausPunkten(punkte)))
         striche.push_back(PdfRechteck::ausPunkten(punkte));
       else if (istKaestchen(punkte))

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/export/getipptes.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "engine/tabellenreihen.h"
 #include "grund/text.h"
@@ -14,11 +15,6 @@ namespace {
 
 using Zeile = Seitenaufbau::Zeile;
 using Stapel = std::vector<const Zeile*>;
-
-bool nebeneinander(const Zeile& a, const Zeile& b) {
-  const double gemeinsam = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
-  return gemeinsam > 0.5 * std::min(a.box.hoehe(), b.box.hoehe());
-}
 
 PdfRechteck umriss(const Stapel& stapel) {
   PdfRechteck aus = stapel.front()->box;
@@ -47,7 +43,8 @@ bool eigenerText(const Stapel& text, const Stapel& daneben) {
     fortsetzungen += weiter;
     bool gleich = false, beruehrt = false;
     for (size_t k = 0; k < daneben.size(); ++k) {
-      if (weiter && nebeneinander(*text[i], *daneben[k]) && (k == 0 || !fortsetzung(*daneben[k - 1], *daneben[k])))
+      if (weiter && inEinerReihe(text[i]->box, daneben[k]->box) &&
+          (k == 0 || !fortsetzung(*daneben[k - 1], *daneben[k])))
         return true;
       const PdfRechteck &a = text[i]->box, &b = daneben[k]->box;
       beruehrt = beruehrt || (a.oben > b.unten && b.oben > a.unten);

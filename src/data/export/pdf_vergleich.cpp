@@ -277,7 +277,8 @@ Aufgabe<Seitenvergleich> seitenVergleichen(PdfPagePtr alt, PdfPagePtr neu, int n
   Seitenvergleich aus;
   int64_t tinte = 0;
   const auto text = co_await alt->loadStructuredText(), neuerText = co_await neu->loadStructuredText();
-  const auto gleiche = std::make_shared<const GleicheBuchstaben>(*alt, *text, *neu, *neuerText);
+  const auto gleiche =
+      co_await imHintergrund([=] { return std::make_shared<const GleicheBuchstaben>(*alt, *text, *neu, *neuerText); });
   const double punkte = alt->height() / m.hoehe;
   for (int von = 0; von < m.hoehe; von += hoehe) {
     const int hier = std::min(hoehe, m.hoehe - von);

@@ -171,8 +171,8 @@ class Folge {
     const auto vonLinks = [&](int i) {  // out of a side bar
       return stelle(i).nummer > von && stelle(i).nummer < bis && wort(i).ort.rechts < z.ort.links;
     };
-    const bool seitenleiste = std::ranges::any_of(std::views::iota(0, int(_worte.size())), vonLinks);
-    if (bis > von && bis - von < KURZ && !seitenleiste) return;  // the value beside a label of two lines
+    const auto seitenleiste = [&] { return std::ranges::any_of(std::views::iota(0, int(_worte.size())), vonLinks); };
+    if (bis > von && bis - von < KURZ && !seitenleiste()) return;  // the value beside a label of two lines
     if (weiter && !folgt(z.worte.back(), u->worte.front())) _aus.emplace_back(z.worte.back(), u->worte.front());
   }
 

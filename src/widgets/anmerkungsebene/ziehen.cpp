@@ -162,7 +162,8 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
     }
     case GriffTeil::rahmenEcke: {
       const PdfPunkt ecke = a.rahmenEcken()[nr];
-      const PdfPunkt d = e.gerade() || e.alt() ? weg : e.gefangen(z.seite, ecke + weg, griff->alt) - ecke;
+      const PdfPunkt ziel = seitenKasten(z.seite).naechster(ecke + weg);  // it was not grabbed at its very point
+      const PdfPunkt d = (e.gerade() || e.alt() ? ziel : e.gefangen(z.seite, ziel, griff->alt)) - ecke;
       neu = eckeGezogen(a, griff->nr, e.alt(), e.gerade(), d.x, d.y);
       const PdfPunkt fest = a.rahmenEcken()[3 - nr];
       if (const double f = aufBlatt(seitenKasten(z.seite), fest, neu->rahmen()); f < 1) {

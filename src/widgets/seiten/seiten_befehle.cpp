@@ -59,7 +59,7 @@ std::set<int64_t> kennungen(const EditorKontext& e, const SeitenWahl& seiten) {
 }
 
 // Shows a document that is made first, in a tab of its own.
-Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, std::string name) {
+Aufgabe<bool> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, std::string name) {
   std::optional<GeladenesDokument> neu;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
@@ -69,7 +69,9 @@ Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, 
         neu->bearbeitung->alsGespeichertMerken({});  // it has no file yet
       },
       true);
-  if (gut && e->gezeigt()) starten(Arbeitsbereich::zeigen(std::move(*neu)));
+  if (!gut || !e->gezeigt()) co_return false;
+  starten(Arbeitsbereich::zeigen(std::move(*neu)));
+  co_return true;
 }
 
 // What was marked for redaction stays marked.
@@ -393,8 +395,8 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   text += ".";
   if (kommentare)
     text += " " + tr("Die Kommentare der alten Seiten entfallen damit ({0}).", {std::to_string(kommentare)});
-  if (eintraege && felder.empty())
-    text += " " + tr("Was in ihren Feldern stand, entfällt damit ({0}).", {std::to_string(eintraege)});
+  for (const auto& [seite, liste] : felder) eintraege -= std::ranges::count_if(liste, ausgefuellt);  // told below
+  if (eintraege > 0) text += " " + tr("Was in ihren Feldern stand, entfällt damit ({0}).", {std::to_string(eintraege)});
   if (felder.empty()) co_return mitRueckgaengig(text);
   size_t weg = 0;
   for (const auto& [seite, liste] : felder) weg += liste.size();
@@ -446,7 +448,7 @@ Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRe
   const auto jetzt = gemerkt.jetzt();
   if (!jetzt) co_return;
   const std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Auszug"));
-  co_await neuesDokument(
+  const bool gut = co_await neuesDokument(
       e,
       [&]() -> Aufgabe<Bytes> {
         Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt);
@@ -454,6 +456,7 @@ Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRe
         co_return pdf;
       },
       name);
+  if (!gut) co_return;
   // The new document does not know what was redacted in this one.
   const std::string hinweis = geschwaerztesGehtMit ? co_await geschwaerztesGehtMit(e, *jetzt) : "";
   if (!hinweis.empty()) meldungZeigen(hinweis, {.ms = 20'000, .schliessbar = true});

@@ -124,7 +124,9 @@ PdfWert AcroForm::vorlageVon(const FormFeld& f) {
   const PdfDatei& datei = roh.datei();
   if (!alteFelder) {
     alteFelder.emplace();
-    for (const int n : datei.mitSchluessel("/T")) alteFelder->try_emplace(datei.feldname(datei.objekt(n)), n);
+    for (const int n : datei.mitSchluessel("/T"))  // comments and parts of the structure have one, too
+      if (const PdfWert alt = datei.objekt(n); alt.hat("/T") && datei.geerbt(alt, "/FT").istName())
+        alteFelder->try_emplace(datei.feldname(alt), n);
   }
   const auto altes = alteFelder->find(f.vorlage);
   return altes == alteFelder->end() ? PdfWert() : datei.objekt(altes->second);

@@ -277,7 +277,7 @@ class Seitenaufbau::Leser {
     for (const Textstueck& s : alle) {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
-      if (hatMarke(s.objekt, ZELLMARKE.substr(1))) _zellanfaenge.insert(s.index);
+      if (hatMarke(s.objekt, ZELLMARKE.substr(1))) _zellanfaenge.insert(s.objekt);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
       if (const std::optional<Lesemarke> m = lesemarke(s.objekt)) {
         if (m->absatz > 0)
@@ -452,7 +452,7 @@ class Seitenaufbau::Leser {
     std::optional<Lesemarke> gemerkt{};  // as it was read before the page changed
     bool geschlossen = false;            // the order of the file alone tells it
   };
-  std::unordered_set<int> _zellanfaenge{};  // objects that begin a cell for certain
+  std::unordered_set<FPDF_PAGEOBJECT> _zellanfaenge{};  // that begin a cell for certain; those of a form share an index
   std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
   std::vector<Angabe> _zeilenorte{};        // … and by line
   std::map<Fachort, Fach> _faecher{};
@@ -488,7 +488,7 @@ class Seitenaufbau::Leser {
 
 // Whether two texts of a line are one; nothing: the file does not tell.
 std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Textstueck& b) const {
-  if (_zellanfaenge.contains(b.index)) return false;
+  if (_zellanfaenge.contains(b.objekt)) return false;
   const auto hier = _orte.find(a.index), dort = _orte.find(b.index);
   if (hier == _orte.end() || dort == _orte.end()) return {};
   return hier->second.absatz == dort->second.absatz &&
@@ -498,7 +498,7 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
 // Whether another line begins before the text `bis`, behind those from `von` on.
 bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
-  if (_zellanfaenge.contains(s.index)) return true;
+  if (_zellanfaenge.contains(s.objekt)) return true;
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
   const auto letzter =

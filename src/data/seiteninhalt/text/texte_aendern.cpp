@@ -977,6 +977,8 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   };
   const std::u32string zeichen = anfang(davor ? davor->text : eintrag.text);
   if (!istListenzeichen(zeichen)) return {};
+  // "A. Meier" above "B. Schulz"
+  if (zeichen.size() == 2 && zeichen[0] >= 'A' && zeichen[0] <= 'Z' && zeichen[1] == '.') return {};
   std::vector<int> objekte;
   for (const Textstueck& s : davor ? davor->stuecke : Textstuecke()) objekte.push_back(s.index);
   constexpr std::u16string_view HAKEN = u"☑☒✓✔✕✖✗✘";  // nobody has ticked the new entry
@@ -1006,7 +1008,10 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
     const size_t von = s.size() > 1 && s[0] == '(' ? 1 : 0, bis = s.size() - 1;
     if (s.size() == 1) return s;
-    if (!istZiffer(s[von])) return ++s[von], s;
+    if (!istZiffer(s[von])) {
+      if ((s[von] | 32) >= 'a' && (s[von] | 32) < 'z') ++s[von];  // nothing follows "z)"
+      return s;
+    }
     return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
   };
   std::u32string neues = naechstes(zeichen);
