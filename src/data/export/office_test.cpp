@@ -2332,6 +2332,21 @@ TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
                                       ticked + "\n"));
 }
 
+// Who typed a cross and a remark in one go has ticked the box all the same.
+TEST(TextExport, WordsBehindACrossInItsBox) {
+  std::string page;
+  for (const auto& [y, part] : {std::pair{600, "Bremsen"}, {580, "Reifen"}}) {
+    for (const int x : {200, 240}) page += std::to_string(x) + " " + std::to_string(y) + " 11 11 re S ";
+    page += "BT /F1 10 Tf 50 " + std::to_string(y + 2) + " Td (" + part + ") Tj ET ";
+  }
+  const auto document = geoeffnet(testPdf({{page}}));
+  for (const auto& [x, y, text] : {std::tuple{241, 611, "x  Rost"}, {201, 591, "x"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung(
+               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0), "Bremsen ☐ ☒ Rost\nReifen ☒ ☐");
+}
+
 // Below the small labels in the boxes of a form, all that was typed is one row.
 TEST(TextExport, TypedBelowLabelsInBoxes) {
   const auto document =
