@@ -2758,6 +2758,13 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({anschrift, satz, {kurz[0]}, {kurz[1]}})),
             "Firma Holz|Ahornweg 12|80331 Berlin|Regale aus Eiche oder Buche, mit Türen und ohne Schrauben, Winkel und "
             "Griffe liegen jedem Paket bei Montage auf Wunsch|Kiefer hell gebeizt|Zwei Türen");
+  // Labels stand in sentences, too.
+  const std::vector<Satz> impressum{{50, 200, "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna"},
+                                    {50, 188, "Muster. Redaktion: Emil Beispiel. Redaktionsschluss: 20. Juli."}},
+      daten{{50, 150, "Ort: Leipzig"}, {50, 138, "Beginn: 14 Uhr"}};
+  EXPECT_EQ(alle(getaggt({impressum, daten})),
+            "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
+            "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
