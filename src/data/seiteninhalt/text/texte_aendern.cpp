@@ -20,6 +20,7 @@
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
+#include "grund/akzente.h"
 #include "grund/betrag.h"
 #include "grund/symbolschrift.h"
 #include "grund/text.h"
@@ -348,7 +349,9 @@ int Seitentext::ueberdruckte() const {
     FS_MATRIX m{};
     double x = 0, y = 0;
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || zeichen == '_' || u_charType(UChar32(zeichen)) == U_NON_SPACING_MARK ||
+    const bool akzent =
+        u_charType(UChar32(zeichen)) == U_NON_SPACING_MARK || (zeichen < 0x10000 && istAkzent(char16_t(zeichen)));
+    if (!o || istLeerraum(zeichen) || zeichen == '_' || akzent ||
         _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
         FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r) ||
         !FPDFText_GetMatrix(text, i, &m) || !FPDFText_GetCharOrigin(text, i, &x, &y) ||
