@@ -3007,6 +3007,19 @@ TEST(Seitenaufbau, EineHalbVerdeckteZeileWirdGemeldet) {
   EXPECT_TRUE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz);
 }
 
+// Also where the page is read as titles beside their dots.
+TEST(Seitenaufbau, PunkteImInhaltsverzeichnisWeichen) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/verzeichnis_writer.pdf");
+  const auto alleTexte = texte(pdf);
+  const auto t = std::ranges::find_if(alleTexte, [](const TextObjektInfo& i) { return i.text.starts_with("Termine"); });
+  ASSERT_NE(t, alleTexte.end()) << alle(pdf);
+  const TextAenderung a{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = t->text, .neu = "Alle " + t->text};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz) << t->text;
+  const std::string neu = alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf);
+  EXPECT_LT(std::ranges::count(neu, '.'), std::ranges::count(alle(pdf), '.')) << neu;
+}
+
 std::string gedreht(int x, int y, const std::string& text) {
   return " BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj ET";
 }
