@@ -31,6 +31,11 @@ std::vector<std::string> quellenVon(const FormFeld& f) {
   return f.berechnung ? f.berechnung->felder : std::vector<std::string>();
 }
 
+// An amount that was copied alone: without fields in its own line it has nothing to work out.
+bool wiederholt(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite) {
+  return quellenVon(kopie) == quellenVon(vorbild) && zaehltAndereZeile(kopie, vorbild, seite);
+}
+
 const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
 
 // The names of the totals that count more fields than before.
@@ -210,6 +215,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
       e->bearbeitung->feldHinzufuegen(seite, feld);
       gruppeUnterscheiden(feld->name);
       summandenFormatieren(*feld);
+      zeilenErgaenzen(seite);
     });
   });
 }
@@ -381,6 +387,14 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     });
   }
   if (umbenannt) vorbilderUmbenennen(feld->name, a.name);
+  for (auto& [kopie, von] : _vorbilder) {
+    const bool vorher = std::ranges::count(quellenVon(*feld), kopie) > 0;
+    if (std::ranges::count(quellenVon(a), kopie) > 0)
+      von.ohne.erase(a.name);
+    else if (vorher)
+      von.ohne.insert(a.name);
+    if (kopie == a.name && feld->berechnung && !a.berechnung) von.quellen.erase(quellenVon(a));  // it is to be typed
+  }
   ersetzen(ersatz, [&] { summandenFormatieren(a); });
   if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name)
     knopfHatGruppeVerlassen(feld->name, a.name);
@@ -517,6 +531,15 @@ std::function<bool(const std::string&)> FeldEntwurf::fehlendeQuelle(const Feldna
 // What was cut or deleted with its page and did not come back is missing now.
 Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
   for (const std::string& name : namenListe()) _verschwundene.erase(name);
+  std::vector<std::string> wartende;  // tomorrow nobody knows any more what they were to work out
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    const auto [vorbilder, kopien] = mitVorbildern(i, e->eintrag(i)->felder);
+    for (size_t k = 0; k < kopien.size(); ++k)
+      if (wartet(*vorbilder[k], *kopien[k])) wartende.push_back(kopien[k]->name);
+  }
+  if (!wartende.empty())
+    e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(wartende))}),
+               {.fehler = true});
   const Feldnamen weg = _verschwundene;  // who undoes this alone is told again
   const auto fehlt = fehlendeQuelle(weg);
   const auto rechnetDamit = [&](const auto& f) {
@@ -620,8 +643,12 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   kopien = ohneZurueckgelassene(vorbilder, std::move(kopien), alleFelder());
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
   for (size_t i = 0; i < kopien.size(); ++i) {
+    Vorbild von{.name = vorbilder[i]->name};
+    const bool rechnet = kopien[i]->berechnung.has_value();
+    if (wiederholt(*kopien[i], *vorbilder[i], hier))
+      kopien[i] = kopien[i]->kopie([](FeldDaten& f) { f.berechnung.reset(); });
     const std::vector<std::string> quellen = quellenVon(*kopien[i]);
-    Vorbild von{.name = vorbilder[i]->name, .quellen = {quellen}};
+    if (rechnet) von.quellen.insert(quellen);
     for (const std::string& quelle : quellen)
       if (std::ranges::count(kopien, quelle, &FormFeld::name) > 0) von.eigene.insert(quelle);
     _vorbilder[kopien[i]->name] = std::move(von);
@@ -637,6 +664,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
+      zeilenErgaenzen(seite);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
@@ -672,26 +700,47 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
   mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, {}, &andere));
 }
 
+// Those of the fields that are copies, as they are now, behind the fields that they were copied from.
+std::pair<FeldEntwurf::Felder, FeldEntwurf::Felder> FeldEntwurf::mitVorbildern(int seite, const Felder& felder) const {
+  const Felder& hier = e->eintrag(seite)->felder;
+  std::pair<Felder, Felder> aus;
+  for (const FormFeldPtr& f : felder) {
+    const auto von = _vorbilder.find(f->name);
+    if (von == _vorbilder.end()) continue;
+    const auto da = std::ranges::find(hier, von->second.name, &FormFeld::name);
+    const auto kopie = std::ranges::find_if(
+        hier, [&](const FormFeldPtr& x) { return x->name == f->name && x->rechteck == f->rechteck; });
+    if (da == hier.end() || kopie == hier.end()) continue;
+    aus.first.push_back(*da);
+    aus.second.push_back(*kopie);
+  }
+  return aus;
+}
+
+bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
+  return vorbild.berechnung && !kopie.berechnung && kopie.wert == kopie.leer() &&
+         _vorbilder.at(kopie.name).quellen.contains(quellenVon(kopie));
+}
+
+// An amount that was copied alone finds the fields of its line when they come later.
+void FeldEntwurf::zeilenErgaenzen(int seite) {
+  const auto [vorbilder, kopien] = mitVorbildern(seite, e->eintrag(seite)->felder);
+  std::pair<Felder, Felder> unfertige;
+  for (size_t i = 0; i < kopien.size(); ++i) {
+    if (!wartet(*vorbilder[i], *kopien[i]) && !zaehltAndereZeile(*kopien[i], *vorbilder[i], e->eintrag(seite)->felder))
+      continue;
+    unfertige.first.push_back(vorbilder[i]);
+    unfertige.second.push_back(kopien[i]);
+  }
+  if (!unfertige.first.empty()) eigeneQuellen(seite, unfertige, true);
+}
+
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
-  const auto paare = [&] {
-    const Felder& hier = e->eintrag(seite)->felder;
-    std::pair<Felder, Felder> aus;
-    for (const FormFeldPtr& f : felder) {
-      const auto von = _vorbilder.find(f->name);
-      if (von == _vorbilder.end()) continue;
-      const auto da = std::ranges::find(hier, von->second.name, &FormFeld::name);
-      const auto kopie = std::ranges::find_if(
-          hier, [&](const FormFeldPtr& x) { return x->name == f->name && x->rechteck == f->rechteck; });
-      if (da == hier.end() || kopie == hier.end()) continue;
-      aus.first.push_back(*da);
-      aus.second.push_back(*kopie);
-    }
-    return aus;
-  };
-  eigeneQuellen(seite, paare());
+  eigeneQuellen(seite, mitVorbildern(seite, felder));
+  zeilenErgaenzen(seite);
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
-  const auto [vorbilder, kopien] = paare();
+  const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   if (summen.empty()) return;
@@ -719,7 +768,7 @@ void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier) const {
     for (const FormFeldPtr& f : hier) {
       const auto von = _vorbilder.find(f->name);
       const std::vector<std::string>& quellen = neu->berechnung->felder;
-      if (von != _vorbilder.end() && !von->second.summen.contains(neu->name) && !gezaehlt(f->name) &&
+      if (von != _vorbilder.end() && !von->second.ohne.contains(neu->name) && !gezaehlt(f->name) &&
           std::ranges::count(quellen, von->second.name) > 0 && std::ranges::count(quellen, f->name) == 0)
         wartende.push_back(f);
     }
@@ -743,6 +792,7 @@ void FeldEntwurf::vorbilderUmbenennen(const std::string& alt, const std::string&
   for (auto& [kopie, von] : _vorbilder) {
     if (von.name == alt) von.name = neu;
     if (von.summen.contains(alt)) von.summen.insert(neu);
+    if (von.ohne.contains(alt)) von.ohne.insert(neu);
     if (von.eigene.contains(alt)) von.eigene.insert(neu);
   }
   // Undone, the old names hold again. With all lists instead of the present one, each new name would double them.
@@ -784,7 +834,7 @@ void FeldEntwurf::summenVerlassen(int seite, const FormFeld& kopie) {
 }
 
 // A copied product that is put down in another row multiplies what stands there, unless somebody has chosen its fields.
-void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare) {
+void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende) {
   const auto& [vorbilder, kopien] = paare;
   Felder neue;
   for (size_t i = 0; i < kopien.size(); ++i)
@@ -796,15 +846,23 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
     Vorbild& von = _vorbilder.at(kopien[i]->name);
     const std::vector<std::string> alte = quellenVon(*vorbilder[i]), jetzige = quellenVon(*kopien[i]);
     std::vector<std::string> hiesige = quellenVon(*neue[i]);
-    const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
-    if (!von.quellen.contains(jetzige) || nichtsDa || hiesige.size() != alte.size()) continue;
+    if (!von.quellen.contains(jetzige) || hiesige.size() != alte.size()) continue;
     if (!von.eigene.empty() && jetzige.size() != alte.size()) continue;
+    const bool allein = wiederholt(*neue[i], *vorbilder[i], hier);
+    const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
+    if ((allein || nichtsDa) && !jetzige.empty() && (!allein || jetzige != alte)) continue;
+    if (allein) hiesige.clear();
     // The total of a copied table keeps its own lines, and never goes back to those of the first one.
-    for (size_t k = 0; !von.eigene.empty() && k < alte.size(); ++k)
-      if (hiesige[k] == alte[k] || von.eigene.contains(jetzige[k])) hiesige[k] = jetzige[k];
+    for (size_t k = 0; k < std::min(hiesige.size(), jetzige.size()); ++k)
+      if ((!von.eigene.empty() && hiesige[k] == alte[k]) || von.eigene.contains(jetzige[k]) ||
+          (nurFehlende && jetzige[k] != alte[k]))
+        hiesige[k] = jetzige[k];
     if (hiesige == jetzige) continue;
     von.quellen.insert(hiesige);
-    andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) { f.berechnung->felder = hiesige; });
+    andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) {
+      f.berechnung->felder = hiesige;
+      if (hiesige.empty()) f.berechnung.reset();
+    });
   }
   if (!andere.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
 }
@@ -813,9 +871,10 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
 void FeldEntwurf::rechnungenSetzen(const Summen& summen) {
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
     for (const auto& [alt, neu] : summen)
-      if (f->name == alt->name && f->berechnung)
+      if (f->name == alt->name && (f->berechnung || !alt->berechnung))
         e->bearbeitung->feldErsetzen(seite, f, f->kopie([&](FeldDaten& d) {
           d.berechnung = neu->berechnung;
+          if (!neu->berechnung) d.wert = f->leer();
           d.umgebaut = !d.neu;
         }));
   for (const auto& [alt, neu] : summen) summandenFormatieren(*neu);

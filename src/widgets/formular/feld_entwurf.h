@@ -72,7 +72,10 @@ class FeldEntwurf : public EditorTeil {
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
   void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);
-  void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare);  // models and their copies
+  std::pair<Felder, Felder> mitVorbildern(int seite, const Felder& felder) const;  // models and their copies
+  void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende = false);
+  bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
+  void zeilenErgaenzen(int seite);
   void nachruecken(Summen& summen, const Felder& hier) const;
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
@@ -90,6 +93,7 @@ class FeldEntwurf : public EditorTeil {
     std::string name;
     std::set<std::vector<std::string>> quellen{};  // of the copy, as its places told them
     std::set<std::string> summen{};                // that have taken it in by themselves
+    std::set<std::string> ohne{};                  // that somebody has told not to count it
     std::set<std::string> eigene{};                // what it counts that was copied with it
   };
 

@@ -733,6 +733,11 @@ TEST_F(Formulare, CopiedLinesKeepTheirOwnFieldsWhenTheyMoveOn) {
   kopieren({"Menge", "Gesamt"});
   verlegen("Menge2", {40, 480});
   EXPECT_EQ(zaehlt("Summe"), (Namen{"Gesamt", "Gesamt2", "Gesamt1"}));
+  e->rueckgaengig();
+  EXPECT_EQ(zaehlt("Summe"), Namen{"Gesamt"});
+  waehlen({"Menge2", "Gesamt2"});
+  verlegen("Menge2", {40, 480});
+  EXPECT_EQ(zaehlt("Summe"), (Namen{"Gesamt", "Gesamt2", "Gesamt1"})) << "undone and done again";
   waehlen({"Menge1", "Gesamt1", "Menge2", "Gesamt2"});
   verlegen("Menge1", {40, 440});
   EXPECT_EQ(zaehlt("Gesamt1"), Namen{"Menge1"});
@@ -802,6 +807,53 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   EXPECT_EQ(kopie()->wert, "36") << "nothing stands there";
   verlegen(508, 245);
   EXPECT_EQ(kopie()->wert, "10") << "back in the first line, beside its model";
+}
+
+// Its total had counted the first line twice.
+TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
+  const auto zelle = [](const char* name, double x, double y, const char* art = "",
+                        std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  dazu({zelle("Menge", 40, 500), zelle("Preis", 100, 500), zelle("Gesamt", 160, 500, "PRD", {"Menge", "Preis"}),
+        zelle("Summe", 160, 400, "SUM", {"Gesamt"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto werte = [&] { return feld("Gesamt1")->wert + " " + feld("Summe")->wert; };
+  const auto fuellen = [&](FeldWerte neue) { e->aendern([&] { e->bearbeitung->feldWerteSetzen(neue); }); };
+  const auto kopieren = [&](std::string_view name) {
+    st->feldAuswahlLeeren();
+    st->feldAuswahlUmschalten(feld(name));
+    for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+    t->ruhe();
+  };
+  fuellen({{"Menge", "2"}, {"Preis", "5"}});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(feld("Gesamt"), "duplizieren");
+  EXPECT_EQ(werte(), " 10");
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+  EXPECT_TRUE(t->da("~Rechnet nicht, in der Zeile fehlen Felder dafür: Gesamt1"));
+  for (const double x : {40, 100}) {  // drawn, not copied
+    zeichne(FeldTyp::text, {x, 496}, {x + 50, 480});
+    t->tippe("feld_ok");
+    t->ruhe();
+  }
+  fuellen({{"Textfeld1", "3"}, {"Textfeld2", "7"}});
+  EXPECT_EQ(werte(), "21 31");
+  for (int i = 0; i < 4; ++i) e->rueckgaengig();
+  EXPECT_EQ(felder().size(), 4u);
+  kopieren("Gesamt");
+  const PdfPunkt mitte = feld("Gesamt1")->rechteck.mitte();
+  ziehe(mitte, {185, 488});
+  EXPECT_EQ(werte(), " 10");
+  for (const char* name : {"Menge", "Preis"}) {
+    kopieren(name);
+    const std::string kopie = name + std::string("1");
+    ziehe(feld(kopie)->rechteck.mitte(), {feld(name)->rechteck.mitte().x, 488});
+  }
+  fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
+  EXPECT_EQ(werte(), "21 31");
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.

@@ -94,8 +94,8 @@ FormFeldPtr mitQuellen(const FormFeld& summe, F&& aendern) {
 
 // A product with one more factor would be another one. A copy of the last line may have become the total itself.
 FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
-  const bool bleibt = summe.berechnung->art == "PRD" || name == summe.name ||
-                      std::ranges::count(summe.berechnung->felder, name) > 0;
+  const bool bleibt =
+      summe.berechnung->art == "PRD" || name == summe.name || std::ranges::count(summe.berechnung->felder, name) > 0;
   return bleibt ? summe.shared_from_this() : mitQuellen(summe, [&](Namen& quellen) { quellen.push_back(name); });
 }
 
@@ -199,6 +199,22 @@ bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::v
            return std::ranges::count(vorbild.berechnung->felder, f->name) > 0 &&
                   ((inEinerReihe(q, da) && inEinerReihe(hier, da)) ||
                    (inEinerSpalte(q, da) && inEinerSpalte(hier, da)));
+         });
+}
+
+bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite) {
+  if (!kopie.berechnung || kopie.name == vorbild.name) return false;
+  const Namen& quellen = kopie.berechnung->felder;
+  const PdfRechteck &da = vorbild.rechteck, &hier = kopie.rechteck;
+  const bool reihe = inEinerReihe(hier, da), spalte = inEinerSpalte(hier, da);
+  // Totals side by side below their columns are as the amounts of lines; a single one may be wanted once more.
+  const bool spaltenweise = std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+    return f->berechnung && f->name != kopie.name && f->berechnung->art == kopie.berechnung->art &&
+           f->berechnung->felder != quellen && inEinerReihe(f->rechteck, da);
+  });
+  return reihe != spalte && std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+           return f->name != vorbild.name && std::ranges::count(quellen, f->name) > 0 &&
+                  (spalte ? inEinerReihe(f->rechteck, da) : spaltenweise && inEinerSpalte(f->rechteck, da));
          });
 }
 

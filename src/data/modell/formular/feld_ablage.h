@@ -29,6 +29,8 @@ std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vo
                                               std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle);
 // Beside its original, in the row or column of what that counts: there the copy counts the same.
 bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite);
+// In another line than its original, it still counts fields of the old one.
+bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite);
 
 // And the totals of the page that take the copies in, by what they were: the one of the copy's row, when it was copied
 // before, and the one over the column that the copy continues. With the fields of the other pages (`anderswo`): all
