@@ -528,18 +528,30 @@ std::function<bool(const std::string&)> FeldEntwurf::fehlendeQuelle(const Feldna
   };
 }
 
+// Tomorrow nobody knows any more what these copies were to work out. Once is enough: it may be meant.
+void FeldEntwurf::unfertigeZeilenNennen() {
+  std::vector<std::string> ohne, fremde;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    const Felder& hier = e->eintrag(i)->felder;
+    const auto [vorbilder, kopien] = mitVorbildern(i, hier);
+    for (size_t k = 0; k < kopien.size(); ++k) {
+      const bool leer = wartet(*vorbilder[k], *kopien[k]);
+      if ((leer || zaehltAndereZeile(*kopien[k], *vorbilder[k], hier)) && _genannte.insert(kopien[k]->name).second)
+        (leer ? ohne : fremde).push_back(kopien[k]->name);
+    }
+  }
+  if (!ohne.empty())
+    e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(ohne))}),
+               {.fehler = true});
+  if (!fremde.empty())
+    e->meldung(tr("Rechnet mit einem Feld einer anderen Zeile: {0}", {aufgezaehlt(std::move(fremde))}),
+               {.fehler = true});
+}
+
 // What was cut or deleted with its page and did not come back is missing now.
 Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
   for (const std::string& name : namenListe()) _verschwundene.erase(name);
-  std::vector<std::string> wartende;  // tomorrow nobody knows any more what they were to work out
-  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    const auto [vorbilder, kopien] = mitVorbildern(i, e->eintrag(i)->felder);
-    for (size_t k = 0; k < kopien.size(); ++k)
-      if (wartet(*vorbilder[k], *kopien[k])) wartende.push_back(kopien[k]->name);
-  }
-  if (!wartende.empty())
-    e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(wartende))}),
-               {.fehler = true});
+  unfertigeZeilenNennen();
   const Feldnamen weg = _verschwundene;  // who undoes this alone is told again
   const auto fehlt = fehlendeQuelle(weg);
   const auto rechnetDamit = [&](const auto& f) {
@@ -652,10 +664,11 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
     for (const std::string& quelle : quellen)
       if (std::ranges::count(kopien, quelle, &FormFeld::name) > 0) von.eigene.insert(quelle);
     _vorbilder[kopien[i]->name] = std::move(von);
+    _genannte.erase(kopien[i]->name);
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
-  nachruecken(summen, danach);
+  const Summen fernere = nachruecken(summen, danach, kopien);
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -669,7 +682,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   });
   if (const std::string namen = laengere(summen); !namen.empty())
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
-  mitzaehlenAnbieten(weitere);
+  mitzaehlenAnbieten(weitere.empty() ? fernere : weitere);
 }
 
 void FeldEntwurf::mitzaehlenAnbieten(const Summen& weitere) {
@@ -743,8 +756,8 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  if (summen.empty()) return;
-  nachruecken(summen, hier);
+  const Summen fernere = nachruecken(summen, hier, felder);
+  if (summen.empty()) return mitzaehlenAnbieten(fernere);
   aufgenommen(summen);
   e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
   const std::string namen = laengere(summen);
@@ -754,26 +767,42 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 
-// Whoever puts the last line down first wants it counted, too.
-void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier) const {
-  for (auto& [alt, neu] : summen) {
-    if (neu->berechnung->felder.size() <= alt->berechnung->felder.size()) continue;
-    const auto gezaehlt = [&](const std::string& name) {
-      return std::ranges::any_of(hier, [&](const FormFeldPtr& f) {
-        return f->berechnung && f->berechnung->art == neu->berechnung->art &&
-               std::ranges::count(f->berechnung->felder, name) > 0;
-      });
-    };
-    Felder wartende;
-    for (const FormFeldPtr& f : hier) {
+// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out. Answers the
+// totals that would count the new lines if these did not lie apart.
+FeldEntwurf::Summen FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const {
+  const auto urbild = [&](std::string name) {
+    std::set<std::string> dabei;
+    for (auto von = _vorbilder.find(name); von != _vorbilder.end() && dabei.insert(name).second;
+         von = _vorbilder.find(name))
+      name = von->second.name;
+    return name;
+  };
+  Summen weitere;
+  for (const FormFeldPtr& summe : hier) {
+    if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
+    const auto da = summen.find(summe);
+    FormFeldPtr jetzt = da == summen.end() ? summe : da->second;
+    Felder wartende = ungezaehlteZeilen(*jetzt, hier, urbild), verlegte;
+    std::erase_if(wartende, [&](const FormFeldPtr& f) {
       const auto von = _vorbilder.find(f->name);
-      const std::vector<std::string>& quellen = neu->berechnung->felder;
-      if (von != _vorbilder.end() && !von->second.ohne.contains(neu->name) && !gezaehlt(f->name) &&
-          std::ranges::count(quellen, von->second.name) > 0 && std::ranges::count(quellen, f->name) == 0)
-        wartende.push_back(f);
+      return von != _vorbilder.end() && von->second.ohne.contains(jetzt->name);
+    });
+    std::ranges::copy_if(wartende, std::back_inserter(verlegte),
+                         [&](const FormFeldPtr& f) { return std::ranges::count(neue, f->name, &FormFeld::name) > 0; });
+    if (jetzt->berechnung->felder.size() <= summe->berechnung->felder.size()) {
+      const FormFeldPtr mit = mitNachrueckenden(jetzt, verlegte, hier);
+      if (mit == jetzt) {
+        if (!verlegte.empty())
+          weitere[summe] = jetzt->kopie([&](FeldDaten& f) {
+            for (const FormFeldPtr& v : verlegte) f.berechnung->felder.push_back(v->name);
+          });
+        continue;
+      }
+      jetzt = mit;
     }
-    neu = mitNachrueckenden(neu, std::move(wartende), hier);
+    summen[summe] = mitNachrueckenden(jetzt, wartende, hier);
   }
+  return weitere;
 }
 
 void FeldEntwurf::aufgenommen(const Summen& summen) {

@@ -76,7 +76,8 @@ class FeldEntwurf : public EditorTeil {
   void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende = false);
   bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
   void zeilenErgaenzen(int seite);
-  void nachruecken(Summen& summen, const Felder& hier) const;
+  void unfertigeZeilenNennen();
+  Summen nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
@@ -98,6 +99,7 @@ class FeldEntwurf : public EditorTeil {
   };
 
   Feldnamen _verschwundene;                   // that totals may still name
+  Feldnamen _genannte;                        // copies whose line lacks fields
   std::map<std::string, Vorbild> _vorbilder;  // by the names of their copies
 };
 

@@ -750,6 +750,41 @@ TEST_F(Formulare, CopiedLinesKeepTheirOwnFieldsWhenTheyMoveOn) {
   EXPECT_EQ(zaehlt("Summe1"), Namen{"Gesamt3"});
 }
 
+// Next week the gap is filled, and the lines behind it had come from one that was left out.
+TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
+  const auto zelle = [](const char* name, double x, double y, const char* art = "",
+                        std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  dazu({zelle("Menge", 40, 500), zelle("Gesamt", 100, 500, "PRD", {"Menge"}),
+        zelle("Netto", 100, 400, "SUM", {"Gesamt"}), zelle("Satz", 40, 384),
+        zelle("Steuer", 100, 384, "PRD", {"Netto", "Satz"}), zelle("Brutto", 100, 368, "SUM", {"Netto", "Steuer"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto kopieren = [&](const std::vector<const char*>& namen, double y) {
+    st->feldAuswahlLeeren();
+    for (const char* name : namen) st->feldAuswahlUmschalten(feld(name));
+    e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+    e->teil<FeldEntwurf>()->einfuegen(seite, PdfPunkt{40, y + 16});
+    t->ruhe();
+  };
+  using Namen = std::vector<std::string>;
+  meldungenVon(e->bearbeitung.get());
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren({"Menge", "Gesamt"}, 460);
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
+  neuOeffnen();
+  meldungenVon(e->bearbeitung.get());
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren({"Menge1", "Gesamt1"}, 440);
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
+  EXPECT_EQ(feld("Netto")->berechnung->felder, Namen{"Gesamt"});
+  kopieren({"Menge1", "Gesamt1"}, 480);
+  EXPECT_EQ(feld("Netto")->berechnung->felder, (Namen{"Gesamt", "Gesamt12", "Gesamt1", "Gesamt11"}));
+  EXPECT_EQ(feld("Brutto")->berechnung->felder, (Namen{"Netto", "Steuer"}));
+}
+
 // A field like the last amount, for a deposit that stands elsewhere.
 TEST_F(Formulare, CopiesThatLeaveTheirColumnAreCountedNoMore) {
   const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {
@@ -851,6 +886,9 @@ TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
     kopieren(name);
     const std::string kopie = name + std::string("1");
     ziehe(feld(kopie)->rechteck.mitte(), {feld(name)->rechteck.mitte().x, 488});
+    if (name != std::string("Menge")) continue;
+    abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile: Gesamt1"));
   }
   fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
   EXPECT_EQ(werte(), "21 31");

@@ -56,6 +56,17 @@ bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
   return std::fabs(a.mitte().x - b.mitte().x) < std::min(a.breite(), b.breite()) / 2;
 }
 
+// As one draws the cells of a column, or of a row.
+bool gleichGebaut(const FormFeld& a, const FormFeld& b) {
+  const PdfRechteck &r = a.rechteck, &s = b.rechteck;
+  return a.typ == b.typ && std::fabs(r.breite() - s.breite()) < NAH && std::fabs(r.hoehe() - s.hoehe()) < NAH &&
+         (inEinerSpalte(r, s) || inEinerReihe(r, s));
+}
+
+bool zaehlt(const FormFeld& summe, const std::string& name) {
+  return summe.berechnung && std::ranges::count(summe.berechnung->felder, name) > 0;
+}
+
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
@@ -70,7 +81,7 @@ bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<F
     return weg;
   };
   for (const FormFeldPtr& f : felder) {
-    if (std::ranges::count(summe.berechnung->felder, f->name) == 0) continue;
+    if (!zaehlt(summe, f->name)) continue;
     const PdfPunkt weg = inReihe(*f), zurSumme = summe.rechteck.mitte() - f->rechteck.mitte();
     ++zahl;
     inLinie = std::fabs(zurSumme.x) < NAH || std::fabs(zurSumme.y) < NAH;
@@ -94,8 +105,7 @@ FormFeldPtr mitQuellen(const FormFeld& summe, F&& aendern) {
 
 // A product with one more factor would be another one. A copy of the last line may have become the total itself.
 FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
-  const bool bleibt =
-      summe.berechnung->art == "PRD" || name == summe.name || std::ranges::count(summe.berechnung->felder, name) > 0;
+  const bool bleibt = summe.berechnung->art == "PRD" || name == summe.name || zaehlt(summe, name);
   return bleibt ? summe.shared_from_this() : mitQuellen(summe, [&](Namen& quellen) { quellen.push_back(name); });
 }
 
@@ -169,9 +179,7 @@ std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vo
                                               std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle) {
   const auto gleichartig = [](const FormFeld& a, const FormFeld& b) {
     const auto art = [](const FormFeld& f) { return f.berechnung ? f.berechnung->art : std::string(); };
-    const PdfRechteck &r = a.rechteck, &s = b.rechteck;
-    return a.typ == b.typ && art(a) == art(b) && std::fabs(r.breite() - s.breite()) < NAH &&
-           std::fabs(r.hoehe() - s.hoehe()) < NAH && (inEinerSpalte(r, s) || inEinerReihe(r, s));
+    return art(a) == art(b) && gleichGebaut(a, b);
   };
   for (FormFeldPtr& kopie : kopien) {
     if (!kopie->berechnung || kopie->berechnung->art == "PRD") continue;
@@ -196,9 +204,8 @@ std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vo
 bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite) {
   return vorbild.berechnung && std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
            const PdfRechteck &q = f->rechteck, &da = vorbild.rechteck, &hier = kopie.rechteck;
-           return std::ranges::count(vorbild.berechnung->felder, f->name) > 0 &&
-                  ((inEinerReihe(q, da) && inEinerReihe(hier, da)) ||
-                   (inEinerSpalte(q, da) && inEinerSpalte(hier, da)));
+           return zaehlt(vorbild, f->name) && ((inEinerReihe(q, da) && inEinerReihe(hier, da)) ||
+                                               (inEinerSpalte(q, da) && inEinerSpalte(hier, da)));
          });
 }
 
@@ -259,9 +266,7 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     const std::string& alt = vorbilder[i]->name;
     if (kopien[i]->name == alt) continue;  // it was cut, and is back
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
-    const auto nutzt = [&](const FormFeldPtr& f) {
-      return f->berechnung && std::ranges::count(f->berechnung->felder, alt) > 0;
-    };
+    const auto nutzt = [&](const FormFeldPtr& f) { return zaehlt(*f, alt); };
     for (const FormFeldPtr& summe : seite) {
       if (!nutzt(summe) || mitkopiert.contains(summe->name)) continue;
       const bool hinunter = std::fabs(weg.y) > std::fabs(weg.x);
@@ -305,6 +310,48 @@ FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> warten
     wartende.erase(f);
   }
   return summe;
+}
+
+std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& seite,
+                                           const std::function<std::string(std::string)>& urbild) {
+  std::set<std::string> betraege;  // worked out from the fields beside them
+  for (const FormFeldPtr& f : seite)
+    if (f->berechnung && std::ranges::any_of(seite, [&](const FormFeldPtr& q) {
+          return q != f && inEinerReihe(q->rechteck, f->rechteck) && zaehlt(*f, q->name);
+        }))
+      betraege.insert(f->name);
+  const auto stamm = [&](std::string name) {
+    name = urbild(std::move(name));
+    return name.substr(0, name.find_last_not_of("0123456789") + 1);
+  };
+  const auto gleich = [&](const FormFeld& a, const FormFeld& b) {
+    return gleichGebaut(a, b) &&
+           (stamm(a.name) == stamm(b.name) ||
+            (betraege.contains(a.name) && betraege.contains(b.name) && a.berechnung->art == b.berechnung->art));
+  };
+  std::vector<FormFeldPtr> gezaehlte, aus;
+  for (const FormFeldPtr& f : seite)
+    if (zaehlt(summe, f->name)) gezaehlte.push_back(f);
+  std::set<std::string> darueber{summe.name};  // what rests on the total
+  for (size_t vorher = 0; vorher != darueber.size();) {
+    vorher = darueber.size();
+    for (const FormFeldPtr& f : seite)
+      if (std::ranges::any_of(darueber, [&](const std::string& name) { return zaehlt(*f, name); }))
+        darueber.insert(f->name);
+  }
+  for (const FormFeldPtr& f : seite) {
+    const auto wieDieses = [&](const FormFeldPtr& q) { return gleich(*q, *f); };
+    const auto ueberSolche = [&](const FormFeldPtr& s) {
+      return std::ranges::any_of(seite, [&](const FormFeldPtr& q) { return zaehlt(*s, q->name) && wieDieses(q); });
+    };
+    const auto schonSo = [&](const FormFeldPtr& s) {
+      return zaehlt(*s, f->name) && s->berechnung->art == summe.berechnung->art;
+    };
+    if (std::ranges::any_of(gezaehlte, wieDieses) && std::ranges::none_of(gezaehlte, ueberSolche) &&
+        std::ranges::none_of(seite, schonSo) && !darueber.contains(f->name))
+      aus.push_back(f);
+  }
+  return aus;
 }
 
 FeldAblage& FeldAblage::instanz() {

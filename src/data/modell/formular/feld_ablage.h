@@ -1,5 +1,6 @@
 // Copies of form fields, names for new ones, and the clipboard.
 #pragma once
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -43,6 +44,11 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
 // Copies that were put down farther on (`wartende`) are counted once the lines before them are there.
 FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> wartende,
                               const std::vector<FormFeldPtr>& seite);
+
+// Lines of the page like those that the total counts, and which no such total has taken in. `urbild`: the name of the
+// field that one was copied from at first.
+std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& seite,
+                                           const std::function<std::string(std::string)>& urbild);
 
 // So do the barcodes of the page that were copied before the fields that they hold.
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
