@@ -32,8 +32,9 @@ std::vector<std::string> quellenVon(const FormFeld& f) {
 }
 
 // An amount that was copied alone: without fields in its own line it has nothing to work out.
-bool wiederholt(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite) {
-  return quellenVon(kopie) == quellenVon(vorbild) && zaehltAndereZeile(kopie, vorbild, seite);
+bool wiederholt(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
+                const std::vector<FormFeldPtr>& anderswo) {
+  return quellenVon(kopie) == quellenVon(vorbild) && zaehltAndereZeile(kopie, vorbild, seite, anderswo);
 }
 
 const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
@@ -532,11 +533,12 @@ std::function<bool(const std::string&)> FeldEntwurf::fehlendeQuelle(const Feldna
 void FeldEntwurf::unfertigeZeilenNennen() {
   std::vector<std::string> ohne, fremde;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    const Felder& hier = e->eintrag(i)->felder;
+    const Felder &hier = e->eintrag(i)->felder, anderswo = felderAnderswo(i);
     const auto [vorbilder, kopien] = mitVorbildern(i, hier);
     for (size_t k = 0; k < kopien.size(); ++k) {
       const bool leer = wartet(*vorbilder[k], *kopien[k]);
-      if ((leer || zaehltAndereZeile(*kopien[k], *vorbilder[k], hier)) && _genannte.insert(kopien[k]->name).second)
+      if ((leer || zaehltAndereZeile(*kopien[k], *vorbilder[k], hier, anderswo)) &&
+          _genannte.insert(kopien[k]->name).second)
         (leer ? ohne : fremde).push_back(kopien[k]->name);
     }
   }
@@ -653,11 +655,11 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   const Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
   kopien = ohneZurueckgelassene(vorbilder, std::move(kopien), alleFelder());
-  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
+  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen(), anderswo);
   for (size_t i = 0; i < kopien.size(); ++i) {
     Vorbild von{.name = vorbilder[i]->name};
     const bool rechnet = kopien[i]->berechnung.has_value();
-    if (wiederholt(*kopien[i], *vorbilder[i], hier))
+    if (wiederholt(*kopien[i], *vorbilder[i], hier, anderswo))
       kopien[i] = kopien[i]->kopie([](FeldDaten& f) { f.berechnung.reset(); });
     const std::vector<std::string> quellen = quellenVon(*kopien[i]);
     if (rechnet) von.quellen.insert(quellen);
@@ -716,14 +718,16 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
 // Those of the fields that are copies, as they are now, behind the fields that they were copied from.
 std::pair<FeldEntwurf::Felder, FeldEntwurf::Felder> FeldEntwurf::mitVorbildern(int seite, const Felder& felder) const {
   const Felder& hier = e->eintrag(seite)->felder;
+  Felder alle = hier;  // most come from their own page
+  std::ranges::copy(felderAnderswo(seite), std::back_inserter(alle));
   std::pair<Felder, Felder> aus;
   for (const FormFeldPtr& f : felder) {
     const auto von = _vorbilder.find(f->name);
     if (von == _vorbilder.end()) continue;
-    const auto da = std::ranges::find(hier, von->second.name, &FormFeld::name);
+    const auto da = std::ranges::find(alle, von->second.name, &FormFeld::name);
     const auto kopie = std::ranges::find_if(
         hier, [&](const FormFeldPtr& x) { return x->name == f->name && x->rechteck == f->rechteck; });
-    if (da == hier.end() || kopie == hier.end()) continue;
+    if (da == alle.end() || kopie == hier.end()) continue;
     aus.first.push_back(*da);
     aus.second.push_back(*kopie);
   }
@@ -737,11 +741,11 @@ bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
 
 // An amount that was copied alone finds the fields of its line when they come later.
 void FeldEntwurf::zeilenErgaenzen(int seite) {
-  const auto [vorbilder, kopien] = mitVorbildern(seite, e->eintrag(seite)->felder);
+  const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+  const auto [vorbilder, kopien] = mitVorbildern(seite, hier);
   std::pair<Felder, Felder> unfertige;
   for (size_t i = 0; i < kopien.size(); ++i) {
-    if (!wartet(*vorbilder[i], *kopien[i]) && !zaehltAndereZeile(*kopien[i], *vorbilder[i], e->eintrag(seite)->felder))
-      continue;
+    if (!wartet(*vorbilder[i], *kopien[i]) && !zaehltAndereZeile(*kopien[i], *vorbilder[i], hier, anderswo)) continue;
     unfertige.first.push_back(vorbilder[i]);
     unfertige.second.push_back(kopien[i]);
   }
@@ -868,8 +872,8 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
   Felder neue;
   for (size_t i = 0; i < kopien.size(); ++i)
     neue.push_back(kopien[i]->kopie([&](FeldDaten& f) { f.berechnung = vorbilder[i]->berechnung; }));
-  const Felder& hier = e->eintrag(seite)->felder;
-  neue = mitEigenenQuellen(vorbilder, std::move(neue), hier, namen());
+  const Felder &hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+  neue = mitEigenenQuellen(vorbilder, std::move(neue), hier, namen(), anderswo);
   Summen andere;
   for (size_t i = 0; i < kopien.size(); ++i) {
     Vorbild& von = _vorbilder.at(kopien[i]->name);
@@ -877,7 +881,7 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
     std::vector<std::string> hiesige = quellenVon(*neue[i]);
     if (!von.quellen.contains(jetzige) || hiesige.size() != alte.size()) continue;
     if (!von.eigene.empty() && jetzige.size() != alte.size()) continue;
-    const bool allein = wiederholt(*neue[i], *vorbilder[i], hier);
+    const bool allein = wiederholt(*neue[i], *vorbilder[i], hier, anderswo);
     const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
     if ((allein || nichtsDa) && !jetzige.empty() && (!allein || jetzige != alte)) continue;
     if (allein) hiesige.clear();

@@ -112,12 +112,14 @@ FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
 }  // namespace
 
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
-                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene) {
+                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene,
+                                           const std::vector<FormFeldPtr>& anderswo) {
   const auto wegVon = [&](size_t i) { return kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte(); };
   std::map<std::string, std::vector<std::pair<PdfPunkt, std::string>>> mitkopiert;  // each of them may be in many rows
   std::map<std::string, FormFeldPtr> quellfelder;
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert[vorbilder[i]->name].emplace_back(wegVon(i), kopien[i]->name);
-  for (const FormFeldPtr& f : seite) quellfelder.try_emplace(f->name, f);
+  for (const auto* felder : {&seite, &anderswo})
+    for (const FormFeldPtr& f : *felder) quellfelder.try_emplace(f->name, f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const bool code = kopien[i]->typ == FeldTyp::barcode;
     if (!kopien[i]->berechnung && !code) continue;
@@ -139,7 +141,9 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       const PdfRechteck &q = feld.rechteck, &vorbild = vorbilder[i]->rechteck;
       const bool inReihe = inEinerReihe(q, vorbild), inSpalte = inEinerSpalte(q, vorbild);
       // Copied down, a product takes the fields of its row along. What stands above or below is a rate for all lines.
-      const bool fuerAlle = (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte);
+      const bool vonHier = std::ranges::count(seite, ort->second) > 0;
+      const bool fuerAlle =
+          vonHier ? (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte) : !inReihe;
       if (fuerAlle && !code) return quelle;
       std::string neu = gleichesBei(
           feld, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
@@ -209,20 +213,25 @@ bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::v
          });
 }
 
-bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite) {
+bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
+                       const std::vector<FormFeldPtr>& anderswo) {
   if (!kopie.berechnung || kopie.name == vorbild.name) return false;
-  const Namen& quellen = kopie.berechnung->felder;
   const PdfRechteck &da = vorbild.rechteck, &hier = kopie.rechteck;
-  const bool reihe = inEinerReihe(hier, da), spalte = inEinerSpalte(hier, da);
-  // Totals side by side below their columns are as the amounts of lines; a single one may be wanted once more.
-  const bool spaltenweise = std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+  const bool vonHier = std::ranges::count(seite, vorbild.name, &FormFeld::name) > 0;
+  const std::vector<FormFeldPtr>& dort = vonHier ? seite : anderswo;
+  const bool spalte = !vonHier || inEinerSpalte(hier, da);
+  if (spalte == (vonHier && inEinerReihe(hier, da))) return false;
+  // Totals side by side below their columns are as the amounts of lines. A single one may be wanted once more, and so
+  // may a single amount on the next page.
+  const bool einzeln = std::ranges::none_of(dort, [&](const FormFeldPtr& f) {
     return f->berechnung && f->name != kopie.name && f->berechnung->art == kopie.berechnung->art &&
-           f->berechnung->felder != quellen && inEinerReihe(f->rechteck, da);
+           f->berechnung->felder != kopie.berechnung->felder &&
+           (spalte ? inEinerSpalte(f->rechteck, da) : inEinerReihe(f->rechteck, da));
   });
-  return reihe != spalte && std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
-           return f->name != vorbild.name && std::ranges::count(quellen, f->name) > 0 &&
-                  (spalte ? inEinerReihe(f->rechteck, da) : spaltenweise && inEinerSpalte(f->rechteck, da));
-         });
+  return !(einzeln && (!spalte || !vonHier)) && std::ranges::any_of(dort, [&](const FormFeldPtr& f) {
+    return f->name != vorbild.name && zaehlt(kopie, f->name) &&
+           (spalte ? inEinerReihe(f->rechteck, da) : inEinerSpalte(f->rechteck, da));
+  });
 }
 
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
@@ -266,12 +275,13 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     const std::string& alt = vorbilder[i]->name;
     if (kopien[i]->name == alt) continue;  // it was cut, and is back
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+    const bool vonHier = std::ranges::count(seite, alt, &FormFeld::name) > 0;
     const auto nutzt = [&](const FormFeldPtr& f) { return zaehlt(*f, alt); };
     for (const FormFeldPtr& summe : seite) {
       if (!nutzt(summe) || mitkopiert.contains(summe->name)) continue;
       const bool hinunter = std::fabs(weg.y) > std::fabs(weg.x);
-      const bool reihe = hinunter ? inEinerReihe(summe->rechteck, vorbilder[i]->rechteck)
-                                  : inEinerSpalte(summe->rechteck, vorbilder[i]->rechteck);
+      const bool reihe = vonHier && (hinunter ? inEinerReihe(summe->rechteck, vorbilder[i]->rechteck)
+                                              : inEinerSpalte(summe->rechteck, vorbilder[i]->rechteck));
       const PdfPunkt dort = summe->rechteck.mitte() + (hinunter ? PdfPunkt{0, weg.y} : PdfPunkt{weg.x, 0});
       const auto ziel =
           !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
@@ -332,6 +342,10 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
   std::vector<FormFeldPtr> gezaehlte, aus;
   for (const FormFeldPtr& f : seite)
     if (zaehlt(summe, f->name)) gezaehlte.push_back(f);
+  // What adds up totals counts no lines beside them.
+  if (std::ranges::any_of(gezaehlte,
+                          [&](const FormFeldPtr& f) { return f->berechnung && !betraege.contains(f->name); }))
+    return aus;
   std::set<std::string> darueber{summe.name};  // what rests on the total
   for (size_t vorher = 0; vorher != darueber.size();) {
     vorher = darueber.size();
@@ -341,14 +355,11 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
   }
   for (const FormFeldPtr& f : seite) {
     const auto wieDieses = [&](const FormFeldPtr& q) { return gleich(*q, *f); };
-    const auto ueberSolche = [&](const FormFeldPtr& s) {
-      return std::ranges::any_of(seite, [&](const FormFeldPtr& q) { return zaehlt(*s, q->name) && wieDieses(q); });
-    };
     const auto schonSo = [&](const FormFeldPtr& s) {
       return zaehlt(*s, f->name) && s->berechnung->art == summe.berechnung->art;
     };
-    if (std::ranges::any_of(gezaehlte, wieDieses) && std::ranges::none_of(gezaehlte, ueberSolche) &&
-        std::ranges::none_of(seite, schonSo) && !darueber.contains(f->name))
+    if (std::ranges::any_of(gezaehlte, wieDieses) && std::ranges::none_of(seite, schonSo) &&
+        !darueber.contains(f->name))
       aus.push_back(f);
   }
   return aus;

@@ -22,16 +22,18 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);
 
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
 // those that are there on its page. A barcode holds them. What its new document does not have (`vorhandene`) it goes
-// without.
+// without. `anderswo`: the fields of the other pages, where the original may be.
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
-                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene);
+                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene,
+                                           const std::vector<FormFeldPtr>& anderswo = {});
 // Copied with some lines of a table, its total does not count those that were left behind.
 std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vorbilder,
                                               std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle);
 // Beside its original, in the row or column of what that counts: there the copy counts the same.
 bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite);
 // In another line than its original, it still counts fields of the old one.
-bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite);
+bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
+                       const std::vector<FormFeldPtr>& anderswo);
 
 // And the totals of the page that take the copies in, by what they were: the one of the copy's row, when it was copied
 // before, and the one over the column that the copy continues. With the fields of the other pages (`anderswo`): all
