@@ -653,7 +653,7 @@ FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
 void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  const Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
+  Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
   kopien = ohneZurueckgelassene(vorbilder, std::move(kopien), alleFelder());
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen(), anderswo);
   for (size_t i = 0; i < kopien.size(); ++i) {
@@ -670,7 +670,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
-  const Summen fernere = nachruecken(summen, danach, kopien);
+  nachruecken(summen, danach, kopien);
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -684,7 +684,8 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   });
   if (const std::string namen = laengere(summen); !namen.empty())
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
-  mitzaehlenAnbieten(weitere.empty() ? fernere : weitere);
+  uebergangene(weitere, seite, kopien);
+  mitzaehlenAnbieten(weitere);
 }
 
 void FeldEntwurf::mitzaehlenAnbieten(const Summen& weitere) {
@@ -760,8 +761,11 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  const Summen fernere = nachruecken(summen, hier, felder);
-  if (summen.empty()) return mitzaehlenAnbieten(fernere);
+  nachruecken(summen, hier, felder);
+  if (summen.empty()) {
+    uebergangene(summen, seite, felder);
+    return mitzaehlenAnbieten(summen);
+  }
   aufgenommen(summen);
   e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
   const std::string namen = laengere(summen);
@@ -771,42 +775,60 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 
-// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out. Answers the
-// totals that would count the new lines if these did not lie apart.
-FeldEntwurf::Summen FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const {
-  const auto urbild = [&](std::string name) {
+std::vector<FormFeldPtr> FeldEntwurf::ungezaehlte(const FormFeld& summe, const Felder& felder) const {
+  Felder aus = ungezaehlteZeilen(summe, felder, [&](std::string name) {
     std::set<std::string> dabei;
     for (auto von = _vorbilder.find(name); von != _vorbilder.end() && dabei.insert(name).second;
          von = _vorbilder.find(name))
       name = von->second.name;
     return name;
-  };
-  Summen weitere;
+  });
+  std::erase_if(aus, [&](const FormFeldPtr& f) {
+    const auto von = _vorbilder.find(f->name);
+    return von != _vorbilder.end() && von->second.ohne.contains(summe.name);
+  });
+  return aus;
+}
+
+// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out.
+void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const {
   for (const FormFeldPtr& summe : hier) {
     if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
     const auto da = summen.find(summe);
     FormFeldPtr jetzt = da == summen.end() ? summe : da->second;
-    Felder wartende = ungezaehlteZeilen(*jetzt, hier, urbild), verlegte;
-    std::erase_if(wartende, [&](const FormFeldPtr& f) {
-      const auto von = _vorbilder.find(f->name);
-      return von != _vorbilder.end() && von->second.ohne.contains(jetzt->name);
-    });
-    std::ranges::copy_if(wartende, std::back_inserter(verlegte),
-                         [&](const FormFeldPtr& f) { return std::ranges::count(neue, f->name, &FormFeld::name) > 0; });
+    const Felder wartende = ungezaehlte(*jetzt, hier);
     if (jetzt->berechnung->felder.size() <= summe->berechnung->felder.size()) {
-      const FormFeldPtr mit = mitNachrueckenden(jetzt, verlegte, hier);
-      if (mit == jetzt) {
-        if (!verlegte.empty())
-          weitere[summe] = jetzt->kopie([&](FeldDaten& f) {
-            for (const FormFeldPtr& v : verlegte) f.berechnung->felder.push_back(v->name);
-          });
-        continue;
-      }
+      Felder verlegte;
+      std::ranges::copy_if(wartende, std::back_inserter(verlegte), [&](const FormFeldPtr& f) {
+        return std::ranges::count(neue, f->name, &FormFeld::name) > 0;
+      });
+      const FormFeldPtr mit = mitNachrueckenden(jetzt, std::move(verlegte), hier);
+      if (mit == jetzt) continue;
       jetzt = mit;
     }
     summen[summe] = mitNachrueckenden(jetzt, wartende, hier);
   }
-  return weitere;
+}
+
+// The totals of all pages that would count the new lines if these did not lie apart. The lines beside them were offered
+// a moment ago, and who says yes now means all of them.
+void FeldEntwurf::uebergangene(Summen& weitere, int seite, const Felder& neue) const {
+  const Felder hier = e->eintrag(seite)->felder, alle = alleFelder();
+  Feldnamen dabei;
+  for (const FormFeldPtr& summe : alle) {
+    if (!summe->berechnung || summe->berechnung->art == "PRD" || !dabei.insert(summe->name).second) continue;
+    Felder zeilen = ungezaehlte(*summe, alle);
+    std::erase_if(zeilen, [&](const FormFeldPtr& f) { return !enthalten(hier, f); });
+    const auto da = std::ranges::find(weitere, summe->name, [](const auto& w) { return w.first->name; });
+    FormFeldPtr neu = da == weitere.end() ? summe : da->second;
+    for (const FormFeldPtr& f : neue)
+      if (std::ranges::count(zeilen, f->name, &FormFeld::name) > 0)
+        neu = neu->kopie([&](FeldDaten& d) {
+          for (const FormFeldPtr& z : zusammenhaengende(*f, zeilen))
+            if (std::ranges::count(d.berechnung->felder, z->name) == 0) d.berechnung->felder.push_back(z->name);
+        });
+    if (neu != summe) weitere[da == weitere.end() ? summe : da->first] = neu;
+  }
 }
 
 void FeldEntwurf::aufgenommen(const Summen& summen) {

@@ -77,7 +77,9 @@ class FeldEntwurf : public EditorTeil {
   bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
   void zeilenErgaenzen(int seite);
   void unfertigeZeilenNennen();
-  Summen nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;
+  Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;
+  void nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;
+  void uebergangene(Summen& weitere, int seite, const Felder& neue) const;
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);

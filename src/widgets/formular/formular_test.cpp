@@ -782,6 +782,10 @@ TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
   EXPECT_EQ(feld("Netto")->berechnung->felder, Namen{"Gesamt"});
   kopieren({"Menge1", "Gesamt1"}, 480);
   EXPECT_EQ(feld("Netto")->berechnung->felder, (Namen{"Gesamt", "Gesamt12", "Gesamt1", "Gesamt11"}));
+  for (const double y : {516, 496}) e->teil<FeldEntwurf>()->einfuegen(1, PdfPunkt{40, y});
+  t->ruhe();
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(feld("Netto")->berechnung->felder.size(), 6u) << "both lines of the next page";
   EXPECT_EQ(feld("Brutto")->berechnung->felder, (Namen{"Netto", "Steuer"}));
 }
 

@@ -322,45 +322,61 @@ FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> warten
   return summe;
 }
 
-std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& seite,
+std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& felder,
                                            const std::function<std::string(std::string)>& urbild) {
-  std::set<std::string> betraege;  // worked out from the fields beside them
-  for (const FormFeldPtr& f : seite)
-    if (f->berechnung && std::ranges::any_of(seite, [&](const FormFeldPtr& q) {
-          return q != f && inEinerReihe(q->rechteck, f->rechteck) && zaehlt(*f, q->name);
-        }))
-      betraege.insert(f->name);
-  const auto stamm = [&](std::string name) {
-    name = urbild(std::move(name));
-    return name.substr(0, name.find_last_not_of("0123456789") + 1);
-  };
-  const auto gleich = [&](const FormFeld& a, const FormFeld& b) {
-    return gleichGebaut(a, b) &&
-           (stamm(a.name) == stamm(b.name) ||
-            (betraege.contains(a.name) && betraege.contains(b.name) && a.berechnung->art == b.berechnung->art));
-  };
+  std::map<std::string, FormFeldPtr> nachNamen;
+  for (const FormFeldPtr& f : felder) nachNamen.try_emplace(f->name, f);
+  std::set<std::string> betraege;              // worked out from the fields beside them
+  std::set<std::string> schonSo;               // counted by such a total
+  std::set<std::string> darueber{summe.name};  // what rests on the total
+  for (size_t vorher = 0; vorher != darueber.size();) {
+    vorher = darueber.size();
+    for (const FormFeldPtr& f : felder) {
+      if (!f->berechnung) continue;
+      if (f->berechnung->art == summe.berechnung->art)
+        schonSo.insert(f->berechnung->felder.begin(), f->berechnung->felder.end());
+      for (const std::string& quelle : f->berechnung->felder) {
+        const auto q = nachNamen.find(quelle);
+        if (q != nachNamen.end() && inEinerReihe(q->second->rechteck, f->rechteck)) betraege.insert(f->name);
+        if (darueber.contains(quelle)) darueber.insert(f->name);
+      }
+    }
+  }
   std::vector<FormFeldPtr> gezaehlte, aus;
-  for (const FormFeldPtr& f : seite)
-    if (zaehlt(summe, f->name)) gezaehlte.push_back(f);
+  for (const std::string& quelle : summe.berechnung->felder)
+    if (const auto q = nachNamen.find(quelle); q != nachNamen.end()) gezaehlte.push_back(q->second);
   // What adds up totals counts no lines beside them.
   if (std::ranges::any_of(gezaehlte,
                           [&](const FormFeldPtr& f) { return f->berechnung && !betraege.contains(f->name); }))
     return aus;
-  std::set<std::string> darueber{summe.name};  // what rests on the total
-  for (size_t vorher = 0; vorher != darueber.size();) {
-    vorher = darueber.size();
-    for (const FormFeldPtr& f : seite)
-      if (std::ranges::any_of(darueber, [&](const std::string& name) { return zaehlt(*f, name); }))
-        darueber.insert(f->name);
-  }
-  for (const FormFeldPtr& f : seite) {
-    const auto wieDieses = [&](const FormFeldPtr& q) { return gleich(*q, *f); };
-    const auto schonSo = [&](const FormFeldPtr& s) {
-      return zaehlt(*s, f->name) && s->berechnung->art == summe.berechnung->art;
-    };
-    if (std::ranges::any_of(gezaehlte, wieDieses) && std::ranges::none_of(seite, schonSo) &&
-        !darueber.contains(f->name))
+  const auto stamm = [&](std::string name) {
+    name = urbild(std::move(name));
+    return name.substr(0, name.find_last_not_of("0123456789") + 1);
+  };
+  for (const FormFeldPtr& f : felder)
+    if (!schonSo.contains(f->name) && !darueber.contains(f->name) &&
+        std::ranges::any_of(gezaehlte, [&](const FormFeldPtr& q) {
+          const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
+          const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
+          return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
+                 ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
+        }))
       aus.push_back(f);
+  return aus;
+}
+
+std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen) {
+  std::vector<FormFeldPtr> aus;
+  const auto schliesstAn = [&](const FormFeldPtr& z) {
+    const auto nah = [&](const FormFeld& f) {
+      return gleichGebaut(f, *z) && std::fabs(f.rechteck.mitte().y - z->rechteck.mitte().y) < 2 * z->rechteck.hoehe();
+    };
+    return nah(feld) || std::ranges::any_of(aus, [&](const FormFeldPtr& f) { return nah(*f); });
+  };
+  for (auto z = std::ranges::find_if(zeilen, schliesstAn); z != zeilen.end();
+       z = std::ranges::find_if(zeilen, schliesstAn)) {
+    aus.push_back(*z);
+    zeilen.erase(z);
   }
   return aus;
 }

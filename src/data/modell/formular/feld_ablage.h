@@ -47,10 +47,12 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
 FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> wartende,
                               const std::vector<FormFeldPtr>& seite);
 
-// Lines of the page like those that the total counts, and which no such total has taken in. `urbild`: the name of the
-// field that one was copied from at first.
-std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& seite,
+// Lines like those that the total counts, and which no such total has taken in. `urbild`: the name of the field that
+// one was copied from at first.
+std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& felder,
                                            const std::function<std::string(std::string)>& urbild);
+// Those of the lines that follow the field, or each other, without a gap.
+std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen);
 
 // So do the barcodes of the page that were copied before the fields that they hold.
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
