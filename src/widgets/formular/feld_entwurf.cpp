@@ -211,12 +211,14 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     if (!anders) break;
     e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
   }
+  const Felder vorher = e->eintrag(seite)->felder;
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->feldHinzufuegen(seite, feld);
       gruppeUnterscheiden(feld->name);
       summandenFormatieren(*feld);
       zeilenErgaenzen(seite);
+      saldenFortfuehren(seite, vorher);
     });
   });
 }
@@ -510,6 +512,7 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
+      for (const int n : wo) saldenFortfuehren(n - 1, Felder(e->eintrag(n - 1)->felder), weg);
       const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(weg);
       e->bearbeitung->felderEntfernen(alle);
       e->bearbeitung->feldWerteSetzen(danach);
@@ -680,6 +683,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
       zeilenErgaenzen(seite);
+      saldenFortfuehren(seite, hier);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
@@ -740,6 +744,17 @@ bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
          _vorbilder.at(kopie.name).quellen.contains(quellenVon(kopie));
 }
 
+void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg) {
+  Felder danach = e->eintrag(seite)->felder;
+  std::erase_if(danach, [&](const FormFeldPtr& f) { return weg.contains(f->name); });
+  const Summen salden = saldenVerketten(vorher, danach);
+  for (const auto& [alt, neu] : salden)
+    if (const auto von = _vorbilder.find(alt->name);
+        von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*alt)))
+      von->second.quellen.insert(quellenVon(*neu));
+  if (!salden.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(salden); });
+}
+
 // An amount that was copied alone finds the fields of its line when they come later.
 void FeldEntwurf::zeilenErgaenzen(int seite) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
@@ -755,8 +770,10 @@ void FeldEntwurf::zeilenErgaenzen(int seite) {
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+  const Felder vorher = e->eintrag(seite)->felder;
   eigeneQuellen(seite, mitVorbildern(seite, felder));
   zeilenErgaenzen(seite);
+  saldenFortfuehren(seite, vorher);
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);

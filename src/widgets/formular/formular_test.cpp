@@ -9,6 +9,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "grund/datei.h"
 #include "grund/json.h"
+#include "grund/text.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/formular/barcode_dialog.h"
@@ -787,6 +788,41 @@ TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
   t->tippe("=Mitzählen");
   EXPECT_EQ(feld("Netto")->berechnung->felder.size(), 6u) << "both lines of the next page";
   EXPECT_EQ(feld("Brutto")->berechnung->felder, (Namen{"Netto", "Steuer"}));
+}
+
+// A cash book. All lines had gone on from the first amount.
+TEST_F(Formulare, BalancesGoOnFromTheLineAbove) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Anfang", 100, 520), zelle("Betrag", 40, 500), zelle("Saldo", 100, 500, {"Anfang", "Betrag"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto waehlen = [&](const std::vector<const char*>& namen) {
+    st->feldAuswahlLeeren();
+    for (const char* name : namen) st->feldAuswahlUmschalten(feld(name));
+  };
+  const auto davor = [&] {
+    std::string aus;
+    for (const FormFeldPtr& f : felder())
+      if (f->berechnung) aus += f->name + "<" + verbunden(f->berechnung->felder, "+") + " ";
+    return aus;
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  waehlen({"Betrag", "Saldo"});
+  e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+  for (const double y : {496, 476}) e->teil<FeldEntwurf>()->einfuegen(seite, PdfPunkt{40, y});
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 Saldo2<Saldo1+Betrag2 ");
+  waehlen({"Betrag1", "Saldo1"});
+  ziehe({65, 488}, {65, 448});
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo2+Betrag1 Saldo2<Saldo+Betrag2 ") << "in another order";
+  waehlen({"Betrag2", "Saldo2"});
+  e->teil<FeldEntwurf>()->geste(Geste::loeschen);
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 ");
+  menue(feld("Saldo1"), "duplizieren");
+  menue(feld("Betrag1"), "duplizieren");
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 Saldo11<Saldo1+Betrag11 ") << "one by one";
 }
 
 // A field like the last amount, for a deposit that stands elsewhere.

@@ -67,6 +67,34 @@ bool zaehlt(const FormFeld& summe, const std::string& name) {
   return summe.berechnung && std::ranges::count(summe.berechnung->felder, name) > 0;
 }
 
+using NachNamen = std::map<std::string, FormFeldPtr>;
+
+bool ausSeinerReihe(const FormFeld& f, const NachNamen& felder) {
+  return f.berechnung && std::ranges::any_of(f.berechnung->felder, [&](const std::string& name) {
+           const auto q = felder.find(name);
+           return q != felder.end() && name != f.name && inEinerReihe(q->second->rechteck, f.rechteck);
+         });
+}
+
+// The balance that this one goes on from: what stands in its own line is added to it.
+FormFeldPtr saldoDavor(const FormFeld& f, const NachNamen& felder) {
+  if (!f.berechnung || f.berechnung->art != "SUM" || !ausSeinerReihe(f, felder)) return nullptr;
+  FormFeldPtr aus;
+  for (const std::string& name : f.berechnung->felder) {
+    const auto q = felder.find(name);
+    if (q == felder.end() || inEinerReihe(q->second->rechteck, f.rechteck) || !gleichGebaut(*q->second, f)) continue;
+    if (aus || (q->second->berechnung && (q->second->berechnung->art != "SUM" || !ausSeinerReihe(*q->second, felder))))
+      return nullptr;
+    aus = q->second;
+  }
+  return aus;
+}
+
+bool istSaldo(const FormFeld& f, const NachNamen& felder) {
+  const FormFeldPtr davor = saldoDavor(f, felder);
+  return davor && davor->berechnung;
+}
+
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
@@ -266,10 +294,14 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
   alle.insert(alle.end(), kopien.begin(), kopien.end());
   std::set<std::string> mitkopiert;  // totals that came along count their own copies
   for (const FormFeldPtr& f : vorbilder) mitkopiert.insert(f->name);
+  NachNamen nachNamen;
+  for (const auto* felder : {&seite, anderswo})
+    if (felder)
+      for (const FormFeldPtr& f : *felder) nachNamen.try_emplace(f->name, f);
   std::map<std::string, std::vector<FormFeldPtr>> summenDort;  // by what they count: there may be thousands of fields
   if (anderswo)
     for (const FormFeldPtr& f : *anderswo)
-      if (f->berechnung && !mitkopiert.contains(f->name))
+      if (f->berechnung && !mitkopiert.contains(f->name) && !istSaldo(*f, nachNamen))
         for (const std::string& quelle : f->berechnung->felder) summenDort[quelle].push_back(f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const std::string& alt = vorbilder[i]->name;
@@ -298,7 +330,7 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
       if (reihe)
         neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, alt, kopien[i]->name); });
-      else if (anderswo || setztFort(*kopien[i], *neu, alle))
+      else if (!istSaldo(**ziel, nachNamen) && (anderswo || setztFort(*kopien[i], *neu, alle)))
         neu = mitzaehlend(*neu, kopien[i]->name);
     }
     const auto dort = summenDort.find(alt);
@@ -324,8 +356,9 @@ FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> warten
 
 std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& felder,
                                            const std::function<std::string(std::string)>& urbild) {
-  std::map<std::string, FormFeldPtr> nachNamen;
+  NachNamen nachNamen;
   for (const FormFeldPtr& f : felder) nachNamen.try_emplace(f->name, f);
+  if (istSaldo(summe, nachNamen)) return {};
   std::set<std::string> betraege;              // worked out from the fields beside them
   std::set<std::string> schonSo;               // counted by such a total
   std::set<std::string> darueber{summe.name};  // what rests on the total
@@ -362,6 +395,41 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
                  ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
         }))
       aus.push_back(f);
+  return aus;
+}
+
+std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
+                                                   const std::vector<FormFeldPtr>& seite) {
+  NachNamen felder;
+  for (const auto* liste : {&seite, &vorher})
+    for (const FormFeldPtr& f : *liste) felder.try_emplace(f->name, f);
+  std::map<std::string, int> folgende;
+  int hinunter = 0;
+  for (const FormFeldPtr& f : vorher)
+    if (const FormFeldPtr davor = saldoDavor(*f, felder)) {
+      ++folgende[davor->name];
+      hinunter += davor->rechteck.mitte().y > f->rechteck.mitte().y ? 1 : -1;
+    }
+  std::map<FormFeldPtr, FormFeldPtr> salden, aus;  // with what they go on from
+  for (const FormFeldPtr& f : seite)
+    if (const FormFeldPtr davor = saldoDavor(*f, felder))
+      if (folgende[davor->name] < 2) salden[f] = davor;  // else one fee that is added in each line
+  if (hinunter < 0) return aus;
+  std::set<FormFeldPtr> kette;
+  for (const auto& [f, davor] : salden) {
+    kette.insert(f);
+    if (std::ranges::count(seite, davor) > 0) kette.insert(davor);
+  }
+  for (const auto& [f, davor] : salden) {
+    FormFeldPtr naechster;
+    for (const FormFeldPtr& k : kette)
+      if (gleichGebaut(*k, *f) && !inEinerReihe(k->rechteck, f->rechteck) &&
+          k->rechteck.mitte().y > f->rechteck.mitte().y &&
+          (!naechster || k->rechteck.mitte().y < naechster->rechteck.mitte().y))
+        naechster = k;
+    if (naechster && naechster != davor)
+      aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::ranges::replace(quellen, davor->name, naechster->name); });
+  }
   return aus;
 }
 

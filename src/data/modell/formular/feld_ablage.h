@@ -54,6 +54,11 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
 // Those of the lines that follow the field, or each other, without a gap.
 std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen);
 
+// A cash book's balances go on from the one above them, also when lines were put between (`vorher`: the page without
+// them), have changed places or are gone.
+std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
+                                                   const std::vector<FormFeldPtr>& seite);
+
 // So do the barcodes of the page that were copied before the fields that they hold.
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
                                                         const std::vector<FormFeldPtr>& kopien,
