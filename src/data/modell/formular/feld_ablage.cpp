@@ -403,29 +403,33 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
   NachNamen felder;
   for (const auto* liste : {&seite, &vorher})
     for (const FormFeldPtr& f : *liste) felder.try_emplace(f->name, f);
-  std::map<std::string, int> folgende;
-  int hinunter = 0;
+  std::map<std::string, PdfRechteck> folgende;
+  std::set<std::string> zuschlaege;  // one fee that is added in each line
+  std::set<FormFeldPtr> kette;       // all balances, and the amounts that they begin with
+  int hinunter = 0, hinauf = 0;
   for (const FormFeldPtr& f : vorher)
     if (const FormFeldPtr davor = saldoDavor(*f, felder)) {
-      ++folgende[davor->name];
-      hinunter += davor->rechteck.mitte().y > f->rechteck.mitte().y ? 1 : -1;
+      const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
+      if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);  // no copy on its way
+      kette.insert(davor);
+      ++(davor->rechteck.mitte().y > f->rechteck.mitte().y ? hinunter : hinauf);
     }
   std::map<FormFeldPtr, FormFeldPtr> salden, aus;  // with what they go on from
   for (const FormFeldPtr& f : seite)
-    if (const FormFeldPtr davor = saldoDavor(*f, felder))
-      if (folgende[davor->name] < 2) salden[f] = davor;  // else one fee that is added in each line
-  if (hinunter < 0) return aus;
-  std::set<FormFeldPtr> kette;
+    if (const FormFeldPtr davor = saldoDavor(*f, felder); davor && !zuschlaege.contains(davor->name)) {
+      salden[f] = davor;
+      kette.insert({f, davor});
+    }
+  std::erase_if(
+      kette, [&](const FormFeldPtr& f) { return zuschlaege.contains(f->name) || std::ranges::count(seite, f) == 0; });
+  if (hinunter == 0 && hinauf > 1) return aus;  // the newest line comes first
   for (const auto& [f, davor] : salden) {
-    kette.insert(f);
-    if (std::ranges::count(seite, davor) > 0) kette.insert(davor);
-  }
-  for (const auto& [f, davor] : salden) {
+    const double hier = f->rechteck.mitte().y;
     FormFeldPtr naechster;
     for (const FormFeldPtr& k : kette)
-      if (gleichGebaut(*k, *f) && !inEinerReihe(k->rechteck, f->rechteck) &&
-          k->rechteck.mitte().y > f->rechteck.mitte().y &&
-          (!naechster || k->rechteck.mitte().y < naechster->rechteck.mitte().y))
+      if (const double dort = k->rechteck.mitte().y; dort > hier && gleichGebaut(*k, *f) &&
+                                                     !inEinerReihe(k->rechteck, f->rechteck) &&
+                                                     (!naechster || dort < naechster->rechteck.mitte().y))
         naechster = k;
     if (naechster && naechster != davor)
       aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::ranges::replace(quellen, davor->name, naechster->name); });
