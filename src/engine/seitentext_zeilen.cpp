@@ -724,6 +724,9 @@ void zeichenVerbinden(std::vector<Buchstabe>& b) {
       if (weit < naechster) naechster = weit, bester = k;
     }
     if (!bester || naechster > 0.6 * b[i].groesse) continue;
+    const double ende = anfang + b[i].weite - skalar(b[*bester].ursprung, b[i].richtung);
+    const bool dahinter = *bester + 1 == i && std::fabs(ende - b[i].weite - b[*bester].weite) < 0.01 * b[i].groesse;
+    if (dahinter) b[*bester].weite = ende;  // a mark with room of its own leaves no gap
     b[*bester].text += b[i].text;
     if (!b[i].tinte.leer()) b[*bester].tinte = b[*bester].tinte.vereint(b[i].tinte);
     b[i].text.clear();
