@@ -1388,6 +1388,15 @@ TEST(Seitentext, ZellenAusTabellenkalkulationen) {
             "877.09\tMiete Laden\n877.19\tMiete Laden\n877.29\tMiete Laden\n877.39\tMiete Laden");
 }
 
+// Cairo clips transparent texts to their ink, each piece of a kerned word by itself: "V ertrag".
+TEST(Seitentext, ClippedToItsInkIsNoCell) {
+  const auto d = abwarten(
+      PdfDocument::openData(testPdf({{"q 100 699 7 9 re W n BT /F1 10 Tf 100 700 Td (V) Tj ET Q "
+                                      "q 106 697 27 11 re W n BT /F1 10 Tf 106.2 700 Td (ertrag ) Tj ET Q"}})));
+  EXPECT_EQ(zuUtf8(abwarten(d->pages()[0]->loadText())->fullText), "Vertrag");
+  abwarten(d->dispose());
+}
+
 // PDFium takes such codes for Korean.
 // A cell that is too narrow has a frame, and the next one begins right behind it.
 TEST(Seitentext, ZuSchmaleZellenEndenAnIhremRahmen) {
