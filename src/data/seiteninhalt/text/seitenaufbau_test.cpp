@@ -275,6 +275,48 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
 }
 
+// Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
+// its texts and has none between two of them, where it is white in all rows; what is too long ends at the edge of its
+// cell.
+TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
+  const std::vector<std::vector<std::string>> reihen{{"Mo", "Di", "Mi", "Do", "Fr"},
+                                                     {"Mo Di", "Spät", "Mo Di", "Mo Di", "F"},
+                                                     {"S1", "Mo Di", "Mo Di", "Nachts", "Mo Di"},
+                                                     {"Mo Di", "Mo Di", "Spät", "Mo Di", "Mo Di"},
+                                                     {"F", "Nachts", "Nachts", "Mo Di", "S1"}};
+  std::string inhalt, erwartet;
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t k = 0; k < reihen[i].size(); ++k) {
+      constexpr double BREITE = 28;
+      const std::string& text = reihen[i][k];
+      const double weit = 10 * standardTextBreite(text, false, "helvetica"), links = 50 + BREITE * double(k);
+      const std::string rahmen = std::to_string(links) + " 20 " + std::to_string(BREITE) + " 300 re W n ";
+      inhalt += "q " + (weit > BREITE - 1 ? rahmen : "") + "BT /F1 10 Tf " +
+                std::to_string(links + (BREITE - weit) / 2) + " " + std::to_string(300 - 12 * i) + " Td (" + text +
+                ") Tj ET Q ";
+      erwartet += (erwartet.empty() ? "" : "|") + text;
+    }
+  EXPECT_EQ(alle(testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}})), erwartet);
+}
+
+// Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
+TEST(Seitenaufbau, UnterschriftNebenDemArtikel) {
+  std::string inhalt = "q 150 0 0 60 50 252 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
+  const auto zeile = [&](int x, int y, double breite, const std::string& text) {
+    const double frei = breite - 10 * standardTextBreite(text, false, "helvetica");
+    inhalt += " BT /F1 10 Tf " + std::to_string(frei / double(std::ranges::count(text, ' '))) + " Tw " +
+              std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  int y = 300;
+  for (const char* text : {"Der Verein hat am Samstag", "sein Fest gefeiert, und viele", "kamen in den Garten, wo es",
+                           "Musik gab und viel Kuchen", "von allen Nachbarn und aus", "dem Dorf, bis es dunkel war"})
+    zeile(212, std::exchange(y, y - 12), 138, text);
+  zeile(50, 228, 300, "und die letzten Leute nach Hause gingen, wie es jedes Jahr ist,");
+  zeile(50, 216, 300, "wenn die Kapelle aus dem anderen Dorf noch lange Musik macht,");
+  EXPECT_NE(alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)).find("|Die Kapelle spielt auf"),
+            std::string::npos);
+}
+
 // Office programs write a blank and a jump between the words of such a line.
 TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
   const auto zeile = [](int y, int sprung, const std::vector<std::string>& worte) {
