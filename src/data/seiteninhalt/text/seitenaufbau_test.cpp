@@ -2799,6 +2799,13 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({anschrift, satz, {kurz[0]}, {kurz[1]}})),
             "Firma Holz|Ahornweg 12|80331 Berlin|Regale aus Eiche oder Buche, mit Türen und ohne Schrauben, Winkel und "
             "Griffe liegen jedem Paket bei Montage auf Wunsch|Kiefer hell gebeizt|Zwei Türen");
+  // Labels stand in sentences, too.
+  const std::vector<Satz> impressum{{50, 200, "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna"},
+                                    {50, 188, "Muster. Redaktion: Emil Beispiel. Redaktionsschluss: 20. Juli."}},
+      daten{{50, 150, "Ort: Leipzig"}, {50, 138, "Beginn: 14 Uhr"}};
+  EXPECT_EQ(alle(getaggt({impressum, daten})),
+            "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
+            "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
@@ -3039,6 +3046,19 @@ TEST(Seitenaufbau, EineHalbVerdeckteZeileWirdGemeldet) {
   const TextAenderung a{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = t->text, .neu = "Lange " + t->text};
   const auto dokument = abwarten(PdfDocument::openData(pdf));
   EXPECT_TRUE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz);
+}
+
+// Also where the page is read as titles beside their dots.
+TEST(Seitenaufbau, PunkteImInhaltsverzeichnisWeichen) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/verzeichnis_writer.pdf");
+  const auto alleTexte = texte(pdf);
+  const auto t = std::ranges::find_if(alleTexte, [](const TextObjektInfo& i) { return i.text.starts_with("Termine"); });
+  ASSERT_NE(t, alleTexte.end()) << alle(pdf);
+  const TextAenderung a{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = t->text, .neu = "Alle " + t->text};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz) << t->text;
+  const std::string neu = alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf);
+  EXPECT_LT(std::ranges::count(neu, '.'), std::ranges::count(alle(pdf), '.')) << neu;
 }
 
 std::string gedreht(int x, int y, const std::string& text) {
