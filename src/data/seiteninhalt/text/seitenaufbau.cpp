@@ -814,15 +814,20 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (a.verbund < 0) return false;  // so it was read before
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis || zerrissen(a) || zerrissen(b))
     return true;
-  const auto inSpalten = [&](const Zeile& z) {  // behind tabs
+  const auto inSpalten = [&](const Zeile& z) {  // how many others stand beside it, behind tabs
     const size_t hier = size_t(&z - _a._zeilen.data());
     const auto daneben = [&](size_t k) {
       return k < _a._zeilen.size() && _a._zeilen[k].verbund == z.verbund &&
              std::fabs(_a._zeilen[k].grundlinie - z.grundlinie) < REIHE * z.groesse;
     };
-    return daneben(hier + 1) || daneben(hier - 1);
+    size_t von = hier, bis = hier;
+    while (daneben(von - 1)) --von;
+    while (daneben(bis + 1)) ++bis;
+    return bis - von;
   };
-  if (inSpalten(a) && inSpalten(b)) return true;
+  const size_t untere = inSpalten(b);
+  if (untere > 0 && inSpalten(a) > 0) return true;
+  if (untere > 1 && !unten.mitten && !oben.offen) return true;  // "Beginn: 9.15   Ende: 10.00   Datum: 3.1."
   if (oben.vonRechts || oben.getrennt) return false;
   if (eigeneNetzadresse(a, b)) return true;
   if (!oben.offen && !unten.mitten && durchweg(a, &SchriftStil::fett) &&

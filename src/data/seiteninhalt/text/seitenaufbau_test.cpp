@@ -2793,6 +2793,16 @@ TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
   EXPECT_NE(text.find(langer + "|"), text.npos) << text;
 }
 
+// A record's head: what stands behind tabs in the second line of a paragraph is no end of the full line above it.
+TEST(Seitenaufbau, AngabenHinterTabulatorenSindEigeneTexte) {
+  EXPECT_EQ(alle(getaggt({{{50, 360, "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle"},
+                           {50, 348, "Beginn: 10.05 Uhr"},
+                           {170, 348, "Ende: 10.50 Uhr"},
+                           {280, 348, "Datum: 19.11.2026"}}})),
+            "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle|Beginn: 10.05 Uhr|Ende: 10.50 Uhr|"
+            "Datum: 19.11.2026");
+}
+
 // Browsers write each letter by itself. Words that end where the amounts of a table above them do stay in their
 // sentence.
 TEST(Seitenaufbau, WoerterUnterBetraegenBleibenImSatz) {
