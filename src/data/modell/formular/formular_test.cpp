@@ -777,6 +777,23 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, drunter, {}, &eine)), beide) << "on another page: it is asked";
 }
 
+TEST(FeldAblage, AFeeOfEachLineIsNoBalance) {
+  const auto feld = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  const std::vector<FormFeldPtr> eine{feld("Start", 60, 120), feld("Betrag", 0, 100),
+                                      feld("Summe", 60, 100, {"Start", "Betrag"})};
+  std::vector<FormFeldPtr> zwei = eine;
+  zwei.push_back(feld("Betrag1", 0, 80));
+  zwei.push_back(feld("Summe1", 60, 80, {"Start", "Betrag1"}));
+  const auto danach = saldenVerketten(eine, zwei);
+  ASSERT_EQ(danach.size(), 1u);
+  EXPECT_EQ(danach.begin()->second->berechnung->felder, (std::vector<std::string>{"Summe", "Betrag1"}));
+  EXPECT_TRUE(saldenVerketten(zwei, zwei).empty()) << "somebody has built two lines like this";
+}
+
 TEST(FeldAblage, RadioButtonsStayOneChoice) {
   FeldAblage& ablage = FeldAblage::instanz();
   const auto knopf = [](const char* wert) {
