@@ -453,8 +453,8 @@ class Seitenaufbau::Leser {
     bool geschlossen = false;            // the order of the file alone tells it
   };
   std::unordered_set<FPDF_PAGEOBJECT> _zellanfaenge{};  // that begin a cell for certain; those of a form share an index
-  std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
-  std::vector<Angabe> _zeilenorte{};        // … and by line
+  std::unordered_map<int, Angabe> _orte{};              // what the file says, by object
+  std::vector<Angabe> _zeilenorte{};                    // … and by line
   std::map<Fachort, Fach> _faecher{};
   Schreibfolge _folge{};
 
@@ -3701,6 +3701,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
 }
 
 // In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.
+// Not so the total of a table and the paragraph below it: the number of a row stands before its texts.
 std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
   const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
@@ -3709,7 +3710,8 @@ std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& 
     const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
     const double einzug = anfang(erste) - anfang(zweite);
     if (&erste != &z && erste.rand && zweite.rand && std::fabs(anfang(erste) - anfang(z)) < 1 &&
-        einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])])
+        einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])] &&
+        anfang(zweite) > z.links - SPIEL * z.groesse)
       return anfang(zweite);
   }
   return {};

@@ -308,6 +308,37 @@ TEST(Seitenaufbau, EineZeileMitEinzugGehtAmRandWeiter) {
   EXPECT_LT(ort(neu, "Erzählen").rechts, 301);
 }
 
+// What a position of an estimate gets more begins below its words, not below its number.
+TEST(Seitenaufbau, PositionenGehenInIhrerSpalteWeiter) {
+  std::string inhalt = "48 610 487 0 re S ";
+  const auto dazu = [&](int x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int y = 600;
+  for (const auto& [nummer, text, preis] : std::vector<std::tuple<const char*, const char*, const char*>>{
+           {"1", "Sto\\337f\\344nger vorn, grundiert", "214,90"},
+           {"2", "Kotfl\\374gel links aus- und einbauen, Spaltma\\337e", "176,40"},
+           {"", "einstellen", ""},
+           {"3", "Scheinwerfer links H7", "146,35"},
+           {"", "Netto", "537,65"},
+           {"", "Umsatzsteuer 19 %", "102,15"},
+           {"", "Gesamtbetrag", "639,80"}}) {
+    dazu(50, y, nummer);
+    dazu(84, y, text);
+    dazu(495, y, preis);
+    y -= 14;
+  }
+  for (const int x : {48, 82, 300, 535})
+    inhalt += std::to_string(x) + " 610 m " + std::to_string(x) + " " + std::to_string(y + 10) + " l S ";
+  dazu(50, y - 20, "Dieser Kostenvoranschlag ist vier Wochen g\\374ltig. Teilepreise k\\366nnen sich \\344ndern.");
+  dazu(50, y - 34, "Versteckte Sch\\344den, die erst nach der Demontage sichtbar werden, sind nicht enthalten");
+  dazu(50, y - 48, "und werden gesondert angeboten.");
+  const Bytes neu = mit(testPdf({{inhalt, "/MediaBox [0 0 595 842]"}}), "H7",
+                        "H7 inkl. Leuchtmittel und Einstellung nach Vorschrift des Herstellers")
+                        .pdf;
+  EXPECT_NEAR(ort(neu, "Herstellers").links, 84, 1.5);
+}
+
 // On a poster the date is no part of the line below it, however close their left ends are.
 TEST(Seitenaufbau, GrosseZeilenInDerMitteSindEinzelne) {
   std::string inhalt;
