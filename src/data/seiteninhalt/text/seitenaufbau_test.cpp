@@ -3103,6 +3103,20 @@ TEST(Seitenaufbau, PunkteImInhaltsverzeichnisWeichen) {
   EXPECT_LT(std::ranges::count(neu, '.'), std::ranges::count(alle(pdf), '.')) << neu;
 }
 
+// Browsers write each letter of justified lines by itself.
+TEST(Seitenaufbau, BuchstabenAufDemKopfBleibenWoerter) {
+  const std::string satz = "Am Samstag, dem 13. Juni 2026, feiern wir ab 14 Uhr.";
+  for (const std::string drehung : {"0", "180"}) {
+    std::string inhalt;
+    double x = 50;
+    for (const char c : satz) {
+      inhalt += "BT /F1 11 Tf " + std::to_string(x) + " 300 Td (" + c + ") Tj ET ";
+      x += 11 * standardTextBreite(std::string(1, c), false, "helvetica");
+    }
+    EXPECT_EQ(alle(testPdf({{inhalt, "/MediaBox [0 0 400 400] /Rotate " + drehung}})), satz) << drehung;
+  }
+}
+
 std::string gedreht(int x, int y, const std::string& text) {
   return " BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text + ") Tj ET";
 }
