@@ -217,7 +217,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
       e->bearbeitung->feldHinzufuegen(seite, feld);
       gruppeUnterscheiden(feld->name);
       summandenFormatieren(*feld);
-      zeilenErgaenzen(seite);
+      zeilenErgaenzen(seite, {feld});
       saldenFortfuehren(seite, vorher);
     });
   });
@@ -682,7 +682,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
-      zeilenErgaenzen(seite);
+      zeilenErgaenzen(seite, kopien);
       saldenFortfuehren(seite, hier);
     });
   });
@@ -756,7 +756,7 @@ void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldn
 }
 
 // An amount that was copied alone finds the fields of its line when they come later.
-void FeldEntwurf::zeilenErgaenzen(int seite) {
+void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   const auto [vorbilder, kopien] = mitVorbildern(seite, hier);
   std::pair<Felder, Felder> unfertige;
@@ -766,13 +766,40 @@ void FeldEntwurf::zeilenErgaenzen(int seite) {
     unfertige.second.push_back(kopien[i]);
   }
   if (!unfertige.first.empty()) eigeneQuellen(seite, unfertige, true);
+  // Last week's are known by the total that counts them with the amounts of the other lines.
+  Summen fertige;
+  const Feldnamen da = namen();
+  const auto fertig = [&](const FormFeldPtr& f, const FormFeldPtr& wie) {
+    const FormFeldPtr mit = f->kopie([&](FeldDaten& d) { d.berechnung = wie->berechnung; });
+    const FormFeldPtr neues = mitEigenenQuellen({wie}, {mit}, hier, da, anderswo)[0];
+    const std::vector<std::string> quellen = quellenVon(*neues);
+    const bool jetzt =
+        std::ranges::any_of(neue, [&](const FormFeldPtr& n) { return std::ranges::count(quellen, n->name) > 0; });
+    if (jetzt && zaehltAndereZeile(*mit, *wie, hier, anderswo) && !zaehltAndereZeile(*neues, *wie, hier, anderswo))
+      fertige[f] = neues;
+    return fertige.contains(f);
+  };
+  for (const FormFeldPtr& summe : hier) {
+    if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
+    Felder leere, betraege;
+    for (const FormFeldPtr& f : hier) {
+      if (std::ranges::count(summe->berechnung->felder, f->name) == 0) continue;
+      if (f->berechnung)
+        betraege.push_back(f);
+      else if (f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() && !_vorbilder.contains(f->name))
+        leere.push_back(f);
+    }
+    for (const FormFeldPtr& f : leere)
+      std::ranges::any_of(betraege, [&](const FormFeldPtr& wie) { return fertig(f, wie); });
+  }
+  if (!fertige.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(fertige); });
 }
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   const Felder vorher = e->eintrag(seite)->felder;
   eigeneQuellen(seite, mitVorbildern(seite, felder));
-  zeilenErgaenzen(seite);
+  zeilenErgaenzen(seite, felder);
   saldenFortfuehren(seite, vorher);
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);

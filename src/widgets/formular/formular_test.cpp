@@ -932,6 +932,13 @@ TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
   }
   fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
   EXPECT_EQ(werte(), "21 31");
+  menue(feld("Gesamt1"), "duplizieren");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge1", "Preis1"}) menue(feld(name), "duplizieren");
+  neuOeffnen();
+  fuellen({{"Menge11", "2"}, {"Preis11", "50"}});
+  EXPECT_EQ(feld("Summe")->wert, "131");
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.
