@@ -549,7 +549,7 @@ void FeldEntwurf::unfertigeZeilenNennen() {
     e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(ohne))}),
                {.fehler = true});
   if (!fremde.empty())
-    e->meldung(tr("Rechnet mit einem Feld einer anderen Zeile: {0}", {aufgezaehlt(std::move(fremde))}),
+    e->meldung(tr("Rechnet mit einem Feld einer anderen Zeile oder Spalte: {0}", {aufgezaehlt(std::move(fremde))}),
                {.fehler = true});
 }
 
@@ -747,7 +747,13 @@ bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
 void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg) {
   Felder danach = e->eintrag(seite)->felder;
   std::erase_if(danach, [&](const FormFeldPtr& f) { return weg.contains(f->name); });
-  const Summen salden = saldenVerketten(vorher, danach);
+  const int drehung = int(e->eintrag(seite)->seite->rotation());
+  const auto aufrecht = [&](Felder felder) {
+    for (FormFeldPtr& f : felder)
+      if (drehung) f = f->kopie([&](FeldDaten& d) { d.rechteck = gesehen(d.rechteck, drehung); });
+    return felder;
+  };
+  const Summen salden = saldenVerketten(aufrecht(vorher), aufrecht(std::move(danach)));
   for (const auto& [alt, neu] : salden)
     if (const auto von = _vorbilder.find(alt->name);
         von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*alt)))
@@ -769,12 +775,14 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
   // Last week's are known by the total that counts them with the amounts of the other lines.
   Summen fertige;
   const Feldnamen da = namen();
+  const auto istNeu = [&](const FormFeldPtr& f) { return std::ranges::count(neue, f->name, &FormFeld::name) > 0; };
   const auto fertig = [&](const FormFeldPtr& f, const FormFeldPtr& wie) {
     const FormFeldPtr mit = f->kopie([&](FeldDaten& d) { d.berechnung = wie->berechnung; });
     const FormFeldPtr neues = mitEigenenQuellen({wie}, {mit}, hier, da, anderswo)[0];
     const std::vector<std::string> quellen = quellenVon(*neues);
-    const bool jetzt =
-        std::ranges::any_of(neue, [&](const FormFeldPtr& n) { return std::ranges::count(quellen, n->name) > 0; });
+    const bool jetzt = istNeu(f) || std::ranges::any_of(neue, [&](const FormFeldPtr& n) {
+                         return std::ranges::count(quellen, n->name) > 0;
+                       });
     if (jetzt && zaehltAndereZeile(*mit, *wie, hier, anderswo) && !zaehltAndereZeile(*neues, *wie, hier, anderswo))
       fertige[f] = neues;
     return fertige.contains(f);
@@ -786,7 +794,8 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
       if (std::ranges::count(summe->berechnung->felder, f->name) == 0) continue;
       if (f->berechnung)
         betraege.push_back(f);
-      else if (f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() && !_vorbilder.contains(f->name))
+      else if (f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() &&
+               (istNeu(f) || !_vorbilder.contains(f->name)))
         leere.push_back(f);
     }
     for (const FormFeldPtr& f : leere)

@@ -928,7 +928,7 @@ TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
     ziehe(feld(kopie)->rechteck.mitte(), {feld(name)->rechteck.mitte().x, 488});
     if (name != std::string("Menge")) continue;
     abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
-    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile: Gesamt1"));
+    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile oder Spalte: Gesamt1"));
   }
   fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
   EXPECT_EQ(werte(), "21 31");
