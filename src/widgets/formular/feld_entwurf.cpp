@@ -329,8 +329,9 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.optionen = a.optionen;
       f.mehrzeilig = a.mehrzeilig;
       f.maxLaenge = a.maxLaenge;
-      f.ausrichtung = a.ausrichtung;
-      f.standardwert = a.standardwert;
+      if (a.ausrichtung != feld->ausrichtung) f.ausrichtung = a.ausrichtung;
+      const bool gleiches = !x->istAuswahl() || x->exportwert == feld->exportwert;  // one button of a choice has it
+      if (gleiches && a.standardwert != feld->standardwert) f.standardwert = a.standardwert;
       f.kennwort = a.kennwort;
       f.ohneRechtschreibung = a.ohneRechtschreibung;
       f.kamm = a.kamm;

@@ -295,6 +295,32 @@ TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
   EXPECT_EQ(felder()[5]->exportwert, "y");
 }
 
+// What belongs to one place of a field, or to one button of a choice, is not that of the others.
+TEST_F(Formulare, PlacesKeepTheirOwnWhenTheFieldChanges) {
+  const std::string platz = "<< /Type /Annot /Subtype /Widget /F 4 ", bild = " /AP << /N << /";
+  oeffnen(testPdf({{"", "/MediaBox [0 0 450 610] /Annots [7 0 R 8 0 R 10 0 R 11 0 R]"}},
+                  {"<< /FT /Btn /Ff 49152 /T (Zahlung) /V /Off /DV /bar /Kids [7 0 R 8 0 R] >>",
+                   platz + "/Parent 6 0 R /Rect [40 500 54 514] /AS /Off" + bild + "bar 12 0 R /Off 12 0 R >> >> >>",
+                   platz + "/Parent 6 0 R /Rect [80 500 94 514] /AS /Off" + bild + "karte 12 0 R /Off 12 0 R >> >> >>",
+                   "<< /FT /Tx /T (Name) /Kids [10 0 R 11 0 R] >>", platz + "/Parent 9 0 R /Rect [40 400 200 418] >>",
+                   platz + "/Parent 9 0 R /Q 2 /Rect [40 300 200 318] >>",
+                   "<< /Type /XObject /Subtype /Form /BBox [0 0 14 14] /Length 0 >>\nstream\n\nendstream"},
+                  "/AcroForm << /Fields [6 0 R 9 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
+  ASSERT_EQ(felder().size(), 4u);
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const PdfPunkt p : {PdfPunkt{87, 507}, PdfPunkt{100, 309}}) {
+    tippe(p);
+    t->tippe("feld_pflicht");
+    t->tippe("feld_ok");
+  }
+  neuOeffnen();
+  for (const FormFeldPtr& f : felder()) EXPECT_TRUE(f->pflicht) << f->name;
+  EXPECT_EQ(felder()[0]->standardwert, "bar");
+  EXPECT_EQ(felder()[1]->standardwert, "");
+  EXPECT_EQ(felder()[2]->ausrichtung, 0);
+  EXPECT_EQ(felder()[3]->ausrichtung, 2);
+}
+
 TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
   dazu({textfeld("Name", 50), textfeld("Ort", 300)});
   st->feldWerkzeugUmschalten(FeldTyp::text);

@@ -810,11 +810,15 @@ TEST(Csv, Lesen) {
   const auto zeilen = csvLesen("\uFEFF Name ;Ort,PLZ;;Name2\r\n\"A;\"\"b\"\"\nc\"x; \rnur\"so;1;weg;2;3\n;;  \n");
   ASSERT_EQ(zeilen.size(), 2u);
   EXPECT_EQ(zeilen[0], (FeldWerte{{"Name", "A;\"b\"\ncx"}, {"Ort,PLZ", " "}, {"Name2", ""}}));
-  EXPECT_EQ(zeilen[1], (FeldWerte{{"Name", "nur\"so"}, {"Ort,PLZ", "1"}, {"Name2", "2"}}));
+  EXPECT_EQ(zeilen[1], (FeldWerte{{"Name", "nur\"so"}, {"Ort,PLZ", "1"}, {"Name2", "2"}, {"#5", "3"}}));
   EXPECT_TRUE(csvLesen("").empty());
   EXPECT_TRUE(csvLesen("Name;Ort\n").empty());
   EXPECT_EQ(*csvLesen("a\tb\n1\t2")[0].finden("b"), "2");
   EXPECT_EQ(*csvLesen("\"Name, Vorname\";\"Ort, Tag\"\nAda;Bonn")[0].finden("Ort, Tag"), "Bonn");
+  EXPECT_EQ(*csvLesen("Firma\nKraft; Bau, Ulm")[0].finden("Firma"), "Kraft; Bau, Ulm");
+  const auto verrutscht = csvLesen("Name,Ort\nAda,Bonn\nMeier, Anna,Ulm");
+  EXPECT_EQ(csvPruefen(verrutscht, {textfeld("Name", ""), textfeld("Ort", "")}).unpassend,
+            (std::vector<CsvBefund::Zelle>{{2, "#3", "Ulm"}}));
 }
 
 TEST(Csv, WerteFuerFelder) {
