@@ -865,7 +865,7 @@ void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& 
 }
 
 // The totals of all pages that would count the new lines if these did not lie apart. The lines beside them were offered
-// a moment ago, and who says yes now means all of them.
+// a moment ago, and who says yes now means all of them. So are those that a counted line has come to.
 void FeldEntwurf::uebergangene(Summen& weitere, int seite, const Felder& neue) const {
   const Felder hier = e->eintrag(seite)->felder, alle = alleFelder();
   Feldnamen dabei;
@@ -876,7 +876,8 @@ void FeldEntwurf::uebergangene(Summen& weitere, int seite, const Felder& neue) c
     const auto da = std::ranges::find(weitere, summe->name, [](const auto& w) { return w.first->name; });
     FormFeldPtr neu = da == weitere.end() ? summe : da->second;
     for (const FormFeldPtr& f : neue)
-      if (std::ranges::count(zeilen, f->name, &FormFeld::name) > 0)
+      if (std::ranges::count(zeilen, f->name, &FormFeld::name) > 0 ||
+          std::ranges::count(summe->berechnung->felder, f->name) > 0)
         neu = neu->kopie([&](FeldDaten& d) {
           for (const FormFeldPtr& z : zusammenhaengende(*f, zeilen))
             if (std::ranges::count(d.berechnung->felder, z->name) == 0) d.berechnung->felder.push_back(z->name);

@@ -804,6 +804,11 @@ TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
   neuOeffnen();
   meldungenVon(e->bearbeitung.get());
   st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge", "Gesamt"}) st->feldAuswahlUmschalten(feld(name));
+  ziehe({125, 508}, {125, 488});
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto")) << "a counted line comes to one that is not";
+  e->rueckgaengig();
+  meldungenSchliessen(tr("Mitzählen"));
   kopieren({"Menge1", "Gesamt1"}, 440);
   EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
   EXPECT_EQ(feld("Netto")->berechnung->felder, Namen{"Gesamt"});
