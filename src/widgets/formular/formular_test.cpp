@@ -804,6 +804,11 @@ TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
   neuOeffnen();
   meldungenVon(e->bearbeitung.get());
   st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge", "Gesamt"}) st->feldAuswahlUmschalten(feld(name));
+  ziehe({125, 508}, {125, 488});
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto")) << "a counted line comes to one that is not";
+  e->rueckgaengig();
+  meldungenSchliessen(tr("Mitzählen"));
   kopieren({"Menge1", "Gesamt1"}, 440);
   EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
   EXPECT_EQ(feld("Netto")->berechnung->felder, Namen{"Gesamt"});
@@ -954,10 +959,17 @@ TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
     ziehe(feld(kopie)->rechteck.mitte(), {feld(name)->rechteck.mitte().x, 488});
     if (name != std::string("Menge")) continue;
     abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
-    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile: Gesamt1"));
+    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile oder Spalte: Gesamt1"));
   }
   fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
   EXPECT_EQ(werte(), "21 31");
+  menue(feld("Gesamt1"), "duplizieren");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge1", "Preis1"}) menue(feld(name), "duplizieren");
+  neuOeffnen();
+  fuellen({{"Menge11", "2"}, {"Preis11", "50"}});
+  EXPECT_EQ(feld("Summe")->wert, "131");
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.
