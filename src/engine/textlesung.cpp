@@ -364,8 +364,8 @@ class Seitengang {
     }
     for (size_t i = 0; i + 1 < o.glyphen.size(); ++i) {
       if (o.glyphen[i].code != " ") continue;
-      Buchstabe& b = _aus[anfang + i + 1];
-      if (const char16_t l = mitStrich(_aus[anfang + i].tinte, b.text, b.tinte)) b.text = l;
+      Buchstabe &strich = _aus[anfang + i], &b = _aus[anfang + i + 1];
+      if (const char16_t l = mitStrich(strich.tinte, b.text, b.tinte)) b.text = l, strich.text = u" ";
     }
   }
 
