@@ -2306,6 +2306,27 @@ TEST(TextExport, TypedLargerThanTheRowsOfATable) {
   }
 }
 
+// No font of this computer may have the letters of a name: people see boxes, but other formats need no font here.
+TEST(TextExport, LettersThatNoFontHas) {
+  const std::string page = "BT /F1 10 Tf 50 700 Td (Name:) Tj 0 -30 Td (Ort:) Tj 0 -30 Td (Amt:) Tj ET";
+  const std::string name = "\u12A0\u1260\u1260 \u1270\u1235\u134B", place = "\u179F\u17D2\u179A\u17B8";
+  const auto typed = geoeffnet(testPdf({{page}}));
+  typed->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{90, 710}}, .text = name, .schriftgroesse = 12}));
+  typed->feldHinzufuegen(0, neuesFeld({.name = "Ort",
+                                       .typ = FeldTyp::text,
+                                       .rechteck = {90, 664, 300, 684},
+                                       .wert = "Haus " + place,
+                                       .schriftgroesse = 10}));
+  typed->seitenTextHinzufuegen(0, {.position = {90, 648}, .text = "A " + name + " B", .groesse = 10});
+  for (const auto& document : {typed, geoeffnet(abwarten(typed->speichern()))}) {
+    std::string hint;
+    const Bytes pdf = abwarten(fuerTextExport(document, &hint));
+    EXPECT_EQ(hint, "");
+    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Name: " + name + "\nOrt: Haus " + place + "\nAmt: A " + name + " B");
+  }
+}
+
 // Answers stand below the small labels of their boxes, and crosses before the words beside them: names and dates were
 // told beside the boxes to tick, and nobody could tell what was ticked. Enough boxes are a table.
 TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
@@ -2353,6 +2374,21 @@ TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
                                   "Name, Anschrift\nAda Reimers\nWeg 4\nKasse|Nummer|Datum\n|A12|07.01.27\n"
                                   "Kasse|Nummer|Datum\n" +
                                       ticked + "\n"));
+}
+
+// Who typed a cross and a remark in one go has ticked the box all the same.
+TEST(TextExport, WordsBehindACrossInItsBox) {
+  std::string page;
+  for (const auto& [y, part] : {std::pair{600, "Bremsen"}, {580, "Reifen"}}) {
+    for (const int x : {200, 240}) page += std::to_string(x) + " " + std::to_string(y) + " 11 11 re S ";
+    page += "BT /F1 10 Tf 50 " + std::to_string(y + 2) + " Td (" + part + ") Tj ET ";
+  }
+  const auto document = geoeffnet(testPdf({{page}}));
+  for (const auto& [x, y, text] : {std::tuple{241, 611, "x  Rost"}, {201, 591, "x"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung(
+               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0), "Bremsen ☐ ☒ Rost\nReifen ☒ ☐");
 }
 
 // Below the small labels in the boxes of a form, all that was typed is one row.

@@ -94,9 +94,11 @@ TEST(TexteAendern, AkzenteDieFuerSichStehenBleibenBeiIhremBuchstaben) {
                 "/MediaBox [0 0 400 300]"}});
   const std::string alt = "Herr Müller zahlt 45 Euro für Äpfel";
   for (const std::string neu : {"Herr Müller zahlt 1234 Euro für Äpfel", "Frau Müller zahlt 45 Euro für grüne Äpfel",
-                                "Herr Müllner zahlt für Äpfel"}) {
+                                "Herr Müllner zahlt für Äpfel", "Herr Müller zahlt Jörg für süße, grüne Äpfel"}) {
     const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, neu)});
     EXPECT_TRUE(e.hinweise.empty());
+    const auto dokument = abwarten(PdfDocument::openData(pdf));  // nor is it told that letters lie on others
+    EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {zeile(pdf, alt, neu)})).at(0).ohnePlatz);
     // Poppler tells the letter and its accent one after the other.
     EXPECT_EQ(getrimmt(ersetzt(ersetzt(text(e.pdf), "u\u0308", "ü"), "A\u0308", "Ä")), neu);
     EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), neu);
