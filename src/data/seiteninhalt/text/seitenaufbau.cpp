@@ -3463,12 +3463,13 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
 
+  const auto inListe = [&](int i) { return _wortlaute[size_t(i)].listenzeichen || _mitZeichen[size_t(i)]; };
   const auto andererEintrag = [&](int i) {  // of the same list
     const Zeile& k = _a._zeilen[size_t(i)];
-    return i != nummer && _wortlaute[size_t(i)].listenzeichen && std::fabs(k.box.links - z.box.links) < BUENDIG &&
+    return i != nummer && inListe(i) && std::fabs(k.box.links - z.box.links) < BUENDIG &&
            std::fabs(k.box.rechts - z.box.rechts) > 2 * BUENDIG;
   };
-  if (wortlaut(z).listenzeichen && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
+  if (inListe(nummer) && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
   // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.

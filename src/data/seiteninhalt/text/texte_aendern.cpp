@@ -991,7 +991,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     return alle.size() > 1 ? alle[1] : "";
   };
   const auto nebenan = [&](const Seitenaufbau::Zeile& z) {
-    return &z != &eintrag && &z != davor && z.traeger < 0 &&
+    return &z != &eintrag && &z != davor && z.traeger < 0 && z.seitenspalte == eintrag.seitenspalte &&
            std::fabs(z.grundlinie - eintrag.grundlinie) < mass::REIHE * eintrag.groesse;
   };
   if (std::ranges::any_of(seite.zeilen(), nebenan)) return {};
