@@ -1909,7 +1909,8 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
-    Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
+    Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
+    g.bild = art == FPDF_PAGEOBJ_IMAGE;
     g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
@@ -3995,6 +3996,21 @@ bool Seitenaufbau::frei(const PdfRechteck& flaeche) const {
   };
   return std::ranges::none_of(_zeilen, letter) && std::ranges::none_of(_grafiken, bild) &&
          std::ranges::none_of(_waagrechte, quer) && std::ranges::none_of(_senkrechte, hoch);
+}
+
+std::vector<PdfRechteck> Seitenaufbau::bilderDarauf(const Absatz& absatz) const {
+  PdfRechteck text;
+  for (const int i : absatz.zeilen) text = text.leer() ? _zeilen[size_t(i)].box : text.vereint(_zeilen[size_t(i)].box);
+  std::vector<PdfRechteck> aus;
+  for (const Grafik& g : _grafiken)
+    if (g.bild && g.box.links > text.mitte().x && g.box.rechts > text.rechts &&
+        std::ranges::any_of(absatz.zeilen, [&](int i) {
+          const Zeile& z = _zeilen[size_t(i)];
+          return g.index > z.stuecke.back().index && g.box.links < z.box.rechts - z.groesse &&
+                 g.box.unten < z.box.mitte().y && g.box.oben > z.box.mitte().y;
+        }))
+      aus.push_back(g.box);
+  return aus;
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {

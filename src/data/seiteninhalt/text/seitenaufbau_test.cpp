@@ -1956,6 +1956,22 @@ TEST(Seitenaufbau, UnterKurzenZeilenBleibtDieUeberschriftAllein) {
   EXPECT_GT(ort(neu, "Voraus.").unten, ort(neu, "Schlüssel").unten + 9);
 }
 
+// Lines that a photo covered at their ends took the new words behind it, too.
+TEST(Seitenaufbau, NeueZeilenEndenVorDemFotoAufDemText) {
+  std::string inhalt;
+  for (int y = 380; y > 310; y -= 12)
+    inhalt += " BT /F1 10 Tf 30 " + std::to_string(y) +
+              " Td (Der Mieter zahlt die Miete an jedem dritten Werktag des Monats im) Tj ET";
+  inhalt += " BT /F1 10 Tf 30 308 Td (Voraus.) Tj ET q 80 0 0 40 290 318 cm BI /W 1 /H 1 /BPC 8 /CS /G ID a EI Q";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Voraus", "Voraus und").pdf;
+  EXPECT_EQ(ort(neu, "Der Mieter zahlt"), ort(pdf, "Der Mieter zahlt"));  // what did not change stays
+  const auto dokument = abwarten(PdfDocument::openData(
+      mit(pdf, "Der Mieter zahlt die Miete", "Der Mieter oder sein gesetzlicher Vertreter zahlt die Miete").pdf));
+  for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+    if (z.rechteck.mitte().y < 358 && z.rechteck.mitte().y > 318) EXPECT_LT(z.rechteck.rechts, 290) << z.text;
+}
+
 // Clauses in two columns, each behind its number; and a curriculum whose side bar was written behind its text.
 TEST(Seitenaufbau, NummernUndRandleistenSindSpaltenDerSeite) {
   const auto davorUndDanach = [](const Bytes& pdf, const std::string& alt, const std::string& neu, double links,
