@@ -2048,7 +2048,8 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
-    Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
+    Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
+    g.bild = art == FPDF_PAGEOBJ_IMAGE;
     g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
@@ -3601,12 +3602,13 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
 
+  const auto inListe = [&](int i) { return _wortlaute[size_t(i)].listenzeichen || _mitZeichen[size_t(i)]; };
   const auto andererEintrag = [&](int i) {  // of the same list
     const Zeile& k = _a._zeilen[size_t(i)];
-    return i != nummer && _wortlaute[size_t(i)].listenzeichen && std::fabs(k.box.links - z.box.links) < BUENDIG &&
+    return i != nummer && inListe(i) && std::fabs(k.box.links - z.box.links) < BUENDIG &&
            std::fabs(k.box.rechts - z.box.rechts) > 2 * BUENDIG;
   };
-  if (wortlaut(z).listenzeichen && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
+  if (inListe(nummer) && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
   // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.
@@ -4134,6 +4136,21 @@ bool Seitenaufbau::frei(const PdfRechteck& flaeche) const {
   };
   return std::ranges::none_of(_zeilen, letter) && std::ranges::none_of(_grafiken, bild) &&
          std::ranges::none_of(_waagrechte, quer) && std::ranges::none_of(_senkrechte, hoch);
+}
+
+std::vector<PdfRechteck> Seitenaufbau::bilderDarauf(const Absatz& absatz) const {
+  PdfRechteck text;
+  for (const int i : absatz.zeilen) text = text.leer() ? _zeilen[size_t(i)].box : text.vereint(_zeilen[size_t(i)].box);
+  std::vector<PdfRechteck> aus;
+  for (const Grafik& g : _grafiken)
+    if (g.bild && g.box.links > text.mitte().x && g.box.rechts > text.rechts &&
+        std::ranges::any_of(absatz.zeilen, [&](int i) {
+          const Zeile& z = _zeilen[size_t(i)];
+          return g.index > z.stuecke.back().index && g.box.links < z.box.rechts - z.groesse &&
+                 g.box.unten < z.box.mitte().y && g.box.oben > z.box.mitte().y;
+        }))
+      aus.push_back(g.box);
+  return aus;
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {
