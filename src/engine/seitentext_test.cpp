@@ -1388,6 +1388,13 @@ TEST(Seitentext, ZellenAusTabellenkalkulationen) {
             "877.09\tMiete Laden\n877.19\tMiete Laden\n877.29\tMiete Laden\n877.39\tMiete Laden");
 }
 
+// The numbers of a row whose texts take two lines stand alone on one; a postcode in boxes is one number.
+TEST(Seitentext, DigitsAloneOnALine) {
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td [(4) -917 (5) -860 (9) -1082 (180)] TJ "
+                              "0 -40 Td [(0) -900 (4) -900 (1) -900 (0) -900 (9)] TJ ET"}})),
+            u"4 5 9 180\n04109");
+}
+
 // Cairo clips transparent texts to their ink, each piece of a kerned word by itself: "V ertrag".
 TEST(Seitentext, ClippedToItsInkIsNoCell) {
   const auto d = abwarten(
