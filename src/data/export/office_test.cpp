@@ -2287,6 +2287,13 @@ TEST(TextExport, TypedLargerThanTheRowsOfATable) {
   }
 }
 
+// Printed once more, a check list has the boxes of each row behind its words: "ja nein ☒ ☐".
+TEST(ExcelExport, BoxesWrittenBehindTheirAnswers) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/checkliste_cairo.pdf");
+  const std::string sheet = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* answer : {"☒ ja ☐ nein", "☐ ja ☒ nein"}) EXPECT_NE(sheet.find(answer), sheet.npos) << sheet;
+}
+
 // No font of this computer may have the letters of a name: people see boxes, but other formats need no font here.
 TEST(TextExport, LettersThatNoFontHas) {
   const std::string page = "BT /F1 10 Tf 50 700 Td (Name:) Tj 0 -30 Td (Ort:) Tj 0 -30 Td (Amt:) Tj ET";

@@ -568,12 +568,11 @@ std::string mitFussnote(const Lesung& lesung, const std::vector<Zeile>& zeilen, 
 
 // Printed once more, the boxes of a line stand behind its words: "yes no [x] [ ]".
 bool nurAndereFolge(const std::string& a, const std::string& b) {
-  const auto sortiert = [](const std::string& text) {
-    std::u32string aus = zuUtf32(ersetzt(text, " ", ""));
-    std::ranges::sort(aus);
-    return aus;
-  };
-  return a != b && sortiert(a) == sortiert(b);
+  std::u32string eins = zuUtf32(ersetzt(a, " ", "")), zwei = zuUtf32(ersetzt(b, " ", ""));
+  if (eins == zwei) return false;
+  std::ranges::sort(eins);
+  std::ranges::sort(zwei);
+  return eins == zwei;
 }
 
 // Lines in which two directions meet, spaced ones, those that lack letters or have raised digits are told by the page's

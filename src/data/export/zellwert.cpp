@@ -334,7 +334,7 @@ std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle)
 
 // Statistics put uncertain values and standard errors into brackets, and say so below, or write debts with a minus.
 static bool klammernSagenAnderes(const ZellenTabelle& tabelle) {
-  static const Muster erklaert("\\( ?\\)[\\s:=–-]*\\p{L}"), minus("^[-−–] ?\\d[\\d.,]*[.,]\\d+$");
+  static const Muster erklaert("\\( ?\\)(?:$|[\\s:=–-]*\\p{L})"), minus("^[-−–] ?\\d[\\d.,]*[.,]\\d+$");
   return std::ranges::any_of(tabelle, [&](const std::vector<std::string>& reihe) {
     return std::ranges::any_of(reihe, [&](const std::string& zelle) {
       return !erklaert.teile(zelle).empty() || !minus.teile(getrimmt(ohneMarke(zelle))).empty();
