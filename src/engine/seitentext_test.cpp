@@ -689,6 +689,24 @@ TEST(Seitentext, TheLastRowOfASmallTableIsWhole) {
             "Bremsen vorn und hinten ersetzen und danach Probefahrt\t\t89,00\nBis bald.");
 }
 
+// Dots stand as evenly as the letters of a typewriter, whose words are found in another way.
+TEST(Seitentext, WorteVorLeitpunkten) {
+  const std::vector<std::pair<std::string, size_t>> preise{
+      {"Rose rot, 60 cm", 129}, {"Rose rosa, 40 cm", 126},  {"Strauchrose", 135},         {"Ranunkel", 139},
+      {"Anemone", 139},         {"Hyazinthe im Topf", 125}, {"Schleierkraut, Bund", 123}, {"Farn", 147},
+      {"klein", 147},           {"Lieferung im Ort", 128}};
+  std::string inhalt;
+  int y = 700;
+  for (const auto& [name, anzahl] : preise) {
+    const std::string punkte(anzahl, '.'), hoehe = std::to_string(y -= 16);
+    inhalt += "BT /F1 10 Tf 50 " + hoehe + " Td (" + name + ") Tj (" + punkte + ") Tj ET BT /F1 10 Tf 480 " + hoehe +
+              " Td (2,90) Tj ET ";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string kopiert = zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  for (const auto& [name, _] : preise) EXPECT_NE(kopiert.find(name + "..."), std::string::npos) << kopiert;
+}
+
 // As the text layout of many programs writes texts that have their accents apart.
 TEST(Seitentext, ErsatztextMitAkzenten) {
   EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "

@@ -2232,6 +2232,28 @@ TEST(TextExport, TypedFarBelowALongLine) {
   }
 }
 
+// The total of a roster stands below its rules. Read without them, the hours were in no column with their heading.
+TEST(TextExport, TotalBelowDrawnCells) {
+  std::string page;
+  const auto text = [&](double x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  const std::array<std::array<const char*, 4>, 4> rows{
+      {{"Name", "Mo", "Di", "Std."}, {"Ahrens", "S", "F", "45"}, {"Celik", "U", "S", "58"}, {"Gall", "F", "M", "78"}}};
+  for (int row = 0; row < 4; ++row)
+    for (int i = 0; i < 4; ++i) {
+      const int x = i == 0 ? 50 : 80 + 50 * i, y = 700 - 16 * row;
+      page += std::to_string(x) + " " + std::to_string(y) + (i == 0 ? " 80" : " 50") + " 16 re S ";
+      text(i == 3 && row > 0 ? 266.9 : x + 2, y + 4, rows[size_t(row)][size_t(i)]);
+    }
+  text(52, 640, "Summe"), text(261.3, 640, "181");
+  const std::string sheet = teil(abwarten(gepruefteMappe(testPdf({{page}}))), "xl/worksheets/sheet1.xml");
+  for (const auto& [cell, words] : {std::pair("D1", "Std."), {"D2", "45"}, {"D4", "78"}, {"D5", "181"}}) {
+    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+    EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
+  }
+}
+
 // High cells have room below the words of their row; in the last row, what was typed there stood behind the table.
 TEST(TextExport, TypedIntoDrawnCells) {
   std::string page;
@@ -2362,6 +2384,21 @@ TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
                                   "Name, Anschrift\nAda Reimers\nWeg 4\nKasse|Nummer|Datum\n|A12|07.01.27\n"
                                   "Kasse|Nummer|Datum\n" +
                                       ticked + "\n"));
+}
+
+// Who typed a cross and a remark in one go has ticked the box all the same.
+TEST(TextExport, WordsBehindACrossInItsBox) {
+  std::string page;
+  for (const auto& [y, part] : {std::pair{600, "Bremsen"}, {580, "Reifen"}}) {
+    for (const int x : {200, 240}) page += std::to_string(x) + " " + std::to_string(y) + " 11 11 re S ";
+    page += "BT /F1 10 Tf 50 " + std::to_string(y + 2) + " Td (" + part + ") Tj ET ";
+  }
+  const auto document = geoeffnet(testPdf({{page}}));
+  for (const auto& [x, y, text] : {std::tuple{241, 611, "x  Rost"}, {201, 591, "x"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung(
+               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0), "Bremsen ☐ ☒ Rost\nReifen ☒ ☐");
 }
 
 // Below the small labels in the boxes of a form, all that was typed is one row.
