@@ -1433,6 +1433,18 @@ TEST(Seitentext, ValuesWithoutABlankBetweenThem) {
   abwarten(d->dispose());
 }
 
+// Ghostscript writes "10,0" and "28" as two texts, in many rows at the same place.
+TEST(Seitentext, NumbersInPiecesStayWhole) {
+  std::string page;
+  for (int row = 0; row < 6; ++row)
+    page += "BT /F1 10 Tf 1 0 0 1 50 " + std::to_string(700 - 14 * row) +
+            " Tm (9,978) Tj ET BT /F1 10 Tf 1 0 0 1 100 " + std::to_string(700 - 14 * row) +
+            " Tm (10,0) Tj ET BT /F1 10 Tf 1 0 0 1 119.46 " + std::to_string(700 - 14 * row) + " Tm (28) Tj ET ";
+  const std::u16string text = gelesen(testPdf({{page}}));
+  EXPECT_EQ(text.find(u"10,0 28"), text.npos) << zuUtf8(text);
+  EXPECT_NE(text.find(u"10,028"), text.npos) << zuUtf8(text);
+}
+
 // The numbers of a row whose texts take two lines stand alone on one; a postcode in boxes is one number.
 TEST(Seitentext, DigitsAloneOnALine) {
   EXPECT_EQ(gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td [(4) -917 (5) -860 (9) -1082 (180)] TJ "
