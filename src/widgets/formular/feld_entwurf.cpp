@@ -821,7 +821,10 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
     return mitzaehlenAnbieten(summen);
   }
   aufgenommen(summen);
-  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
+  e->bearbeitung->schrittSofort([&] {
+    rechnungenSetzen(summen);
+    zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
+  });
   const std::string namen = laengere(summen);
   if (namen.empty()) return;
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
