@@ -2828,6 +2828,11 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
            {50, 288, "Schrauben, Winkel und Griffe liegen jedem Paket bei"},
            {50, 276, "Montage auf Wunsch"}},
       kurz{{50, 260, "Kiefer hell gebeizt"}, {50, 248, "Zwei T\\374ren"}};
+  EXPECT_EQ(alle(getaggt({{{50, 380, "Herrn Emil Schulz-Neubauer"},
+                           {50, 368, "Postfach 10 12 34"},
+                           {50, 356, "D-80331 Ulm"},
+                           {50, 344, "Telefon 0341 123456"}}})),
+            "Herrn Emil Schulz-Neubauer|Postfach 10 12 34|D-80331 Ulm|Telefon 0341 123456");
   EXPECT_EQ(alle(getaggt({anschrift, satz, {kurz[0]}, {kurz[1]}})),
             "Firma Holz|Ahornweg 12|80331 Berlin|Regale aus Eiche oder Buche, mit Türen und ohne Schrauben, Winkel und "
             "Griffe liegen jedem Paket bei Montage auf Wunsch|Kiefer hell gebeizt|Zwei Türen");
