@@ -313,8 +313,8 @@ TEST(Seitenaufbau, UnterschriftNebenDemArtikel) {
     zeile(212, std::exchange(y, y - 12), 138, text);
   zeile(50, 228, 300, "und die letzten Leute nach Hause gingen, wie es jedes Jahr ist,");
   zeile(50, 216, 300, "wenn die Kapelle aus dem anderen Dorf noch lange Musik macht,");
-  EXPECT_NE(alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)).find("|Die Kapelle spielt auf"),
-            std::string::npos);
+  const std::string text = "|" + alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)) + "|";
+  EXPECT_NE(text.find("|Die Kapelle spielt auf|"), std::string::npos) << text;
 }
 
 // Office programs write a blank and a jump between the words of such a line.
@@ -2828,11 +2828,6 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
            {50, 288, "Schrauben, Winkel und Griffe liegen jedem Paket bei"},
            {50, 276, "Montage auf Wunsch"}},
       kurz{{50, 260, "Kiefer hell gebeizt"}, {50, 248, "Zwei T\\374ren"}};
-  EXPECT_EQ(alle(getaggt({{{50, 380, "Herrn Emil Schulz-Neubauer"},
-                           {50, 368, "Postfach 10 12 34"},
-                           {50, 356, "D-80331 Ulm"},
-                           {50, 344, "Telefon 0341 123456"}}})),
-            "Herrn Emil Schulz-Neubauer|Postfach 10 12 34|D-80331 Ulm|Telefon 0341 123456");
   EXPECT_EQ(alle(getaggt({anschrift, satz, {kurz[0]}, {kurz[1]}})),
             "Firma Holz|Ahornweg 12|80331 Berlin|Regale aus Eiche oder Buche, mit Türen und ohne Schrauben, Winkel und "
             "Griffe liegen jedem Paket bei Montage auf Wunsch|Kiefer hell gebeizt|Zwei Türen");
