@@ -313,8 +313,8 @@ TEST(Seitenaufbau, UnterschriftNebenDemArtikel) {
     zeile(212, std::exchange(y, y - 12), 138, text);
   zeile(50, 228, 300, "und die letzten Leute nach Hause gingen, wie es jedes Jahr ist,");
   zeile(50, 216, 300, "wenn die Kapelle aus dem anderen Dorf noch lange Musik macht,");
-  EXPECT_NE(alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)).find("|Die Kapelle spielt auf"),
-            std::string::npos);
+  const std::string text = "|" + alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)) + "|";
+  EXPECT_NE(text.find("|Die Kapelle spielt auf|"), std::string::npos) << text;
 }
 
 // Office programs write a blank and a jump between the words of such a line.
