@@ -1927,6 +1927,20 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
 }
 
+// A month of measured values, whose rows end below each other: one that is corrected moves no other.
+TEST(Seitenaufbau, GetippteZahlenreihenBleibenStehen) {
+  const Bytes pdf = seite({{46, 350, "8   12  47   30   5"},
+                           {46, 338, "9   14  52   31   7"},
+                           {40, 326, "10   15  41   38   8"},
+                           {40, 314, "11   13  44   39   9"}});
+  const auto rahmen = [](const Bytes& b) { return texte(b).at(2).rahmen; };
+  for (const auto& [alt, neu] : {std::pair("38", "138"), {"38", "-38"}, {"41", "4"}, {"15", "1"}}) {
+    const PdfRechteck vorher = rahmen(pdf), danach = rahmen(mit(pdf, alt, neu).pdf);
+    EXPECT_NEAR(danach.links, vorher.links, .5) << neu;
+    EXPECT_NEAR(danach.rechts, vorher.rechts, .5) << neu;
+  }
+}
+
 TEST(Seitenaufbau, BemerkungenBleibenAuchInFastLeerenSpaltenBeiIhremNamen) {
   const Bytes pdf = seite({{30, 370, "Dienstplan im Juli"},
                            {30, 345, "Emil Balkon"},
