@@ -2637,6 +2637,28 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
       alle(mit(seite({{50, 300, "13. Juli Anreise"}, {50, 286, "14. Juli Fest"}}), "Fest", "Fest\nabends Tanz").pdf),
       "13. Juli Anreise|14. Juli Fest|abends Tanz");
   EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
+  const auto amAnfang = [](const char* oben, const char* wort, const char* neu) {  // of a page, below its header
+    return alle(mit(seite({{50, 360, "Handbuch"}, {50, 300, oben}, {50, 270, "Wartung"}}), wort, neu).pdf);
+  };
+  EXPECT_EQ(amAnfang("12. Deckel schrauben.", "schrauben.", "schrauben.\nSpannung"),
+            "Handbuch|12. Deckel schrauben.|13. Spannung|Wartung");
+  EXPECT_EQ(amAnfang("14. Oktober 2026", "Oktober", "Oktober\nMontag"), "Handbuch|14. Oktober|Montag 2026|Wartung");
+}
+
+// A remark typed below an entry was left behind when one above them went.
+TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
+  const std::vector<Satz> liste{{50, 300, "*"},
+                                {62, 300, "Strom abschalten."},
+                                {50, 286, "*"},
+                                {62, 286, "Deckel abnehmen."},
+                                {50, 272, "*"},
+                                {62, 272, "Ventil lockern."},
+                                {62, 258, "Ohne Druck beginnen."},
+                                {50, 244, "*"},
+                                {62, 244, "Deckel schrauben."}};
+  const Bytes pdf = seite(liste), kurz = mit(pdf, "Deckel abnehmen.", "").pdf;
+  for (const char* wort : {"Ventil", "Ohne", "schrauben"})
+    EXPECT_NEAR(ort(kurz, wort).mitte().y, ort(pdf, wort).mitte().y + 14, 1) << wort;
 }
 
 // A wedding's menu, and a programme that names the place below each event.

@@ -1052,7 +1052,15 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   };
   std::u32string neues = naechstes(zeichen);
   const bool gezaehlt = neues != zeichen;
-  if (gezaehlt ? unten == neues || (naechstes(oben.empty() ? U"-" : oben) != zeichen && !davor)
+  // At the top of a page "10. Close the lid." goes on with the list of the page before; "14. Juli" does not.
+  const auto darueber = [&](const Seitenaufbau::Zeile& z) {
+    const double weg = z.grundlinie - eintrag.grundlinie;
+    return weg > mass::NAECHSTE * eintrag.groesse && weg < mass::FERNSTE * eintrag.groesse;
+  };
+  const bool fortgesetzt = oben.empty() && zeichen != U"1." &&
+                           std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
+                           std::ranges::none_of(seite.zeilen(), darueber);
+  if (gezaehlt ? unten == neues || (naechstes(oben.empty() ? U"-" : oben) != zeichen && !davor && !fortgesetzt)
                : oben != zeichen && unten != zeichen)
     return {};
   std::string aus;
