@@ -1440,13 +1440,27 @@ TEST(Seitenaufbau, PreiseEndenUntereinander) {
   EXPECT_NEAR(ort(mit(links, "19.30", "19.30 Uhr").pdf, "19.30 Uhr").links, ort(links, "19.30").links, 0.5);
 }
 
-// The colour behind a heading is hardly higher than it, and those beside it stay as high.
+// The colour behind a heading is hardly higher than it, and those beside it stay as high. Where it is hardly wider
+// than its words either, it is no mark on them.
 TEST(Seitenaufbau, FarbigeKoepfeWachsenMit) {
-  const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
-                          "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 70 13 re f 1 g ");
-  const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
-  EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
-  for (const int x : {140, 200}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  for (const int breit : {70, 54}) {
+    const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
+                            "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 " + std::to_string(breit) + " 13 re f 1 g ");
+    const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
+    EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
+    for (const int x : {140, 148 + breit}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  }
+}
+
+// A risk in its colour, in a row between rules that grows: the colour fills its cell.
+TEST(Seitenaufbau, FarbigeFelderFuellenIhreZelle) {
+  std::string linien = "0.6 0.8 0.4 rg 50 336 50 14 re f 0 g ";
+  for (const int y : {350, 336, 322}) linien += "50 " + std::to_string(y) + " 180 0.5 re f ";
+  for (const int x : {50, 100, 230}) linien += std::to_string(x) + " 322 0.5 28 re f ";
+  const Bytes pdf = seite({{70, 340, "12"}, {104, 340, "Leitern warten"}, {70, 326, "8"}, {104, 326, "Lager"}}, linien);
+  const Bytes neu = mit(pdf, "Leitern warten", "Leitern warten, Plaketten an ihnen erneuern").pdf;
+  EXPECT_LT(ort(neu, "Lager").oben, 326);
+  EXPECT_EQ(farbeBei(neu, 60, 329), farbeBei(pdf, 60, 343));
 }
 
 // A justified line can end in the box beside it, with a blank.
