@@ -702,8 +702,15 @@ class Blatt {
     const auto mehrzeilig = [](const Reihe& r) {
       return r.size() > 1 && std::ranges::any_of(r, [](const Zelle& z) { return z.hoehe() > 1; });
     };
+    // "2." and its entry: between the header and the footer of a page, lists would have as many rows.
+    const auto eintrag = [&](const Reihe& r) {
+      const std::u16string& zeichen = _texte[_zeilen[r[0].von].von].text;
+      return r.size() == 2 && (zeichen.back() == u'.' || zeichen.back() == u')' || !u_isalnum(zeichen.back())) &&
+             std::all_of(zeichen.begin(), zeichen.end() - 1, [](char16_t c) { return u_isdigit(c); });
+    };
     const auto hat = [&](size_t reihen, size_t spalten) {
-      const auto volle = size_t(std::ranges::count_if(tabelle, [&](const Reihe& r) { return r.size() >= spalten; }));
+      const auto volle =
+          size_t(std::ranges::count_if(tabelle, [&](const Reihe& r) { return r.size() >= spalten && !eintrag(r); }));
       return volle >= reihen && 2 * volle >= tabelle.size();
     };
     // Two columns or a single row could also be running text, labels or the foot of a letter; cells that only lead up

@@ -297,6 +297,34 @@ TEST(Blattzellen, SpaltenMitEinerListeHabenKeine) {
   }
 }
 
+// The last page of a price list, between its header and its footer.
+TEST(Blattzellen, EintraegeZwischenKopfUndFussHabenKeine) {
+  std::vector<Blatttext> texte;
+  const auto dazu = [&](double links, double rechts, double y, std::u16string text, double groesse = 10.5) {
+    const bool leer = text.ends_with(u' ');
+    if (leer) text.pop_back();
+    texte.push_back({.kasten = {links, y - 2, rechts, y + 7},
+                     .grundlinie = y,
+                     .groesse = groesse,
+                     .schliesstAn = links > 420 && links < 430,
+                     .text = text,
+                     .endetLeer = leer});
+  };
+  dazu(57, 154, 774, u"Müller Pumpentechnik GmbH", 8);
+  dazu(491, 539, 774, u"Preisliste 2026", 8);
+  dazu(68, 76, 751.5, u"2.");
+  dazu(85, 272, 751.5, u"Zahlung: 14 Tage 2 % Skonto, 30 Tage netto");
+  dazu(68, 76, 739.4, u"3.");
+  dazu(85, 522, 739.4, u"Rückgabe nur originalverpackt innerhalb von 14 Tagen nach Erhalt und nach Rücksprache mit ");
+  dazu(85, 136, 727.3, u"Frau Schulz");
+  dazu(57, 425, 715.2, u"Müller Pumpentechnik GmbH, Hafenstraße 12, 20457 Hamburg, Telefon 040 123456, ");
+  dazu(429, 539, 715.2, u"www.mueller-pumpen.ex-");
+  dazu(57, 137, 703.1, u"ample/preise/2026.");
+  dazu(57, 118, 58, u"Stand: Januar 2026", 8);
+  dazu(497, 539, 58, u"Seite 3 von 3", 8);
+  EXPECT_EQ(gelesen(texte), "no table");
+}
+
 // Justified in narrow columns, nearly each word stands so far from the next one as a cell does.
 TEST(Blattzellen, WorteImBlocksatzSindKeine) {
   constexpr double BREIT = 150;

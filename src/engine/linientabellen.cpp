@@ -169,9 +169,9 @@ class Zeichnung {
     const auto istBalken = [&](const PdfRechteck& f) {
       return std::ranges::none_of(mitten, [&](PdfPunkt p) { return f.enthaelt(p); });
     };
-    const auto fehltAn = [](const Strich& s, const PdfRechteck& f) {
-      return f.unten - DICK < s.ort && s.ort < f.oben + DICK &&
-             (std::fabs(s.bis - f.links) < DICK || std::fabs(s.von - f.rechts) < DICK);
+    const auto fehltZwischen = [](const Strich& s, double davor, double dahinter, double von, double bis) {
+      return davor - DICK < s.ort && s.ort < dahinter + DICK &&
+             (std::fabs(s.bis - von) < DICK || std::fabs(s.von - bis) < DICK);
     };
     Striche waagerecht = _waagerecht, senkrecht = _senkrecht;
     for (const PdfRechteck& f : _flaechen) {
@@ -179,9 +179,12 @@ class Zeichnung {
                      liegtAuf(_senkrecht, f.links, f.unten, f.oben) && liegtAuf(_senkrecht, f.rechts, f.unten, f.oben),
                  reihen = liegtAuf(_waagerecht, f.unten, f.links, f.rechts) &&
                           liegtAuf(_waagerecht, f.oben, f.links, f.rechts);
-      if (!spalten && !reihen && istBalken(f))
+      if (!spalten && !reihen && istBalken(f)) {
         for (const Strich& s : _waagerecht)
-          if (fehltAn(s, f)) waagerecht.push_back({s.ort, f.links, f.rechts});
+          if (fehltZwischen(s, f.unten, f.oben, f.links, f.rechts)) waagerecht.push_back({s.ort, f.links, f.rechts});
+        for (const Strich& s : _senkrecht)
+          if (fehltZwischen(s, f.links, f.rechts, f.unten, f.oben)) senkrecht.push_back({s.ort, f.unten, f.oben});
+      }
       if (spalten)
         for (const double y : {f.unten, f.oben}) waagerecht.push_back({y, f.links, f.rechts});
       if (reihen)
@@ -797,7 +800,7 @@ std::vector<PdfRechteck> ankreuzkaesten(const Inhaltsstrom& seite) {
   sammeln(seite, {});
   if (alle.size() > MEISTE) return {};
   if (striche.size() <= MEISTE) ausStrichen(striche, dazu);  // combs and dashes have more
-  std::vector<PdfRechteck> aus;  // those for one digit each touch one another
+  std::vector<PdfRechteck> aus;                              // those for one digit each touch one another
   for (const PdfRechteck& r : alle)
     if (std::ranges::count_if(alle, [&](const PdfRechteck& a) { return a.erweitert(1).schneidet(r); }) == 1)
       aus.push_back(r);

@@ -218,6 +218,15 @@ TEST(Linientabellen, UnterEinemBalkenFehltDieLinie) {
                     text(55, 665, "4414") + text(205, 665, "Husum") + text(255, 665, "7,00") + text(55, 645, "4421") +
                     text(105, 645, "Am Deich 5") + text(255, 645, "9,10")),
             "4407\tNeustadt 86\t12,50\n4414\tHusum\t7,00\n4421\tAm Deich 5\t9,10");
+  // It has taken the rule beside it: the rest of a name came to the number before it.
+  std::string daneben;
+  for (const int x : {50, 250, 320}) daneben += std::to_string(x) + " 640 0.5 60.5 re f ";
+  for (const int y : {640, 660, 680, 700}) daneben += "50 " + std::to_string(y) + " 270 0.5 re f ";
+  daneben += "100 640 0.5 23 re f 100 675 0.5 25.5 re f 100 663 50 12 re f ";
+  EXPECT_EQ(kopiert(daneben + text(55, 685, "1106/26") + text(105, 685, "Ott, Anna") + text(255, 685, "12,50") +
+                    text(55, 665, "1107/26") + text(152, 665, "-Lena") + text(255, 665, "7,00") +
+                    text(55, 645, "1108/26") + text(105, 645, "Ay, Jan") + text(255, 645, "9,10")),
+            "1106/26\tOtt, Anna\t12,50\n1107/26\t-Lena\t7,00\n1108/26\tAy, Jan\t9,10");
 }
 
 // A bar over the prices of several rows has taken all rules between them: the next price came into the first row.

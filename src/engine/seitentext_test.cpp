@@ -689,6 +689,24 @@ TEST(Seitentext, TheLastRowOfASmallTableIsWhole) {
             "Bremsen vorn und hinten ersetzen und danach Probefahrt\t\t89,00\nBis bald.");
 }
 
+// Dots stand as evenly as the letters of a typewriter, whose words are found in another way.
+TEST(Seitentext, WorteVorLeitpunkten) {
+  const std::vector<std::pair<std::string, size_t>> preise{
+      {"Rose rot, 60 cm", 129}, {"Rose rosa, 40 cm", 126},  {"Strauchrose", 135},         {"Ranunkel", 139},
+      {"Anemone", 139},         {"Hyazinthe im Topf", 125}, {"Schleierkraut, Bund", 123}, {"Farn", 147},
+      {"klein", 147},           {"Lieferung im Ort", 128}};
+  std::string inhalt;
+  int y = 700;
+  for (const auto& [name, anzahl] : preise) {
+    const std::string punkte(anzahl, '.'), hoehe = std::to_string(y -= 16);
+    inhalt += "BT /F1 10 Tf 50 " + hoehe + " Td (" + name + ") Tj (" + punkte + ") Tj ET BT /F1 10 Tf 480 " + hoehe +
+              " Td (2,90) Tj ET ";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string kopiert = zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  for (const auto& [name, _] : preise) EXPECT_NE(kopiert.find(name + "..."), std::string::npos) << kopiert;
+}
+
 // As the text layout of many programs writes texts that have their accents apart.
 TEST(Seitentext, ErsatztextMitAkzenten) {
   EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "
@@ -1386,6 +1404,56 @@ TEST(Seitentext, ZellenAusTabellenkalkulationen) {
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
             "877.09\tMiete Laden\n877.19\tMiete Laden\n877.29\tMiete Laden\n877.39\tMiete Laden");
+}
+
+// Cairo clips transparent texts to their ink, each piece of a kerned word by itself: "V ertrag".
+TEST(Seitentext, ClippedToItsInkIsNoCell) {
+  const auto d = abwarten(
+      PdfDocument::openData(testPdf({{"q 100 699 7 9 re W n BT /F1 10 Tf 100 700 Td (V) Tj ET Q "
+                                      "q 106 697 27 11 re W n BT /F1 10 Tf 106.2 700 Td (ertrag ) Tj ET Q"}})));
+  EXPECT_EQ(zuUtf8(abwarten(d->pages()[0]->loadText())->fullText), "Vertrag");
+  abwarten(d->dispose());
+}
+
+// Columns without white between them: the rows in which a number is shorter tell where they meet. A long number that
+// stands in the last column alone is one.
+TEST(Seitentext, NumbersOfTouchingColumns) {
+  const auto read = [](const std::vector<std::vector<std::string>>& rows, bool asOne) {
+    constexpr double DIGIT = 5.56, COLUMNS[] = {150, 167, 184};  // right edges, of Helvetica
+    std::string page;
+    for (size_t r = 0; r < rows.size(); ++r) {
+      page += "BT /F1 10 Tf 50 " + std::to_string(700 - 14 * int(r)) + " Td (Punkt) Tj ";
+      double from = 50, end = 0;
+      std::string line;
+      for (size_t c = 0; c < rows[r].size(); ++c) {
+        const double x = COLUMNS[c] - DIGIT * double(rows[r][c].size());
+        if (rows[r][c].empty()) continue;
+        if (asOne && !line.empty())
+          line += " " + std::to_string((end - x) * 100) + " ";
+        else
+          line += (line.empty() ? "" : "] TJ ") + std::to_string(x - from) + " 0 Td [", from = x;
+        line += "(" + rows[r][c] + ")";
+        end = COLUMNS[c];
+      }
+      page += line + "] TJ ET ";
+    }
+    const auto d = abwarten(PdfDocument::openData(testPdf({{page}})));
+    const std::string text = zuUtf8(mitTabulatoren(*abwarten(d->pages()[0]->loadStructuredText())));
+    abwarten(d->dispose());
+    return text;
+  };
+  for (const bool asOne : {false, true})
+    EXPECT_EQ(read({{"326", "329", "12"},
+                    {"13", "26", "118"},
+                    {"311", "18", "281"},
+                    {"281", "282", "97"},
+                    {"95", "31", "304"},
+                    {"400", "51", "33"},
+                    {"", "", "123456"}},
+                   asOne),
+              "Punkt\t326\t329\t12\nPunkt\t13\t26\t118\nPunkt\t311\t18\t281\nPunkt\t281\t282\t97\n"
+              "Punkt\t95\t31\t304\nPunkt\t400\t51\t33\nPunkt\t\t\t123456")
+        << asOne;
 }
 
 // PDFium takes such codes for Korean.

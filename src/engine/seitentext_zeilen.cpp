@@ -8,6 +8,7 @@
 #include "engine/sperrung.h"
 #include "engine/textlesung.h"
 #include "engine/von_rechts.h"
+#include "engine/zahlenspalten.h"
 #include "engine/zeilenmasse.h"
 #include "grund/akzente.h"
 #include "grund/leserichtung.h"
@@ -445,7 +446,8 @@ class Spaltensatz {
 
 class Zeilentext {
  public:
-  Zeilentext(std::vector<Buchstabe>& b, PdfPageRawText& aus) : _b(b), _aus(aus) {}
+  Zeilentext(std::vector<Buchstabe>& b, PdfPageRawText& aus, std::set<size_t> spalten)
+      : _b(b), _aus(aus), _spalten(std::move(spalten)) {}
 
   void zeile(Zeile& z) {
     const auto x = [&](size_t i) { return skalar(_b[i].ursprung, z.richtung); };
@@ -600,7 +602,7 @@ class Zeilentext {
       return a.objekt == b.objekt && a.zelle > 0 && b.zelle > 0 && a.zelle != b.zelle;
     };
     const auto naechstesWort = [&](size_t k) {
-      if (ueberLinie(k)) return true;
+      if (ueberLinie(k) || _spalten.contains(sichtbare[k])) return true;
       return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > grenzen[k] - naeher(k);
     };
     std::vector<Stueck> aus;
@@ -614,7 +616,8 @@ class Zeilentext {
                        leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
                        {zelle, float(leere[k] ? -eigene[k] : luecken[k])}});
       }
-      if (amRahmen && _b[sichtbare[k - 1]].gemalt == b.gemalt) aus.back().kasten = zellenrand(b.ursprung);
+      if ((amRahmen && _b[sichtbare[k - 1]].gemalt == b.gemalt) || _spalten.contains(sichtbare[k]))
+        aus.back().kasten = zellenrand(b.ursprung);
       aus.push_back({b.text, b.tinte, {b.zelle}});
     }
     return aus;
@@ -694,6 +697,7 @@ class Zeilentext {
 
   std::vector<Buchstabe>& _b;
   PdfPageRawText& _aus;
+  const std::set<size_t> _spalten;  // numbers of the next column that begin without a gap
 };
 
 // Marks that have no room of their own belong to the letter that they stand on.
@@ -724,6 +728,9 @@ void zeichenVerbinden(std::vector<Buchstabe>& b) {
       if (weit < naechster) naechster = weit, bester = k;
     }
     if (!bester || naechster > 0.6 * b[i].groesse) continue;
+    const double ende = anfang + b[i].weite - skalar(b[*bester].ursprung, b[i].richtung);
+    const bool dahinter = *bester + 1 == i && std::fabs(ende - b[i].weite - b[*bester].weite) < 0.01 * b[i].groesse;
+    if (dahinter) b[*bester].weite = ende;  // a mark with room of its own leaves no gap
     b[*bester].text += b[i].text;
     if (!b[i].tinte.leer()) b[*bester].tinte = b[*bester].tinte.vereint(b[i].tinte);
     b[i].text.clear();
@@ -750,9 +757,12 @@ PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben, bool erkan
   amRahmenEnden(buchstaben);
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
-  Zeilentext text(buchstaben, aus);
   std::vector<Zeile> zeilen = Zeilenbau(buchstaben, erkannt).zeilen();
   if (erkannt) zeilen = Listenreihen(buchstaben, std::move(zeilen)).verbunden();
+  std::vector<std::vector<size_t>> gedruckte;
+  if (!erkannt)
+    for (const Zeile& z : zeilen) gedruckte.push_back(z.buchstaben);
+  Zeilentext text(buchstaben, aus, beruehrendeSpalten(buchstaben, gedruckte));
   for (Zeile& z : Spaltensatz(buchstaben, std::move(zeilen)).getrennt()) text.zeile(z);
   if (std::ranges::all_of(aus.angaben, [](const Zeichenangabe& a) { return a == Zeichenangabe(); }))
     aus.angaben.clear();

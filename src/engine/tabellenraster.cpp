@@ -535,6 +535,12 @@ class Zeilenlagen {
     const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
     if (_einzelneWorte && soWeitWieLeere(i)) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
+    if (istZellenrand(_text.tinte[i]) && istZiffer(_text.fullText[i - 1]) && istZahl(danach) &&
+        z.fugen.size() < MEISTE) {
+      f.gewicht = 1.5, f.sicher = true;  // columns of numbers that touch
+      z.fugen.push_back(f);
+      return;
+    }
     if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) {  // else an amount loses its sign
       f.gewicht = NICHTS;
       f.vorStrich = istMinus(danach) && !eng && z.fugen.size() < MEISTE;

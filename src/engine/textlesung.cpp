@@ -149,6 +149,12 @@ class Seitengang {
       if (b.text.size() == 2) std::swap(b.text[0], b.text[1]);
     }
     std::erase_if(_aus, [](const Buchstabe& b) { return b.text.empty(); });
+    for (size_t von = 0, bis = 0; von < _aus.size(); von = bis) {
+      while (bis < _aus.size() && _aus[bis].rahmen == _aus[von].rahmen) ++bis;
+      const std::span<Buchstabe> hier = std::span(_aus).subspan(von, bis - von);
+      if (hier[0].rahmen && liegtAn(*hier[0].rahmen, hier))
+        for (Buchstabe& b : hier) b.rahmen.reset();
+    }
     return std::move(_aus);
   }
 
@@ -240,6 +246,23 @@ class Seitengang {
     if (o.textstand.modus == UNSICHTBAR)
       for (size_t i = anfang; i < _aus.size(); ++i) wieGescannt(_aus[i]);
     return true;
+  }
+
+  // Cairo clips transparent texts to their own ink, in whole points: that is no cell, and its neighbour may be the rest
+  // of the word.
+  static bool liegtAn(const PdfRechteck& rahmen, std::span<const Buchstabe> text) {
+    constexpr double GERUNDET = 1.1;          // points
+    std::optional<PdfRechteck> tinte, platz;  // without blanks, and with them
+    for (const Buchstabe& b : text) {
+      platz = platz ? platz->vereint(b.tinte) : b.tinte;
+      if (!b.leer()) tinte = tinte ? tinte->vereint(b.tinte) : b.tinte;
+    }
+    const auto zwischen = [](double kante, double a, double b) {
+      return kante > std::min(a, b) - GERUNDET && kante < std::max(a, b) + GERUNDET;
+    };
+    return tinte && zwischen(rahmen.links, platz->links, tinte->links) &&
+           zwischen(rahmen.rechts, tinte->rechts, platz->rechts) &&
+           zwischen(rahmen.unten, tinte->unten, tinte->unten) && zwischen(rahmen.oben, tinte->oben, tinte->oben);
   }
 
   // Text recognition lays its letters roughly over those of a scan: the whole height of the line counts, and a little

@@ -34,7 +34,7 @@ bool gedehnt(const PdfPageText& text, size_t leerzeichen, double weit, double sc
 
 double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
   if (text.erkannt) return 0;  // text recognition gives all letters of a word the same room
-  constexpr std::u16string_view SCHMALE = u"iljtfrI.,:;()'!|/-";
+  constexpr std::u16string_view SCHMALE = u"iljtfrI.,:;()'!|/-", LEITPUNKTE = u"._·";  // all fonts set these evenly
   constexpr double GENAU = 0.2;  // of the step: letters do not all stand in the middle of theirs
   const auto schmal = [&](char16_t z) { return SCHMALE.find(z) != SCHMALE.npos; };
   const auto mitte = [&](size_t i) {
@@ -49,7 +49,8 @@ double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
   double ziffern = 0, marken = 0;  // from digit to digit, and to the mark behind it
   size_t zahlZiffern = 0, zahlMarken = 0;
   for (size_t i = von; i + 1 < bis; ++i)
-    if (const char16_t a = text.fullText[i], b = text.fullText[i + 1]; a > u' ' && b > u' ') {
+    if (const char16_t a = text.fullText[i], b = text.fullText[i + 1];
+        a > u' ' && b > u' ' && !(a == b && LEITPUNKTE.find(a) != LEITPUNKTE.npos)) {
       alle.push_back({std::fabs(mitte(i + 1) - mitte(i)), schmal(a) || schmal(b)});
       if (ziffer(a) && ziffer(b)) ziffern += alle.back().weit, ++zahlZiffern;
       if (ziffer(a) && (b == u'.' || b == u',')) marken += alle.back().weit, ++zahlMarken;

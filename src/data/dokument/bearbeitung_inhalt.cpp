@@ -667,7 +667,10 @@ void PdfBearbeitung::Innen::zusaetzeAendern(Textauftrag& t, std::map<int64_t, in
         z.text.insert(0, neu, 0, neu.size() - a.alt.size());
       else if (const size_t stelle = z.text.find(worte); stelle != std::string::npos)
         z.text.replace(stelle, worte.size(), neu, vorn, neu.size() - vorn - hinten);
-      if (z.fuerSeite(b.name, *hier + 1, b.seitenzahl()) != neu) z.text = neu;  // a number was changed by hand
+      const auto fest = festeTexte.find({e.kennung, z.kennung});
+      const FesterText davor =
+          fest != festeTexte.end() ? fest->second : FesterText{a.alt, b.name, *hier + 1, b.seitenzahl()};
+      if (z.fuerSeite(davor.datei, davor.seite, davor.seiten) != neu) z.text = neu;  // a number was changed by hand
       z.kennung = kennungen.try_emplace(z.kennung, neueKennung()).first->second;
       return true;
     }

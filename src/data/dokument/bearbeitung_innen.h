@@ -255,7 +255,11 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
   std::map<std::weak_ptr<const Anmerkung>, Erbe, std::owner_less<>> erben;
   std::map<std::weak_ptr<const Anmerkung>, std::string, std::owner_less<>> namen;  // of those that have none themselves
-  std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
+  struct FesterText {
+    std::string text, datei;  // as it was saved, and the numbers that it had then
+    int seite = 0, seiten = 0;
+  };
+  std::map<std::pair<int64_t, int64_t>, FesterText> festeTexte;  // of saved additions, by page and addition
   FehlendeSeiten fehlendeSeiten;
   Teilungen teilungen;
   std::vector<Beilage> beilagen;

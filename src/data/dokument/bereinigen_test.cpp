@@ -10,6 +10,7 @@
 #include "data/pdf_roh/inhalt/cff.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/datei.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -37,6 +38,7 @@ Bytes verraeterisch(const std::string& bild) {
         "/MediaBox [0 0 612 792] /Thumb 8 0 R /PieceInfo << /Progr << /Private (Notiz-Wien) >> >> /AA << /O << /S "
         "/JavaScript /JS (seiteWien) >> >> /Annots [10 0 R << /Type /Annot /Subtype /Link /Rect [9 0 18 9] /A << /S "
         "/JavaScript /JS (direktWien) >> >>] /Resources << /Font << /F1 3 0 R >> /XObject << /Foto 6 0 R /Karte 9 0 R "
+        "/Gepackt 15 0 R "
         ">> >>"}},
       {strom(bild,
              "/Type /XObject /Subtype /Image /Width 4 /Height 4 /ColorSpace /DeviceRGB /BitsPerComponent 8 "
@@ -46,7 +48,10 @@ Bytes verraeterisch(const std::string& bild) {
        strom(jpx(), "/Type /XObject /Subtype /Image /Width 4 /Height 4 /Filter /JPXDecode"),
        "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /JavaScript /JS (linkWien) >> >>",
        "<< /Type /Filespec /F (rechnung.xml) /EF << /F 12 0 R >> >>", strom("Betrag-Wien", "/Type /EmbeddedFile"),
-       strom("<x:xmpmeta>Gestalter-Wien</x:xmpmeta>", ""), strom("<template/>", "")},
+       strom("<x:xmpmeta>Gestalter-Wien</x:xmpmeta>", ""), strom("<template/>", ""),
+       strom(hexText(bild) + ">",
+             "/Type /XObject /Subtype /Image /Width 4 /Height 4 /ColorSpace /DeviceRGB /BitsPerComponent 8 "
+             "/Filter [/ASCIIHexDecode /DCTDecode]")},
       "/Metadata 7 0 R /OpenAction << /S /GoTo /D [4 0 R /Fit] /Next << /S /JavaScript /JS (startWien) >> >> "
       "/AcroForm << /Fields [] /XFA [(xmpmeta) 13 0 R (template) 14 0 R] >> /OCProperties << /OCGs [] /D << >> >> /AF "
       "[11 0 R] /Names << /EmbeddedFiles << /Names [(rechnung.xml) 11 0 R] >> "
@@ -68,6 +73,7 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const PdfRoh offen(pdf);
   const std::string alles(PdfRoh(pdf).schreiben().text());
   EXPECT_EQ(alles.find("Wien"), std::string::npos);
+  EXPECT_EQ(alles.find(hexText("Wien")), std::string::npos) << "in a picture that was packed once more";
   EXPECT_NE(alles.find(jpeg.substr(jpeg.size() / 2)), std::string::npos) << "the picture's own bytes stay";
   for (const char* bleibt : {"Pixel", "<template/>"}) EXPECT_NE(alles.find(bleibt), std::string::npos) << bleibt;
   EXPECT_TRUE(offen.katalog()["/OpenAction"].size() > 0) << "it still opens at its page";

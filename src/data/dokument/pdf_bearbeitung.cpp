@@ -91,7 +91,7 @@ PdfBearbeitung::Speicherstand PdfBearbeitung::speicherstand() const {
 }
 std::string PdfBearbeitung::zusatzText(const SeitenEintrag& e, const SeitenZusatz& z, int seite, int seiten) const {
   const auto fest = _i->festeTexte.find({e.kennung, z.kennung});
-  return fest != _i->festeTexte.end() ? fest->second : z.fuerSeite(name, seite, seiten);
+  return fest != _i->festeTexte.end() ? fest->second.text : z.fuerSeite(name, seite, seiten);
 }
 std::vector<FesterZusatz> PdfBearbeitung::festeZusaetze(const SeitenEintrag& e) const {
   const auto quelle = _i->quellDaten.find(e.seite->document());
@@ -109,7 +109,7 @@ void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
   for (int i = 0; i < seiten; ++i) {
     const SeitenEintrag& e = *(*stand.eintraege)[size_t(i)];
     for (const SeitenZusatz& z : e.zusaetze)
-      _i->festeTexte.emplace(std::pair(e.kennung, z.kennung), zusatzText(e, z, i + 1, seiten));
+      _i->festeTexte.try_emplace({e.kennung, z.kennung}, zusatzText(e, z, i + 1, seiten), name, i + 1, seiten);
   }
   // The file opens with the password that it was given now, if any.
   if (stand.eintraege && !_i->dateiSchutz && stand.staende.schutz == _i->staende.schutz)

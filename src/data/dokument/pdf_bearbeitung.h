@@ -215,7 +215,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // document appends to what comes from here. Only when something has to vanish from it, or its encryption changes, it
   // is a new one. What was signed is another file then: open it anew, for this document knows nothing of the signature.
   Aufgabe<Bytes> speichern(std::function<void(std::string)> hinweis = {});
-  std::string unmalbaresHinweis() const;  // what was typed and no font can show: copies lack it, too; empty: nothing
+  std::string unmalbaresHinweis() const;  // what was typed and no font can show; other formats have it; empty: nothing
   bool keinArchivMehr() const;            // the last save took back that the file declared itself as PDF/A
   // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
   // vanish from the file.

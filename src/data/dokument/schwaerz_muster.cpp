@@ -244,10 +244,18 @@ Stellen konten(std::u16string_view text) {
       BEI_DER_BANK("^,? (?:bei|b\\.)[^\\d\\n]{1,40}(?:kasse|bank)(?!\\p{L})", {.ohneGrossKlein = true});
   for (const Muster* m : {&POST, &NOLU})
     for (const MusterTreffer& t : m->alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
+  // "Kabel Süd | P-Konto" ends a row of a table, and the next one begins with its own number.
+  const auto naechsteReihe = [&](const MusterTreffer& t, const TextStelle& nummer) {
+    const size_t ende = text.substr(0, nummer.von).rfind(u'\n');
+    if (ende == text.npos || ende < t.von || text.substr(nummer.bis, 1) != u"\t") return false;
+    const size_t zelle = text.substr(0, ende).find_last_of(u"\t\n");
+    return zelle != text.npos && text[zelle] == u'\t';
+  };
   const Stellen banken = aus;
   for (const MusterTreffer& t : KONTO.alle(text)) {
     constexpr auto LANG = 6;
     const TextStelle nummer{t.gruppen[0]->first, t.gruppen[0]->second};
+    if (naechsteReihe(t, nummer)) continue;
     const bool bankDabei =
         BEI_DER_BANK.suchen(text.substr(nummer.bis, NAH)) || std::ranges::any_of(banken, [&](const TextStelle& b) {
           return b.von < nummer.bis + NAH && nummer.von < b.bis + NAH;

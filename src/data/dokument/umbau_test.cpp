@@ -361,6 +361,20 @@ TEST(Umbau, ZahlenVonGesternKommenNichtWieder) {
   EXPECT_NE(texte().find("2 von 3"), std::string::npos) << "as it was opened";
 }
 
+// Its words are corrected after pages have gone: the numbers were none of that.
+TEST(Umbau, KorrigierteKopfzeilenZaehlenWeiter) {
+  const auto b = geoeffnet(textSeiten(3));
+  b->zusatzSetzen({.text = "Seite {seite} von {seiten}, Juni"});
+  abwarten(b->speichern());
+  b->alsGespeichertMerken();
+  b->loeschen({0});
+  abwarten(b->textAendern(1, {.rechteck = {0, 0, 9, 9}, .alt = "Seite 3 von 3, Juni", .neu = "Seite 3 von 3, Juli"}));
+  abwarten(b->textAendern(0, {.rechteck = {0, 0, 9, 9}, .alt = "Seite 2 von 3, Juni", .neu = "Seite 7 von 3, Juni"}));
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  EXPECT_NE(texte.find("Seite 2 von 2, Juli"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("Seite 7 von 3, Juni"), std::string::npos) << "typed by hand: " << texte;
+}
+
 TEST(Umbau, EntfernteKopfzeilenHolenKeineVonGesternZurueck) {
   const auto gestern = geoeffnet(textSeiten(2));
   gestern->zusatzSetzen({.text = "{seite} von {seiten}"});

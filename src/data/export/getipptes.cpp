@@ -512,7 +512,16 @@ PdfMatrix aufrecht(int viertel) {
 
 std::string Getippt::einzeilig() const { return verbunden(woerter(text), " "); }
 
-GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte) {
+// "x  Rost" was typed in one go: the cross stands in its box, and where the words begin behind it. 0: it is one text.
+static size_t hinterKreuz(const PdfPageRawText& t, const std::vector<PdfRechteck>& kaesten) {
+  const size_t danach = t.fullText.find_first_not_of(u' ', 1);
+  if (danach == t.fullText.npos || danach < 2 || istUmbruch(t.fullText[danach]) || !istKreuz({t.fullText.data(), 1}))
+    return 0;
+  const PdfPunkt mitte = t.charRects[0].mitte();
+  return std::ranges::any_of(kaesten, [&](const PdfRechteck& k) { return k.enthaelt(mitte); }) ? danach : 0;
+}
+
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte, const std::vector<PdfRechteck>& kaesten) {
   constexpr double ENG = 3;  // points: nothing but its text fills a frame
   GetippteTexte aus;
   for (const GemalterText& gemaltes : gemalte) {
@@ -523,6 +532,15 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte) {
       g.zeilen.push_back({z.ort, mitKaestchen(ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von))))});
     }
     if (g.zeilen.empty() || g.text.empty()) continue;
+    if (const size_t danach = hinterKreuz(t, kaesten)) {
+      TextZeile &erste = g.zeilen[0], kreuz = erste;
+      kreuz.text = zuUtf8(t.fullText.substr(0, 1));
+      kreuz.rechteck.rechts = aufrecht(g.viertel).rahmen(t.charRects[0]).rechts;
+      erste.rechteck.links = aufrecht(g.viertel).rahmen(t.charRects[danach]).links;
+      erste.text = getrimmt(erste.text.substr(kreuz.text.size()));
+      g.text = getrimmt(g.text.substr(kreuz.text.size()));
+      aus.push_back({.zeilen = {kreuz}, .text = kreuz.text, .viertel = g.viertel});
+    }
     const PdfRechteck rahmen = aufrecht(g.viertel).rahmen(gemaltes.rahmen);
     if (!rahmen.leer() && !rahmen.ungefaehr(umriss(g), ENG)) g.feld = rahmen.vereint(g.ort());
     aus.push_back(std::move(g));

@@ -30,7 +30,8 @@ struct Getippt {  // one field, or one text
 using GetippteTexte = std::vector<Getippt>;
 // How check boxes and options stand in the copy, in signs that every font has: they are read as "☒" and "☐".
 constexpr std::string_view ANGEKREUZTES = "[x]", FREIES = "[ ]";
-GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte);
+// `kaesten`: to tick. Words behind the cross in one of them are a text of their own.
+GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte, const std::vector<PdfRechteck>& kaesten = {});
 // Some programs set fields half a line above the labels before them, or large ones with the label at their foot: what
 // stands in them comes to the height of its label, as does what was typed where somebody has tapped a printed line.
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite);

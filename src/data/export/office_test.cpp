@@ -2228,6 +2228,28 @@ TEST(TextExport, TypedFarBelowALongLine) {
   }
 }
 
+// The total of a roster stands below its rules. Read without them, the hours were in no column with their heading.
+TEST(TextExport, TotalBelowDrawnCells) {
+  std::string page;
+  const auto text = [&](double x, int y, const std::string& words) {
+    page += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + words + ") Tj ET ";
+  };
+  const std::array<std::array<const char*, 4>, 4> rows{
+      {{"Name", "Mo", "Di", "Std."}, {"Ahrens", "S", "F", "45"}, {"Celik", "U", "S", "58"}, {"Gall", "F", "M", "78"}}};
+  for (int row = 0; row < 4; ++row)
+    for (int i = 0; i < 4; ++i) {
+      const int x = i == 0 ? 50 : 80 + 50 * i, y = 700 - 16 * row;
+      page += std::to_string(x) + " " + std::to_string(y) + (i == 0 ? " 80" : " 50") + " 16 re S ";
+      text(i == 3 && row > 0 ? 266.9 : x + 2, y + 4, rows[size_t(row)][size_t(i)]);
+    }
+  text(52, 640, "Summe"), text(261.3, 640, "181");
+  const std::string sheet = teil(abwarten(gepruefteMappe(testPdf({{page}}))), "xl/worksheets/sheet1.xml");
+  for (const auto& [cell, words] : {std::pair("D1", "Std."), {"D2", "45"}, {"D4", "78"}, {"D5", "181"}}) {
+    const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
+    EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
+  }
+}
+
 // High cells have room below the words of their row; in the last row, what was typed there stood behind the table.
 TEST(TextExport, TypedIntoDrawnCells) {
   std::string page;
@@ -2283,6 +2305,27 @@ TEST(TextExport, TypedLargerThanTheRowsOfATable) {
   }
 }
 
+// No font of this computer may have the letters of a name: people see boxes, but other formats need no font here.
+TEST(TextExport, LettersThatNoFontHas) {
+  const std::string page = "BT /F1 10 Tf 50 700 Td (Name:) Tj 0 -30 Td (Ort:) Tj 0 -30 Td (Amt:) Tj ET";
+  const std::string name = "\u12A0\u1260\u1260 \u1270\u1235\u134B", place = "\u179F\u17D2\u179A\u17B8";
+  const auto typed = geoeffnet(testPdf({{page}}));
+  typed->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{90, 710}}, .text = name, .schriftgroesse = 12}));
+  typed->feldHinzufuegen(0, neuesFeld({.name = "Ort",
+                                       .typ = FeldTyp::text,
+                                       .rechteck = {90, 664, 300, 684},
+                                       .wert = "Haus " + place,
+                                       .schriftgroesse = 10}));
+  typed->seitenTextHinzufuegen(0, {.position = {90, 648}, .text = "A " + name + " B", .groesse = 10});
+  for (const auto& document : {typed, geoeffnet(abwarten(typed->speichern()))}) {
+    std::string hint;
+    const Bytes pdf = abwarten(fuerTextExport(document, &hint));
+    EXPECT_EQ(hint, "");
+    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Name: " + name + "\nOrt: Haus " + place + "\nAmt: A " + name + " B");
+  }
+}
+
 // Answers stand below the small labels of their boxes, and crosses before the words beside them: names and dates were
 // told beside the boxes to tick, and nobody could tell what was ticked. Enough boxes are a table.
 TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
@@ -2330,6 +2373,21 @@ TEST(TextExport, BoxesWithLabelsBesideBoxesToTick) {
                                   "Name, Anschrift\nAda Reimers\nWeg 4\nKasse|Nummer|Datum\n|A12|07.01.27\n"
                                   "Kasse|Nummer|Datum\n" +
                                       ticked + "\n"));
+}
+
+// Who typed a cross and a remark in one go has ticked the box all the same.
+TEST(TextExport, WordsBehindACrossInItsBox) {
+  std::string page;
+  for (const auto& [y, part] : {std::pair{600, "Bremsen"}, {580, "Reifen"}}) {
+    for (const int x : {200, 240}) page += std::to_string(x) + " " + std::to_string(y) + " 11 11 re S ";
+    page += "BT /F1 10 Tf 50 " + std::to_string(y + 2) + " Td (" + part + ") Tj ET ";
+  }
+  const auto document = geoeffnet(testPdf({{page}}));
+  for (const auto& [x, y, text] : {std::tuple{241, 611, "x  Rost"}, {201, 591, "x"}})
+    document->anmerkungHinzufuegen(
+        0, neueAnmerkung(
+               {.art = AnmerkungsArt::text, .punkte = {{double(x), double(y)}}, .text = text, .schriftgroesse = 12}));
+  EXPECT_EQ(abwarten(seitenTexte(abwarten(fuerTextExport(document)))).at(0), "Bremsen ☐ ☒ Rost\nReifen ☒ ☐");
 }
 
 // Below the small labels in the boxes of a form, all that was typed is one row.

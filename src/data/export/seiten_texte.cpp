@@ -186,7 +186,6 @@ Aufgabe<std::set<int>> mitUnlesbarem(Bytes pdf) {
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();
   const std::set<int> gestrichen = durchgestrichenes(*dokument, sicht);
-  const std::string unmalbares = hinweis ? dokument->unmalbaresHinweis() : "";
   const bool gewaehltes =
       std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); });
   const bool zweideutige =
@@ -209,7 +208,6 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
       nummern.push_back(std::to_string(i + 1));
   if (!hinweis) co_return pdf;
   std::vector<std::string> saetze;
-  if (!unmalbares.empty()) saetze.push_back(unmalbares);
   if (!nummern.empty())
     saetze.push_back(tr("Ohne Kommentare und Formularwerte: Seite {0}", {verbunden(nummern, ", ")}));
   if (!gestrichen.empty()) saetze.push_back(gestrichenesHinweis(gestrichen));

@@ -215,6 +215,16 @@ ZellenTabelle ohneKopf(ZellenTabelle zellen) {
   return zellen;
 }
 
+std::vector<PdfRechteck> untersteTexte(const std::vector<std::vector<PdfRechteck>>& orte) {
+  std::vector<PdfRechteck> aus;
+  for (const std::vector<PdfRechteck>& reihe : orte) {
+    aus.resize(std::max(aus.size(), reihe.size()));
+    for (size_t i = 0; i < reihe.size(); ++i)
+      if (!reihe[i].leer()) aus[i] = reihe[i];
+  }
+  return aus;
+}
+
 }  // namespace
 
 GetippteTexte herausnehmen(GetippteTexte& getippt, const PdfRechteck& tabelle) {
@@ -264,6 +274,7 @@ std::vector<Seitentabelle> tabellenDerDatei(const PdfPageRawText& seite, int vie
     const GetippteTexte darin = herausnehmen(getippt, ausgefuellt);
     const bool kopf = !darin.empty();
     if (kopf) spaltenNachKopf(zellen, orte, wiederholterKopf(alles, viertel, aufrecht(viertel).rahmen(t.ort)));
+    if (!kopf) tabelle.unterste = untersteTexte(orte);
     zellen = mitGetipptem(std::move(zellen), std::move(orte), darin);
     if (kopf && !zellen.empty() &&
         std::ranges::any_of(zellen.front(), [](const std::string& z) { return z.starts_with(KOPF); }))

@@ -82,11 +82,15 @@ Aufgabe<Textkopie::Schichten> Textkopie::schichten(size_t seite) const {
   };
   // Some scripts cannot be told apart; marks and drawings alone only stand in the way.
   if (gemalte.empty() && co_await text(ganz) != co_await text(gedruckt)) co_return Schichten{ganz};
-  GetippteTexte getippt = getippteTexte(gemalte);
+  if (gemalte.empty()) co_return Schichten{gedruckt};
+  const Gezeichnetes formular = co_await aufSeiteMitDokument(gedruckt, gezeichnetes);
+  const PdfPageRawText gelesen = co_await aufSeiteMitDokument(gedruckt, lesen);
+  std::vector<PdfRechteck> kaesten = gedruckteKaestchen(gelesen);
+  kaesten.insert(kaesten.end(), formular.kaesten.begin(), formular.kaesten.end());
+  GetippteTexte getippt = getippteTexte(gemalte, kaesten);
   if (!getippt.empty()) {
-    const Gezeichnetes formular = co_await aufSeiteMitDokument(gedruckt, gezeichnetes);
     kaestenMerken(getippt, formular.kaesten);
-    haengendeHeben(getippt, formular.felder, co_await aufSeiteMitDokument(gedruckt, lesen));
+    haengendeHeben(getippt, formular.felder, gelesen);
     zellenMerken(getippt, formular.felder);
   }
   co_return Schichten{gedruckt, std::move(getippt)};

@@ -41,7 +41,8 @@ struct Satzspiegel {
 // One whose cells the file itself names.
 struct Seitentabelle {
   PdfRechteck ort{};
-  ZellenTabelle zellen{};  // line breaks part the paragraphs of one
+  ZellenTabelle zellen{};               // line breaks part the paragraphs of one
+  std::vector<PdfRechteck> unterste{};  // the last text of each column; none where others were typed in
 };
 
 struct Seitenteil {

@@ -259,10 +259,11 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
       const PangoGlyphInfo& g = stueck.glyphs->glyphs[i];
       const int y = -g.geometry.y_offset;
       if (g.glyph != PANGO_GLYPH_EMPTY) {
-        if (!lauf || lauf->y != y)
-          lauf = &zeile.laeufe.emplace_back(
-              Glyphenlauf{.schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y, .font = font});
-        lauf->glyphen.push_back(g.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : g.glyph);
+        const bool fehlt = (g.glyph & PANGO_GLYPH_UNKNOWN_FLAG) != 0;
+        if (!lauf || lauf->y != y || lauf->fehlt != fehlt)
+          lauf = &zeile.laeufe.emplace_back(Glyphenlauf{
+              .schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y, .font = font, .fehlt = fehlt});
+        lauf->glyphen.push_back(fehlt ? 0 : g.glyph);
         lauf->x.push_back(x + g.geometry.x_offset);
         lauf->texte.push_back(textVon(i));
         lauf->ende = x + g.geometry.width;

@@ -27,6 +27,7 @@ struct Glyphenlauf {
   std::vector<std::u32string> texte{};  // what each glyph stands for
   int ende = 0;
   PangoFont* font = nullptr;
+  bool fehlt = false;  // no font has its letters: their boxes cannot say them
 };
 struct Glyphenzeile {
   std::vector<Glyphenlauf> laeufe{};

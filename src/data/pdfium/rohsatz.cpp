@@ -69,7 +69,7 @@ std::string Rohsatz::zeile(std::string_view text, const TextFormat& format, doub
     hb_face_t* gesicht = hb_font_get_face(lauf.schrift);
     const std::string lage =
         ' ' + zahlText(groesse, 4) + " Tf " + zahlText(lauf.y * groesse / GLYPHENMASS, 4) + " Ts [";
-    if (!mitzugeben(gesicht)) {
+    if (lauf.fehlt || !mitzugeben(gesicht)) {
       const size_t nr = bild(lauf);
       const double ort = lauf.x[0] * (1000 / GLYPHENMASS);
       aus += "/B" + std::to_string(nr) + lage + zahlText(stift - ort, 1) + "<01>] TJ ";

@@ -86,7 +86,7 @@ static std::set<char32_t> ohneEinbettung(std::u32string_view zeichen) {
   const Glyphenzeile zeile = glyphenSetzen(zuUtf8(std::u32string(alle.begin(), alle.end())), {}, true);
   for (const Glyphenlauf& lauf : zeile.laeufe) {
     hb_face_t* gesicht = hb_font_get_face(lauf.schrift);
-    if (mitzugeben(gesicht) && !istCff(gesicht)) continue;
+    if (!lauf.fehlt && mitzugeben(gesicht) && !istCff(gesicht)) continue;
     for (const std::u32string& text : lauf.texte) aus.insert(text.begin(), text.end());
   }
   return aus;
@@ -158,7 +158,7 @@ FPDF_FONT Schrift::Satz::eingebettet(hb_face_t* gesicht) {
 void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& ziel) {
   const double f = groesse / GLYPHENMASS;
   ObjektGriff objekt, worte;
-  if (const FPDF_FONT schrift = eingebettet(hb_font_get_face(lauf.schrift))) {
+  if (const FPDF_FONT schrift = lauf.fehlt ? nullptr : eingebettet(hb_font_get_face(lauf.schrift))) {
     objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, float(groesse)));
     FPDFText_SetCharcodes(objekt.get(), lauf.glyphen.data(), lauf.glyphen.size());
     std::vector<float> abstaende;
@@ -198,6 +198,8 @@ ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
   }
   const double f = groesse / GLYPHENMASS, lang = (lauf.ende - lauf.x[0]) * f;
   if (!_stumme->griff || codes.empty() || lang <= 0) return nullptr;
+  for (size_t k = 0; lauf.fehlt && k < x.size(); ++k)  // several signs share a box, or have wide ones
+    x[k] = lauf.x[0] + int(double(lauf.ende - lauf.x[0]) * double(k) / double(x.size()));
   // As wide as what is seen: gaps between the letters would be read as blanks.
   const double dehnung = lang / (double(codes.size()) * _stumme->breite * groesse);
   ObjektGriff objekt(FPDFPageObj_CreateTextObj(_dokument, _stumme->griff.get(), float(groesse)));

@@ -136,7 +136,9 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     nichtLeer(_name, f.name);
     nichtLeer(_export, f.exportwert);
     if (f.exportwert == "Off") f.exportwert = "off";  // in files, "Off" means that none is chosen
-    if (frage().feld->an()) f.wert = f.zustand.empty() ? f.exportwert : f.zustand;
+    const std::string& schaltwert = f.zustand.empty() ? f.exportwert : f.zustand;
+    if (frage().feld->an()) f.wert = schaltwert;
+    if (f.standardwert == frage().feld->schaltwert()) f.standardwert = schaltwert;
     if (_optionen.geaendert()) {
       f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
       f.codes = codesFuer(_f, f.optionen);

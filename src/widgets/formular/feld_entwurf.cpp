@@ -31,6 +31,12 @@ std::vector<std::string> quellenVon(const FormFeld& f) {
   return f.berechnung ? f.berechnung->felder : std::vector<std::string>();
 }
 
+// An amount that was copied alone: without fields in its own line it has nothing to work out.
+bool wiederholt(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
+                const std::vector<FormFeldPtr>& anderswo) {
+  return quellenVon(kopie) == quellenVon(vorbild) && zaehltAndereZeile(kopie, vorbild, seite, anderswo);
+}
+
 const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
 
 // The names of the totals that count more fields than before.
@@ -205,11 +211,14 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     if (!anders) break;
     e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
   }
+  const Felder vorher = e->eintrag(seite)->felder;
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->feldHinzufuegen(seite, feld);
       gruppeUnterscheiden(feld->name);
       summandenFormatieren(*feld);
+      zeilenErgaenzen(seite);
+      saldenFortfuehren(seite, vorher);
     });
   });
 }
@@ -320,8 +329,9 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.optionen = a.optionen;
       f.mehrzeilig = a.mehrzeilig;
       f.maxLaenge = a.maxLaenge;
-      f.ausrichtung = a.ausrichtung;
-      f.standardwert = a.standardwert;
+      if (a.ausrichtung != feld->ausrichtung) f.ausrichtung = a.ausrichtung;
+      const bool gleiches = !x->istAuswahl() || x->exportwert == feld->exportwert;  // one button of a choice has it
+      if (gleiches && a.standardwert != feld->standardwert) f.standardwert = a.standardwert;
       f.kennwort = a.kennwort;
       f.ohneRechtschreibung = a.ohneRechtschreibung;
       f.kamm = a.kamm;
@@ -381,6 +391,14 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     });
   }
   if (umbenannt) vorbilderUmbenennen(feld->name, a.name);
+  for (auto& [kopie, von] : _vorbilder) {
+    const bool vorher = std::ranges::count(quellenVon(*feld), kopie) > 0;
+    if (std::ranges::count(quellenVon(a), kopie) > 0)
+      von.ohne.erase(a.name);
+    else if (vorher)
+      von.ohne.insert(a.name);
+    if (kopie == a.name && feld->berechnung && !a.berechnung) von.quellen.erase(quellenVon(a));  // it is to be typed
+  }
   ersetzen(ersatz, [&] { summandenFormatieren(a); });
   if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name)
     knopfHatGruppeVerlassen(feld->name, a.name);
@@ -495,6 +513,7 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
+      for (const int n : wo) saldenFortfuehren(n - 1, Felder(e->eintrag(n - 1)->felder), weg);
       const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(weg);
       e->bearbeitung->felderEntfernen(alle);
       e->bearbeitung->feldWerteSetzen(danach);
@@ -514,9 +533,31 @@ std::function<bool(const std::string&)> FeldEntwurf::fehlendeQuelle(const Feldna
   };
 }
 
+// Tomorrow nobody knows any more what these copies were to work out. Once is enough: it may be meant.
+void FeldEntwurf::unfertigeZeilenNennen() {
+  std::vector<std::string> ohne, fremde;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    const Felder &hier = e->eintrag(i)->felder, anderswo = felderAnderswo(i);
+    const auto [vorbilder, kopien] = mitVorbildern(i, hier);
+    for (size_t k = 0; k < kopien.size(); ++k) {
+      const bool leer = wartet(*vorbilder[k], *kopien[k]);
+      if ((leer || zaehltAndereZeile(*kopien[k], *vorbilder[k], hier, anderswo)) &&
+          _genannte.insert(kopien[k]->name).second)
+        (leer ? ohne : fremde).push_back(kopien[k]->name);
+    }
+  }
+  if (!ohne.empty())
+    e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(ohne))}),
+               {.fehler = true});
+  if (!fremde.empty())
+    e->meldung(tr("Rechnet mit einem Feld einer anderen Zeile: {0}", {aufgezaehlt(std::move(fremde))}),
+               {.fehler = true});
+}
+
 // What was cut or deleted with its page and did not come back is missing now.
 Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
   for (const std::string& name : namenListe()) _verschwundene.erase(name);
+  unfertigeZeilenNennen();
   const Feldnamen weg = _verschwundene;  // who undoes this alone is told again
   const auto fehlt = fehlendeQuelle(weg);
   const auto rechnetDamit = [&](const auto& f) {
@@ -616,19 +657,24 @@ FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
 void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  const Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
+  Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
   kopien = ohneZurueckgelassene(vorbilder, std::move(kopien), alleFelder());
-  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
+  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen(), anderswo);
   for (size_t i = 0; i < kopien.size(); ++i) {
+    Vorbild von{.name = vorbilder[i]->name};
+    const bool rechnet = kopien[i]->berechnung.has_value();
+    if (wiederholt(*kopien[i], *vorbilder[i], hier, anderswo))
+      kopien[i] = kopien[i]->kopie([](FeldDaten& f) { f.berechnung.reset(); });
     const std::vector<std::string> quellen = quellenVon(*kopien[i]);
-    Vorbild von{.name = vorbilder[i]->name, .quellen = {quellen}};
+    if (rechnet) von.quellen.insert(quellen);
     for (const std::string& quelle : quellen)
       if (std::ranges::count(kopien, quelle, &FormFeld::name) > 0) von.eigene.insert(quelle);
     _vorbilder[kopien[i]->name] = std::move(von);
+    _genannte.erase(kopien[i]->name);
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
-  nachruecken(summen, danach);
+  nachruecken(summen, danach, kopien);
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -637,10 +683,13 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
+      zeilenErgaenzen(seite);
+      saldenFortfuehren(seite, hier);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+  uebergangene(weitere, seite, kopien);
   mitzaehlenAnbieten(weitere);
 }
 
@@ -672,30 +721,69 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
   mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, {}, &andere));
 }
 
+// Those of the fields that are copies, as they are now, behind the fields that they were copied from.
+std::pair<FeldEntwurf::Felder, FeldEntwurf::Felder> FeldEntwurf::mitVorbildern(int seite, const Felder& felder) const {
+  const Felder& hier = e->eintrag(seite)->felder;
+  Felder alle = hier;  // most come from their own page
+  std::ranges::copy(felderAnderswo(seite), std::back_inserter(alle));
+  std::pair<Felder, Felder> aus;
+  for (const FormFeldPtr& f : felder) {
+    const auto von = _vorbilder.find(f->name);
+    if (von == _vorbilder.end()) continue;
+    const auto da = std::ranges::find(alle, von->second.name, &FormFeld::name);
+    const auto kopie = std::ranges::find_if(
+        hier, [&](const FormFeldPtr& x) { return x->name == f->name && x->rechteck == f->rechteck; });
+    if (da == alle.end() || kopie == hier.end()) continue;
+    aus.first.push_back(*da);
+    aus.second.push_back(*kopie);
+  }
+  return aus;
+}
+
+bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
+  return vorbild.berechnung && !kopie.berechnung && kopie.wert == kopie.leer() &&
+         _vorbilder.at(kopie.name).quellen.contains(quellenVon(kopie));
+}
+
+void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg) {
+  Felder danach = e->eintrag(seite)->felder;
+  std::erase_if(danach, [&](const FormFeldPtr& f) { return weg.contains(f->name); });
+  const Summen salden = saldenVerketten(vorher, danach);
+  for (const auto& [alt, neu] : salden)
+    if (const auto von = _vorbilder.find(alt->name);
+        von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*alt)))
+      von->second.quellen.insert(quellenVon(*neu));
+  if (!salden.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(salden); });
+}
+
+// An amount that was copied alone finds the fields of its line when they come later.
+void FeldEntwurf::zeilenErgaenzen(int seite) {
+  const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+  const auto [vorbilder, kopien] = mitVorbildern(seite, hier);
+  std::pair<Felder, Felder> unfertige;
+  for (size_t i = 0; i < kopien.size(); ++i) {
+    if (!wartet(*vorbilder[i], *kopien[i]) && !zaehltAndereZeile(*kopien[i], *vorbilder[i], hier, anderswo)) continue;
+    unfertige.first.push_back(vorbilder[i]);
+    unfertige.second.push_back(kopien[i]);
+  }
+  if (!unfertige.first.empty()) eigeneQuellen(seite, unfertige, true);
+}
+
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
-  const auto paare = [&] {
-    const Felder& hier = e->eintrag(seite)->felder;
-    std::pair<Felder, Felder> aus;
-    for (const FormFeldPtr& f : felder) {
-      const auto von = _vorbilder.find(f->name);
-      if (von == _vorbilder.end()) continue;
-      const auto da = std::ranges::find(hier, von->second.name, &FormFeld::name);
-      const auto kopie = std::ranges::find_if(
-          hier, [&](const FormFeldPtr& x) { return x->name == f->name && x->rechteck == f->rechteck; });
-      if (da == hier.end() || kopie == hier.end()) continue;
-      aus.first.push_back(*da);
-      aus.second.push_back(*kopie);
-    }
-    return aus;
-  };
-  eigeneQuellen(seite, paare());
+  const Felder vorher = e->eintrag(seite)->felder;
+  eigeneQuellen(seite, mitVorbildern(seite, felder));
+  zeilenErgaenzen(seite);
+  saldenFortfuehren(seite, vorher);
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
-  const auto [vorbilder, kopien] = paare();
+  const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  if (summen.empty()) return;
-  nachruecken(summen, hier);
+  nachruecken(summen, hier, felder);
+  if (summen.empty()) {
+    uebergangene(summen, seite, felder);
+    return mitzaehlenAnbieten(summen);
+  }
   aufgenommen(summen);
   e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
   const std::string namen = laengere(summen);
@@ -705,25 +793,59 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 
-// Whoever puts the last line down first wants it counted, too.
-void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier) const {
-  for (auto& [alt, neu] : summen) {
-    if (neu->berechnung->felder.size() <= alt->berechnung->felder.size()) continue;
-    const auto gezaehlt = [&](const std::string& name) {
-      return std::ranges::any_of(hier, [&](const FormFeldPtr& f) {
-        return f->berechnung && f->berechnung->art == neu->berechnung->art &&
-               std::ranges::count(f->berechnung->felder, name) > 0;
+std::vector<FormFeldPtr> FeldEntwurf::ungezaehlte(const FormFeld& summe, const Felder& felder) const {
+  Felder aus = ungezaehlteZeilen(summe, felder, [&](std::string name) {
+    std::set<std::string> dabei;
+    for (auto von = _vorbilder.find(name); von != _vorbilder.end() && dabei.insert(name).second;
+         von = _vorbilder.find(name))
+      name = von->second.name;
+    return name;
+  });
+  std::erase_if(aus, [&](const FormFeldPtr& f) {
+    const auto von = _vorbilder.find(f->name);
+    return von != _vorbilder.end() && von->second.ohne.contains(summe.name);
+  });
+  return aus;
+}
+
+// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out.
+void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const {
+  for (const FormFeldPtr& summe : hier) {
+    if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
+    const auto da = summen.find(summe);
+    FormFeldPtr jetzt = da == summen.end() ? summe : da->second;
+    const Felder wartende = ungezaehlte(*jetzt, hier);
+    if (jetzt->berechnung->felder.size() <= summe->berechnung->felder.size()) {
+      Felder verlegte;
+      std::ranges::copy_if(wartende, std::back_inserter(verlegte), [&](const FormFeldPtr& f) {
+        return std::ranges::count(neue, f->name, &FormFeld::name) > 0;
       });
-    };
-    Felder wartende;
-    for (const FormFeldPtr& f : hier) {
-      const auto von = _vorbilder.find(f->name);
-      const std::vector<std::string>& quellen = neu->berechnung->felder;
-      if (von != _vorbilder.end() && !von->second.summen.contains(neu->name) && !gezaehlt(f->name) &&
-          std::ranges::count(quellen, von->second.name) > 0 && std::ranges::count(quellen, f->name) == 0)
-        wartende.push_back(f);
+      const FormFeldPtr mit = mitNachrueckenden(jetzt, std::move(verlegte), hier);
+      if (mit == jetzt) continue;
+      jetzt = mit;
     }
-    neu = mitNachrueckenden(neu, std::move(wartende), hier);
+    summen[summe] = mitNachrueckenden(jetzt, wartende, hier);
+  }
+}
+
+// The totals of all pages that would count the new lines if these did not lie apart. The lines beside them were offered
+// a moment ago, and who says yes now means all of them.
+void FeldEntwurf::uebergangene(Summen& weitere, int seite, const Felder& neue) const {
+  const Felder hier = e->eintrag(seite)->felder, alle = alleFelder();
+  Feldnamen dabei;
+  for (const FormFeldPtr& summe : alle) {
+    if (!summe->berechnung || summe->berechnung->art == "PRD" || !dabei.insert(summe->name).second) continue;
+    Felder zeilen = ungezaehlte(*summe, alle);
+    std::erase_if(zeilen, [&](const FormFeldPtr& f) { return !enthalten(hier, f); });
+    const auto da = std::ranges::find(weitere, summe->name, [](const auto& w) { return w.first->name; });
+    FormFeldPtr neu = da == weitere.end() ? summe : da->second;
+    for (const FormFeldPtr& f : neue)
+      if (std::ranges::count(zeilen, f->name, &FormFeld::name) > 0)
+        neu = neu->kopie([&](FeldDaten& d) {
+          for (const FormFeldPtr& z : zusammenhaengende(*f, zeilen))
+            if (std::ranges::count(d.berechnung->felder, z->name) == 0) d.berechnung->felder.push_back(z->name);
+        });
+    if (neu != summe) weitere[da == weitere.end() ? summe : da->first] = neu;
   }
 }
 
@@ -743,6 +865,7 @@ void FeldEntwurf::vorbilderUmbenennen(const std::string& alt, const std::string&
   for (auto& [kopie, von] : _vorbilder) {
     if (von.name == alt) von.name = neu;
     if (von.summen.contains(alt)) von.summen.insert(neu);
+    if (von.ohne.contains(alt)) von.ohne.insert(neu);
     if (von.eigene.contains(alt)) von.eigene.insert(neu);
   }
   // Undone, the old names hold again. With all lists instead of the present one, each new name would double them.
@@ -784,27 +907,35 @@ void FeldEntwurf::summenVerlassen(int seite, const FormFeld& kopie) {
 }
 
 // A copied product that is put down in another row multiplies what stands there, unless somebody has chosen its fields.
-void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare) {
+void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende) {
   const auto& [vorbilder, kopien] = paare;
   Felder neue;
   for (size_t i = 0; i < kopien.size(); ++i)
     neue.push_back(kopien[i]->kopie([&](FeldDaten& f) { f.berechnung = vorbilder[i]->berechnung; }));
-  const Felder& hier = e->eintrag(seite)->felder;
-  neue = mitEigenenQuellen(vorbilder, std::move(neue), hier, namen());
+  const Felder &hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+  neue = mitEigenenQuellen(vorbilder, std::move(neue), hier, namen(), anderswo);
   Summen andere;
   for (size_t i = 0; i < kopien.size(); ++i) {
     Vorbild& von = _vorbilder.at(kopien[i]->name);
     const std::vector<std::string> alte = quellenVon(*vorbilder[i]), jetzige = quellenVon(*kopien[i]);
     std::vector<std::string> hiesige = quellenVon(*neue[i]);
-    const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
-    if (!von.quellen.contains(jetzige) || nichtsDa || hiesige.size() != alte.size()) continue;
+    if (!von.quellen.contains(jetzige) || hiesige.size() != alte.size()) continue;
     if (!von.eigene.empty() && jetzige.size() != alte.size()) continue;
+    const bool allein = wiederholt(*neue[i], *vorbilder[i], hier, anderswo);
+    const bool nichtsDa = hiesige == alte && !zaehltDasselbe(*neue[i], *vorbilder[i], hier);
+    if ((allein || nichtsDa) && !jetzige.empty() && (!allein || jetzige != alte)) continue;
+    if (allein) hiesige.clear();
     // The total of a copied table keeps its own lines, and never goes back to those of the first one.
-    for (size_t k = 0; !von.eigene.empty() && k < alte.size(); ++k)
-      if (hiesige[k] == alte[k] || von.eigene.contains(jetzige[k])) hiesige[k] = jetzige[k];
+    for (size_t k = 0; k < std::min(hiesige.size(), jetzige.size()); ++k)
+      if ((!von.eigene.empty() && hiesige[k] == alte[k]) || von.eigene.contains(jetzige[k]) ||
+          (nurFehlende && jetzige[k] != alte[k]))
+        hiesige[k] = jetzige[k];
     if (hiesige == jetzige) continue;
     von.quellen.insert(hiesige);
-    andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) { f.berechnung->felder = hiesige; });
+    andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) {
+      f.berechnung->felder = hiesige;
+      if (hiesige.empty()) f.berechnung.reset();
+    });
   }
   if (!andere.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
 }
@@ -813,9 +944,10 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
 void FeldEntwurf::rechnungenSetzen(const Summen& summen) {
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
     for (const auto& [alt, neu] : summen)
-      if (f->name == alt->name && f->berechnung)
+      if (f->name == alt->name && (f->berechnung || !alt->berechnung))
         e->bearbeitung->feldErsetzen(seite, f, f->kopie([&](FeldDaten& d) {
           d.berechnung = neu->berechnung;
+          if (!neu->berechnung) d.wert = f->leer();
           d.umgebaut = !d.neu;
         }));
   for (const auto& [alt, neu] : summen) summandenFormatieren(*neu);

@@ -72,8 +72,15 @@ class FeldEntwurf : public EditorTeil {
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
   void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);
-  void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare);  // models and their copies
-  void nachruecken(Summen& summen, const Felder& hier) const;
+  std::pair<Felder, Felder> mitVorbildern(int seite, const Felder& felder) const;  // models and their copies
+  void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende = false);
+  bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
+  void zeilenErgaenzen(int seite);
+  void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {});
+  void unfertigeZeilenNennen();
+  Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;
+  void nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;
+  void uebergangene(Summen& weitere, int seite, const Felder& neue) const;
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
@@ -90,10 +97,12 @@ class FeldEntwurf : public EditorTeil {
     std::string name;
     std::set<std::vector<std::string>> quellen{};  // of the copy, as its places told them
     std::set<std::string> summen{};                // that have taken it in by themselves
+    std::set<std::string> ohne{};                  // that somebody has told not to count it
     std::set<std::string> eigene{};                // what it counts that was copied with it
   };
 
   Feldnamen _verschwundene;                   // that totals may still name
+  Feldnamen _genannte;                        // copies whose line lacks fields
   std::map<std::string, Vorbild> _vorbilder;  // by the names of their copies
 };
 

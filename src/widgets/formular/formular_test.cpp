@@ -9,6 +9,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "grund/datei.h"
 #include "grund/json.h"
+#include "grund/text.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/formular/barcode_dialog.h"
@@ -292,6 +293,32 @@ TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
   EXPECT_EQ(felder()[4]->exportwert, "ja");
   EXPECT_TRUE(felder()[4]->an());
   EXPECT_EQ(felder()[5]->exportwert, "y");
+}
+
+// What belongs to one place of a field, or to one button of a choice, is not that of the others.
+TEST_F(Formulare, PlacesKeepTheirOwnWhenTheFieldChanges) {
+  const std::string platz = "<< /Type /Annot /Subtype /Widget /F 4 ", bild = " /AP << /N << /";
+  oeffnen(testPdf({{"", "/MediaBox [0 0 450 610] /Annots [7 0 R 8 0 R 10 0 R 11 0 R]"}},
+                  {"<< /FT /Btn /Ff 49152 /T (Zahlung) /V /Off /DV /bar /Kids [7 0 R 8 0 R] >>",
+                   platz + "/Parent 6 0 R /Rect [40 500 54 514] /AS /Off" + bild + "bar 12 0 R /Off 12 0 R >> >> >>",
+                   platz + "/Parent 6 0 R /Rect [80 500 94 514] /AS /Off" + bild + "karte 12 0 R /Off 12 0 R >> >> >>",
+                   "<< /FT /Tx /T (Name) /Kids [10 0 R 11 0 R] >>", platz + "/Parent 9 0 R /Rect [40 400 200 418] >>",
+                   platz + "/Parent 9 0 R /Q 2 /Rect [40 300 200 318] >>",
+                   "<< /Type /XObject /Subtype /Form /BBox [0 0 14 14] /Length 0 >>\nstream\n\nendstream"},
+                  "/AcroForm << /Fields [6 0 R 9 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
+  ASSERT_EQ(felder().size(), 4u);
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const PdfPunkt p : {PdfPunkt{87, 507}, PdfPunkt{100, 309}}) {
+    tippe(p);
+    t->tippe("feld_pflicht");
+    t->tippe("feld_ok");
+  }
+  neuOeffnen();
+  for (const FormFeldPtr& f : felder()) EXPECT_TRUE(f->pflicht) << f->name;
+  EXPECT_EQ(felder()[0]->standardwert, "bar");
+  EXPECT_EQ(felder()[1]->standardwert, "");
+  EXPECT_EQ(felder()[2]->ausrichtung, 0);
+  EXPECT_EQ(felder()[3]->ausrichtung, 2);
 }
 
 TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
@@ -733,6 +760,11 @@ TEST_F(Formulare, CopiedLinesKeepTheirOwnFieldsWhenTheyMoveOn) {
   kopieren({"Menge", "Gesamt"});
   verlegen("Menge2", {40, 480});
   EXPECT_EQ(zaehlt("Summe"), (Namen{"Gesamt", "Gesamt2", "Gesamt1"}));
+  e->rueckgaengig();
+  EXPECT_EQ(zaehlt("Summe"), Namen{"Gesamt"});
+  waehlen({"Menge2", "Gesamt2"});
+  verlegen("Menge2", {40, 480});
+  EXPECT_EQ(zaehlt("Summe"), (Namen{"Gesamt", "Gesamt2", "Gesamt1"})) << "undone and done again";
   waehlen({"Menge1", "Gesamt1", "Menge2", "Gesamt2"});
   verlegen("Menge1", {40, 440});
   EXPECT_EQ(zaehlt("Gesamt1"), Namen{"Menge1"});
@@ -743,6 +775,80 @@ TEST_F(Formulare, CopiedLinesKeepTheirOwnFieldsWhenTheyMoveOn) {
   st->feldAuswahlLeeren();
   verlegen("Summe1", {100, 280});
   EXPECT_EQ(zaehlt("Summe1"), Namen{"Gesamt3"});
+}
+
+// Next week the gap is filled, and the lines behind it had come from one that was left out.
+TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
+  const auto zelle = [](const char* name, double x, double y, const char* art = "",
+                        std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  dazu({zelle("Menge", 40, 500), zelle("Gesamt", 100, 500, "PRD", {"Menge"}),
+        zelle("Netto", 100, 400, "SUM", {"Gesamt"}), zelle("Satz", 40, 384),
+        zelle("Steuer", 100, 384, "PRD", {"Netto", "Satz"}), zelle("Brutto", 100, 368, "SUM", {"Netto", "Steuer"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto kopieren = [&](const std::vector<const char*>& namen, double y) {
+    st->feldAuswahlLeeren();
+    for (const char* name : namen) st->feldAuswahlUmschalten(feld(name));
+    e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+    e->teil<FeldEntwurf>()->einfuegen(seite, PdfPunkt{40, y + 16});
+    t->ruhe();
+  };
+  using Namen = std::vector<std::string>;
+  meldungenVon(e->bearbeitung.get());
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren({"Menge", "Gesamt"}, 460);
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
+  neuOeffnen();
+  meldungenVon(e->bearbeitung.get());
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren({"Menge1", "Gesamt1"}, 440);
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
+  EXPECT_EQ(feld("Netto")->berechnung->felder, Namen{"Gesamt"});
+  kopieren({"Menge1", "Gesamt1"}, 480);
+  EXPECT_EQ(feld("Netto")->berechnung->felder, (Namen{"Gesamt", "Gesamt12", "Gesamt1", "Gesamt11"}));
+  for (const double y : {516, 496}) e->teil<FeldEntwurf>()->einfuegen(1, PdfPunkt{40, y});
+  t->ruhe();
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(feld("Netto")->berechnung->felder.size(), 6u) << "both lines of the next page";
+  EXPECT_EQ(feld("Brutto")->berechnung->felder, (Namen{"Netto", "Steuer"}));
+}
+
+// A cash book. All lines had gone on from the first amount.
+TEST_F(Formulare, BalancesGoOnFromTheLineAbove) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Anfang", 100, 520), zelle("Betrag", 40, 500), zelle("Saldo", 100, 500, {"Anfang", "Betrag"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto waehlen = [&](const std::vector<const char*>& namen) {
+    st->feldAuswahlLeeren();
+    for (const char* name : namen) st->feldAuswahlUmschalten(feld(name));
+  };
+  const auto davor = [&] {
+    std::string aus;
+    for (const FormFeldPtr& f : felder())
+      if (f->berechnung) aus += f->name + "<" + verbunden(f->berechnung->felder, "+") + " ";
+    return aus;
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  waehlen({"Betrag", "Saldo"});
+  e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+  for (const double y : {496, 476}) e->teil<FeldEntwurf>()->einfuegen(seite, PdfPunkt{40, y});
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 Saldo2<Saldo1+Betrag2 ");
+  waehlen({"Betrag1", "Saldo1"});
+  ziehe({65, 488}, {65, 448});
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo2+Betrag1 Saldo2<Saldo+Betrag2 ") << "in another order";
+  waehlen({"Betrag2", "Saldo2"});
+  e->teil<FeldEntwurf>()->geste(Geste::loeschen);
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 ");
+  menue(feld("Saldo1"), "duplizieren");
+  menue(feld("Betrag1"), "duplizieren");
+  EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 Saldo11<Saldo1+Betrag11 ") << "one by one";
 }
 
 // A field like the last amount, for a deposit that stands elsewhere.
@@ -802,6 +908,56 @@ TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   EXPECT_EQ(kopie()->wert, "36") << "nothing stands there";
   verlegen(508, 245);
   EXPECT_EQ(kopie()->wert, "10") << "back in the first line, beside its model";
+}
+
+// Its total had counted the first line twice.
+TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
+  const auto zelle = [](const char* name, double x, double y, const char* art = "",
+                        std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  dazu({zelle("Menge", 40, 500), zelle("Preis", 100, 500), zelle("Gesamt", 160, 500, "PRD", {"Menge", "Preis"}),
+        zelle("Summe", 160, 400, "SUM", {"Gesamt"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto werte = [&] { return feld("Gesamt1")->wert + " " + feld("Summe")->wert; };
+  const auto fuellen = [&](FeldWerte neue) { e->aendern([&] { e->bearbeitung->feldWerteSetzen(neue); }); };
+  const auto kopieren = [&](std::string_view name) {
+    st->feldAuswahlLeeren();
+    st->feldAuswahlUmschalten(feld(name));
+    for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+    t->ruhe();
+  };
+  fuellen({{"Menge", "2"}, {"Preis", "5"}});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(feld("Gesamt"), "duplizieren");
+  EXPECT_EQ(werte(), " 10");
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+  EXPECT_TRUE(t->da("~Rechnet nicht, in der Zeile fehlen Felder dafür: Gesamt1"));
+  for (const double x : {40, 100}) {  // drawn, not copied
+    zeichne(FeldTyp::text, {x, 496}, {x + 50, 480});
+    t->tippe("feld_ok");
+    t->ruhe();
+  }
+  fuellen({{"Textfeld1", "3"}, {"Textfeld2", "7"}});
+  EXPECT_EQ(werte(), "21 31");
+  for (int i = 0; i < 4; ++i) e->rueckgaengig();
+  EXPECT_EQ(felder().size(), 4u);
+  kopieren("Gesamt");
+  const PdfPunkt mitte = feld("Gesamt1")->rechteck.mitte();
+  ziehe(mitte, {185, 488});
+  EXPECT_EQ(werte(), " 10");
+  for (const char* name : {"Menge", "Preis"}) {
+    kopieren(name);
+    const std::string kopie = name + std::string("1");
+    ziehe(feld(kopie)->rechteck.mitte(), {feld(name)->rechteck.mitte().x, 488});
+    if (name != std::string("Menge")) continue;
+    abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile: Gesamt1"));
+  }
+  fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
+  EXPECT_EQ(werte(), "21 31");
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.

@@ -40,6 +40,7 @@ AnmerkungPtr inRechteck(const Anmerkung& a, const PdfRechteck& neu);
 // review state stay.
 std::vector<PdfPunkt> konturPunkte(const Anmerkung& a);  // of a closed shape, clockwise; ellipses have 32 corners
 std::vector<PdfPunkt> offenerZug(std::vector<PdfPunkt> punkte);  // without a last point that only repeats the first
+std::string textAlsForm(const Anmerkung& a);  // of a measurement: the value that somebody typed, and what was said
 AnmerkungPtr alsVieleck(const Anmerkung& a);
 AnmerkungPtr alsStreckenzug(const Anmerkung& a);
 std::vector<AnmerkungPtr> alsLinien(const Anmerkung& a);

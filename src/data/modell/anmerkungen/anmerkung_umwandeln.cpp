@@ -32,7 +32,7 @@ AnmerkungPtr alsArt(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt>
   AnmerkungsDaten k = mitGespraech(a, art, std::move(punkte));
   k.farbe = a.farbe;
   k.breite = a.breite;
-  k.text = istMessung(a.art) ? a.messKommentar : a.text;
+  k.text = textAlsForm(a);
   k.gefuellt = fuellbar(art) && a.gefuellt;
   k.deckkraft = a.deckkraft;
   k.druckbar = a.druckbar;
@@ -52,6 +52,11 @@ AnmerkungPtr alsFlaeche(const Anmerkung& a, AnmerkungsArt art, Farbe farbe, std:
 }
 
 }  // namespace
+
+std::string textAlsForm(const Anmerkung& a) {
+  if (!istMessung(a.art) || a.text.empty()) return istMessung(a.art) ? a.messKommentar : a.text;
+  return a.text + (a.messKommentar.empty() ? "" : "\n" + a.messKommentar);
+}
 
 std::vector<PdfPunkt> konturPunkte(const Anmerkung& a) {
   if (a.punkte.empty()) return {};

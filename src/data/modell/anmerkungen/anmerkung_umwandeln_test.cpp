@@ -36,7 +36,7 @@ TEST(AnmerkungUmwandeln, Formen) {
   EXPECT_TRUE(alsLinien(*neu(streckenzug, kette(52))).empty());
   EXPECT_FALSE(alsVieleck(*neu(streckenzug, {{0, 0}, {1, 1}, {0, 0}})));
   EXPECT_EQ(alsVieleck(*neu(umfang, kette(3))), nullptr);
-  EXPECT_EQ(alsVieleck(*neu(polylinie, kette(3)))->text, "");
+  EXPECT_EQ(alsVieleck(*neu(polylinie, kette(3)))->text, "t") << "a value typed by hand is somebody's word";
 }
 
 TEST(AnmerkungUmwandeln, Bereiche) {

@@ -40,8 +40,7 @@ std::vector<PdfPunkt> ecken(const Anmerkung& a) {
 // What was said about a shape stands beside the value of its measurement, and is the text of the shape again.
 AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> punkte, double massstab) {
   const bool wert = istMessung(art);
-  std::string gesagt = istMessung(a.art) ? a.messKommentar : a.text;
-  if (!wert && istMessung(a.art) && !a.text.empty()) gesagt = a.text + (gesagt.empty() ? "" : "\n" + gesagt);
+  const std::string gesagt = wert && istMessung(a.art) ? a.messKommentar : textAlsForm(a);
   return neueAnmerkung({
       .art = art,
       .punkte = std::move(punkte),

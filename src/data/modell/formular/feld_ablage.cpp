@@ -56,6 +56,45 @@ bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
   return std::fabs(a.mitte().x - b.mitte().x) < std::min(a.breite(), b.breite()) / 2;
 }
 
+// As one draws the cells of a column, or of a row.
+bool gleichGebaut(const FormFeld& a, const FormFeld& b) {
+  const PdfRechteck &r = a.rechteck, &s = b.rechteck;
+  return a.typ == b.typ && std::fabs(r.breite() - s.breite()) < NAH && std::fabs(r.hoehe() - s.hoehe()) < NAH &&
+         (inEinerSpalte(r, s) || inEinerReihe(r, s));
+}
+
+bool zaehlt(const FormFeld& summe, const std::string& name) {
+  return summe.berechnung && std::ranges::count(summe.berechnung->felder, name) > 0;
+}
+
+using NachNamen = std::map<std::string, FormFeldPtr>;
+
+bool ausSeinerReihe(const FormFeld& f, const NachNamen& felder) {
+  return f.berechnung && std::ranges::any_of(f.berechnung->felder, [&](const std::string& name) {
+           const auto q = felder.find(name);
+           return q != felder.end() && name != f.name && inEinerReihe(q->second->rechteck, f.rechteck);
+         });
+}
+
+// The balance that this one goes on from: what stands in its own line is added to it.
+FormFeldPtr saldoDavor(const FormFeld& f, const NachNamen& felder) {
+  if (!f.berechnung || f.berechnung->art != "SUM" || !ausSeinerReihe(f, felder)) return nullptr;
+  FormFeldPtr aus;
+  for (const std::string& name : f.berechnung->felder) {
+    const auto q = felder.find(name);
+    if (q == felder.end() || inEinerReihe(q->second->rechteck, f.rechteck) || !gleichGebaut(*q->second, f)) continue;
+    if (aus || (q->second->berechnung && (q->second->berechnung->art != "SUM" || !ausSeinerReihe(*q->second, felder))))
+      return nullptr;
+    aus = q->second;
+  }
+  return aus;
+}
+
+bool istSaldo(const FormFeld& f, const NachNamen& felder) {
+  const FormFeldPtr davor = saldoDavor(f, felder);
+  return davor && davor->berechnung;
+}
+
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
 bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
@@ -70,7 +109,7 @@ bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<F
     return weg;
   };
   for (const FormFeldPtr& f : felder) {
-    if (std::ranges::count(summe.berechnung->felder, f->name) == 0) continue;
+    if (!zaehlt(summe, f->name)) continue;
     const PdfPunkt weg = inReihe(*f), zurSumme = summe.rechteck.mitte() - f->rechteck.mitte();
     ++zahl;
     inLinie = std::fabs(zurSumme.x) < NAH || std::fabs(zurSumme.y) < NAH;
@@ -94,20 +133,21 @@ FormFeldPtr mitQuellen(const FormFeld& summe, F&& aendern) {
 
 // A product with one more factor would be another one. A copy of the last line may have become the total itself.
 FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
-  const bool bleibt = summe.berechnung->art == "PRD" || name == summe.name ||
-                      std::ranges::count(summe.berechnung->felder, name) > 0;
+  const bool bleibt = summe.berechnung->art == "PRD" || name == summe.name || zaehlt(summe, name);
   return bleibt ? summe.shared_from_this() : mitQuellen(summe, [&](Namen& quellen) { quellen.push_back(name); });
 }
 
 }  // namespace
 
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
-                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene) {
+                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene,
+                                           const std::vector<FormFeldPtr>& anderswo) {
   const auto wegVon = [&](size_t i) { return kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte(); };
   std::map<std::string, std::vector<std::pair<PdfPunkt, std::string>>> mitkopiert;  // each of them may be in many rows
   std::map<std::string, FormFeldPtr> quellfelder;
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert[vorbilder[i]->name].emplace_back(wegVon(i), kopien[i]->name);
-  for (const FormFeldPtr& f : seite) quellfelder.try_emplace(f->name, f);
+  for (const auto* felder : {&seite, &anderswo})
+    for (const FormFeldPtr& f : *felder) quellfelder.try_emplace(f->name, f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const bool code = kopien[i]->typ == FeldTyp::barcode;
     if (!kopien[i]->berechnung && !code) continue;
@@ -129,7 +169,9 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       const PdfRechteck &q = feld.rechteck, &vorbild = vorbilder[i]->rechteck;
       const bool inReihe = inEinerReihe(q, vorbild), inSpalte = inEinerSpalte(q, vorbild);
       // Copied down, a product takes the fields of its row along. What stands above or below is a rate for all lines.
-      const bool fuerAlle = (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte);
+      const bool vonHier = std::ranges::count(seite, ort->second) > 0;
+      const bool fuerAlle =
+          vonHier ? (std::fabs(weg.x) < NAH && !inReihe) || (std::fabs(weg.y) < NAH && !inSpalte) : !inReihe;
       if (fuerAlle && !code) return quelle;
       std::string neu = gleichesBei(
           feld, [dort = q.verschoben(weg.x, weg.y)](const PdfRechteck& r) { return r.ungefaehr(dort, NAH); });
@@ -169,9 +211,7 @@ std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vo
                                               std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle) {
   const auto gleichartig = [](const FormFeld& a, const FormFeld& b) {
     const auto art = [](const FormFeld& f) { return f.berechnung ? f.berechnung->art : std::string(); };
-    const PdfRechteck &r = a.rechteck, &s = b.rechteck;
-    return a.typ == b.typ && art(a) == art(b) && std::fabs(r.breite() - s.breite()) < NAH &&
-           std::fabs(r.hoehe() - s.hoehe()) < NAH && (inEinerSpalte(r, s) || inEinerReihe(r, s));
+    return art(a) == art(b) && gleichGebaut(a, b);
   };
   for (FormFeldPtr& kopie : kopien) {
     if (!kopie->berechnung || kopie->berechnung->art == "PRD") continue;
@@ -196,10 +236,30 @@ std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vo
 bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite) {
   return vorbild.berechnung && std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
            const PdfRechteck &q = f->rechteck, &da = vorbild.rechteck, &hier = kopie.rechteck;
-           return std::ranges::count(vorbild.berechnung->felder, f->name) > 0 &&
-                  ((inEinerReihe(q, da) && inEinerReihe(hier, da)) ||
-                   (inEinerSpalte(q, da) && inEinerSpalte(hier, da)));
+           return zaehlt(vorbild, f->name) && ((inEinerReihe(q, da) && inEinerReihe(hier, da)) ||
+                                               (inEinerSpalte(q, da) && inEinerSpalte(hier, da)));
          });
+}
+
+bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
+                       const std::vector<FormFeldPtr>& anderswo) {
+  if (!kopie.berechnung || kopie.name == vorbild.name) return false;
+  const PdfRechteck &da = vorbild.rechteck, &hier = kopie.rechteck;
+  const bool vonHier = std::ranges::count(seite, vorbild.name, &FormFeld::name) > 0;
+  const std::vector<FormFeldPtr>& dort = vonHier ? seite : anderswo;
+  const bool spalte = !vonHier || inEinerSpalte(hier, da);
+  if (spalte == (vonHier && inEinerReihe(hier, da))) return false;
+  // Totals side by side below their columns are as the amounts of lines. A single one may be wanted once more, and so
+  // may a single amount on the next page.
+  const bool einzeln = std::ranges::none_of(dort, [&](const FormFeldPtr& f) {
+    return f->berechnung && f->name != kopie.name && f->berechnung->art == kopie.berechnung->art &&
+           f->berechnung->felder != kopie.berechnung->felder &&
+           (spalte ? inEinerSpalte(f->rechteck, da) : inEinerReihe(f->rechteck, da));
+  });
+  return !(einzeln && (!spalte || !vonHier)) && std::ranges::any_of(dort, [&](const FormFeldPtr& f) {
+    return f->name != vorbild.name && zaehlt(kopie, f->name) &&
+           (spalte ? inEinerReihe(f->rechteck, da) : inEinerSpalte(f->rechteck, da));
+  });
 }
 
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
@@ -234,23 +294,26 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
   alle.insert(alle.end(), kopien.begin(), kopien.end());
   std::set<std::string> mitkopiert;  // totals that came along count their own copies
   for (const FormFeldPtr& f : vorbilder) mitkopiert.insert(f->name);
+  NachNamen nachNamen;
+  for (const auto* felder : {&seite, anderswo})
+    if (felder)
+      for (const FormFeldPtr& f : *felder) nachNamen.try_emplace(f->name, f);
   std::map<std::string, std::vector<FormFeldPtr>> summenDort;  // by what they count: there may be thousands of fields
   if (anderswo)
     for (const FormFeldPtr& f : *anderswo)
-      if (f->berechnung && !mitkopiert.contains(f->name))
+      if (f->berechnung && !mitkopiert.contains(f->name) && !istSaldo(*f, nachNamen))
         for (const std::string& quelle : f->berechnung->felder) summenDort[quelle].push_back(f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const std::string& alt = vorbilder[i]->name;
     if (kopien[i]->name == alt) continue;  // it was cut, and is back
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
-    const auto nutzt = [&](const FormFeldPtr& f) {
-      return f->berechnung && std::ranges::count(f->berechnung->felder, alt) > 0;
-    };
+    const bool vonHier = std::ranges::count(seite, alt, &FormFeld::name) > 0;
+    const auto nutzt = [&](const FormFeldPtr& f) { return zaehlt(*f, alt); };
     for (const FormFeldPtr& summe : seite) {
       if (!nutzt(summe) || mitkopiert.contains(summe->name)) continue;
       const bool hinunter = std::fabs(weg.y) > std::fabs(weg.x);
-      const bool reihe = hinunter ? inEinerReihe(summe->rechteck, vorbilder[i]->rechteck)
-                                  : inEinerSpalte(summe->rechteck, vorbilder[i]->rechteck);
+      const bool reihe = vonHier && (hinunter ? inEinerReihe(summe->rechteck, vorbilder[i]->rechteck)
+                                              : inEinerSpalte(summe->rechteck, vorbilder[i]->rechteck));
       const PdfPunkt dort = summe->rechteck.mitte() + (hinunter ? PdfPunkt{0, weg.y} : PdfPunkt{weg.x, 0});
       const auto ziel =
           !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
@@ -267,7 +330,7 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
       if (reihe)
         neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, alt, kopien[i]->name); });
-      else if (anderswo || setztFort(*kopien[i], *neu, alle))
+      else if (!istSaldo(**ziel, nachNamen) && (anderswo || setztFort(*kopien[i], *neu, alle)))
         neu = mitzaehlend(*neu, kopien[i]->name);
     }
     const auto dort = summenDort.find(alt);
@@ -289,6 +352,105 @@ FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> warten
     wartende.erase(f);
   }
   return summe;
+}
+
+std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& felder,
+                                           const std::function<std::string(std::string)>& urbild) {
+  NachNamen nachNamen;
+  for (const FormFeldPtr& f : felder) nachNamen.try_emplace(f->name, f);
+  if (istSaldo(summe, nachNamen)) return {};
+  std::set<std::string> betraege;              // worked out from the fields beside them
+  std::set<std::string> schonSo;               // counted by such a total
+  std::set<std::string> darueber{summe.name};  // what rests on the total
+  for (size_t vorher = 0; vorher != darueber.size();) {
+    vorher = darueber.size();
+    for (const FormFeldPtr& f : felder) {
+      if (!f->berechnung) continue;
+      if (f->berechnung->art == summe.berechnung->art)
+        schonSo.insert(f->berechnung->felder.begin(), f->berechnung->felder.end());
+      for (const std::string& quelle : f->berechnung->felder) {
+        const auto q = nachNamen.find(quelle);
+        if (q != nachNamen.end() && inEinerReihe(q->second->rechteck, f->rechteck)) betraege.insert(f->name);
+        if (darueber.contains(quelle)) darueber.insert(f->name);
+      }
+    }
+  }
+  std::vector<FormFeldPtr> gezaehlte, aus;
+  for (const std::string& quelle : summe.berechnung->felder)
+    if (const auto q = nachNamen.find(quelle); q != nachNamen.end()) gezaehlte.push_back(q->second);
+  // What adds up totals counts no lines beside them.
+  if (std::ranges::any_of(gezaehlte,
+                          [&](const FormFeldPtr& f) { return f->berechnung && !betraege.contains(f->name); }))
+    return aus;
+  const auto stamm = [&](std::string name) {
+    name = urbild(std::move(name));
+    return name.substr(0, name.find_last_not_of("0123456789") + 1);
+  };
+  for (const FormFeldPtr& f : felder)
+    if (!schonSo.contains(f->name) && !darueber.contains(f->name) &&
+        std::ranges::any_of(gezaehlte, [&](const FormFeldPtr& q) {
+          const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
+          const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
+          return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
+                 ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
+        }))
+      aus.push_back(f);
+  return aus;
+}
+
+std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
+                                                   const std::vector<FormFeldPtr>& seite) {
+  NachNamen felder;
+  for (const auto* liste : {&seite, &vorher})
+    for (const FormFeldPtr& f : *liste) felder.try_emplace(f->name, f);
+  std::map<std::string, PdfRechteck> folgende;
+  std::set<std::string> zuschlaege;  // one fee that is added in each line
+  std::set<FormFeldPtr> kette;       // all balances, and the amounts that they begin with
+  int hinunter = 0, hinauf = 0;
+  for (const FormFeldPtr& f : vorher)
+    if (const FormFeldPtr davor = saldoDavor(*f, felder)) {
+      const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
+      if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);  // no copy on its way
+      kette.insert(davor);
+      ++(davor->rechteck.mitte().y > f->rechteck.mitte().y ? hinunter : hinauf);
+    }
+  std::map<FormFeldPtr, FormFeldPtr> salden, aus;  // with what they go on from
+  for (const FormFeldPtr& f : seite)
+    if (const FormFeldPtr davor = saldoDavor(*f, felder); davor && !zuschlaege.contains(davor->name)) {
+      salden[f] = davor;
+      kette.insert({f, davor});
+    }
+  std::erase_if(
+      kette, [&](const FormFeldPtr& f) { return zuschlaege.contains(f->name) || std::ranges::count(seite, f) == 0; });
+  if (hinunter == 0 && hinauf > 1) return aus;  // the newest line comes first
+  for (const auto& [f, davor] : salden) {
+    const double hier = f->rechteck.mitte().y;
+    FormFeldPtr naechster;
+    for (const FormFeldPtr& k : kette)
+      if (const double dort = k->rechteck.mitte().y; dort > hier && gleichGebaut(*k, *f) &&
+                                                     !inEinerReihe(k->rechteck, f->rechteck) &&
+                                                     (!naechster || dort < naechster->rechteck.mitte().y))
+        naechster = k;
+    if (naechster && naechster != davor)
+      aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::ranges::replace(quellen, davor->name, naechster->name); });
+  }
+  return aus;
+}
+
+std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen) {
+  std::vector<FormFeldPtr> aus;
+  const auto schliesstAn = [&](const FormFeldPtr& z) {
+    const auto nah = [&](const FormFeld& f) {
+      return gleichGebaut(f, *z) && std::fabs(f.rechteck.mitte().y - z->rechteck.mitte().y) < 2 * z->rechteck.hoehe();
+    };
+    return nah(feld) || std::ranges::any_of(aus, [&](const FormFeldPtr& f) { return nah(*f); });
+  };
+  for (auto z = std::ranges::find_if(zeilen, schliesstAn); z != zeilen.end();
+       z = std::ranges::find_if(zeilen, schliesstAn)) {
+    aus.push_back(*z);
+    zeilen.erase(z);
+  }
+  return aus;
 }
 
 FeldAblage& FeldAblage::instanz() {

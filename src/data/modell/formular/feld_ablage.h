@@ -1,5 +1,6 @@
 // Copies of form fields, names for new ones, and the clipboard.
 #pragma once
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -21,14 +22,18 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);
 
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
 // those that are there on its page. A barcode holds them. What its new document does not have (`vorhandene`) it goes
-// without.
+// without. `anderswo`: the fields of the other pages, where the original may be.
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
-                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene);
+                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene,
+                                           const std::vector<FormFeldPtr>& anderswo = {});
 // Copied with some lines of a table, its total does not count those that were left behind.
 std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vorbilder,
                                               std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle);
 // Beside its original, in the row or column of what that counts: there the copy counts the same.
 bool zaehltDasselbe(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite);
+// In another line than its original, it still counts fields of the old one.
+bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
+                       const std::vector<FormFeldPtr>& anderswo);
 
 // And the totals of the page that take the copies in, by what they were: the one of the copy's row, when it was copied
 // before, and the one over the column that the copy continues. With the fields of the other pages (`anderswo`): all
@@ -41,6 +46,18 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
 // Copies that were put down farther on (`wartende`) are counted once the lines before them are there.
 FormFeldPtr mitNachrueckenden(FormFeldPtr summe, std::vector<FormFeldPtr> wartende,
                               const std::vector<FormFeldPtr>& seite);
+
+// Lines like those that the total counts, and which no such total has taken in. `urbild`: the name of the field that
+// one was copied from at first.
+std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vector<FormFeldPtr>& felder,
+                                           const std::function<std::string(std::string)>& urbild);
+// Those of the lines that follow the field, or each other, without a gap.
+std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen);
+
+// A cash book's balances go on from the one above them, also when lines were put between (`vorher`: the page without
+// them), have changed places or are gone.
+std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
+                                                   const std::vector<FormFeldPtr>& seite);
 
 // So do the barcodes of the page that were copied before the fields that they hold.
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,

@@ -24,6 +24,7 @@ constexpr size_t TIEFSTER_NAME = 100;  // parts of a field name
 using Zeile = std::vector<std::string>;
 
 // The separator that cuts the first line into most pieces. Names in quotation marks may hold others: "Name, Vorname".
+// A single column has none, and all that stands in its lines belongs to it.
 char trennerVon(std::string_view text) {
   std::string erste;
   bool zitat = false;
@@ -32,8 +33,8 @@ char trennerVon(std::string_view text) {
     if (c == '\n' && !zitat) break;
     if (!zitat) erste += c;
   }
-  char bester = ';';
-  long meiste = -1;
+  char bester = '\0';
+  long meiste = 0;
   for (const char c : {';', '\t', ','}) {
     const long anzahl = std::count(erste.begin(), erste.end(), c);
     if (anzahl <= meiste) continue;
@@ -174,6 +175,9 @@ std::vector<FeldWerte> csvLesen(std::string_view text) {
       const std::string name = getrimmt(zeilen[0][k]);
       if (!name.empty()) werte.setzen(name, k < zeile.size() ? zeile[k] : "");
     }
+    // "Meier, Anna" without quotation marks moves all cells behind it: the check names the last one.
+    for (size_t k = zeilen[0].size(); k < zeile.size(); ++k)
+      if (!getrimmt(zeile[k]).empty()) werte.setzen("#" + std::to_string(k + 1), zeile[k]);
     aus.push_back(std::move(werte));
   }
   return aus;
@@ -360,6 +364,8 @@ CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<For
           aus.unpassend.push_back({i + 1, spalte, zelle});
       } else if (i == 0 && klein(spalte) != "dateiname") {
         aus.ohneFeld.push_back(spalte);
+      } else if (!zeilen[0].finden(spalte)) {
+        aus.unpassend.push_back({i + 1, spalte, zelle});
       }
     }
   }

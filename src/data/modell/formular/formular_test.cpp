@@ -777,6 +777,23 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, drunter, {}, &eine)), beide) << "on another page: it is asked";
 }
 
+TEST(FeldAblage, AFeeOfEachLineIsNoBalance) {
+  const auto feld = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  const std::vector<FormFeldPtr> eine{feld("Start", 60, 120), feld("Betrag", 0, 100),
+                                      feld("Summe", 60, 100, {"Start", "Betrag"})};
+  std::vector<FormFeldPtr> zwei = eine;
+  zwei.push_back(feld("Betrag1", 0, 80));
+  zwei.push_back(feld("Summe1", 60, 80, {"Start", "Betrag1"}));
+  const auto danach = saldenVerketten(eine, zwei);
+  ASSERT_EQ(danach.size(), 1u);
+  EXPECT_EQ(danach.begin()->second->berechnung->felder, (std::vector<std::string>{"Summe", "Betrag1"}));
+  EXPECT_TRUE(saldenVerketten(zwei, zwei).empty()) << "somebody has built two lines like this";
+}
+
 TEST(FeldAblage, RadioButtonsStayOneChoice) {
   FeldAblage& ablage = FeldAblage::instanz();
   const auto knopf = [](const char* wert) {
@@ -793,11 +810,15 @@ TEST(Csv, Lesen) {
   const auto zeilen = csvLesen("\uFEFF Name ;Ort,PLZ;;Name2\r\n\"A;\"\"b\"\"\nc\"x; \rnur\"so;1;weg;2;3\n;;  \n");
   ASSERT_EQ(zeilen.size(), 2u);
   EXPECT_EQ(zeilen[0], (FeldWerte{{"Name", "A;\"b\"\ncx"}, {"Ort,PLZ", " "}, {"Name2", ""}}));
-  EXPECT_EQ(zeilen[1], (FeldWerte{{"Name", "nur\"so"}, {"Ort,PLZ", "1"}, {"Name2", "2"}}));
+  EXPECT_EQ(zeilen[1], (FeldWerte{{"Name", "nur\"so"}, {"Ort,PLZ", "1"}, {"Name2", "2"}, {"#5", "3"}}));
   EXPECT_TRUE(csvLesen("").empty());
   EXPECT_TRUE(csvLesen("Name;Ort\n").empty());
   EXPECT_EQ(*csvLesen("a\tb\n1\t2")[0].finden("b"), "2");
   EXPECT_EQ(*csvLesen("\"Name, Vorname\";\"Ort, Tag\"\nAda;Bonn")[0].finden("Ort, Tag"), "Bonn");
+  EXPECT_EQ(*csvLesen("Firma\nKraft; Bau, Ulm")[0].finden("Firma"), "Kraft; Bau, Ulm");
+  const auto verrutscht = csvLesen("Name,Ort\nAda,Bonn\nMeier, Anna,Ulm");
+  EXPECT_EQ(csvPruefen(verrutscht, {textfeld("Name", ""), textfeld("Ort", "")}).unpassend,
+            (std::vector<CsvBefund::Zelle>{{2, "#3", "Ulm"}}));
 }
 
 TEST(Csv, WerteFuerFelder) {

@@ -212,6 +212,18 @@ class Reihe {
   std::optional<double> _unten{}, _oben{};
 };
 
+// A tap on the edge of a box that stands alone means the box: the place in it that is nearest.
+std::optional<PdfPunkt> amRandEinesKaestchens(const Linien& linien, const Lesart& lesart, PdfPunkt p, double groesse) {
+  if (Reihe(linien, lesart, p, groesse).feld()) return {};
+  const double weg = 2 * GETROFFEN * groesse;
+  for (const auto& [x, y] : {std::pair{0, -1}, {0, 1}, {-1, 0}, {1, 0}, {-1, -1}, {1, -1}, {-1, 1}, {1, 1}}) {
+    const PdfPunkt q{p.x + x * weg, p.y + y * weg};
+    const Reihe reihe(linien, lesart, q, groesse);
+    if (reihe.kaestchen() && reihe.feld()->erweitert(GETROFFEN * groesse).enthaelt(p)) return q;
+  }
+  return {};
+}
+
 // Behind a box that is printed as "☐", "[ ]" or "( )"; where none begins here: `i`.
 size_t hinterKaestchen(std::u16string_view text, size_t i) {
   if (istKaestchen(text[i])) return i + 1;
@@ -305,6 +317,13 @@ class Striche {
         std::swap(_striche[k], _striche[k - 1]);
   }
 
+  // The first one behind this box, in its row.
+  std::optional<PdfRechteck> neben(const PdfRechteck& kaestchen) const {
+    for (size_t i = 0; i < _striche.size(); ++i)
+      if (_striche[i].links > kaestchen.rechts && inEinerReihe(platz(i), kaestchen) && zumSchreiben(i)) return platz(i);
+    return {};
+  }
+
   std::optional<PdfRechteck> nach(PdfPunkt p, bool zurueck) const {
     constexpr int MEISTE = 60;  // rules that part texts or belong to tables
     std::optional<size_t> hier;
@@ -321,6 +340,9 @@ class Striche {
   }
 
  private:
+  static bool inEinerReihe(const PdfRechteck& a, const PdfRechteck& b) {
+    return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > std::min(a.hoehe(), b.hoehe()) / 2;
+  }
   bool gleichHoch(size_t a, size_t b) const {
     return std::fabs(_striche[a].unten - _striche[b].unten) < DANEBEN * _groesse;
   }
@@ -376,7 +398,7 @@ bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒�
 Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt, int drehung,
                           double groesse) {
   const Lesart lesart(drehung);
-  const PdfPunkt p = lesart.hin(punkt);
+  const PdfPunkt tipp = lesart.hin(punkt), p = amRandEinesKaestchens(linien, lesart, tipp, groesse).value_or(tipp);
   const std::vector<Zeile> zeilen = zeilenUm(zeichen, lesart, p, drehung, groesse);
   const Reihe reihe(linien, lesart, p, groesse);
   const bool beiWorten =
@@ -394,9 +416,9 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   constexpr double KREUZ = 0.67;  // the width of an "X", in font sizes
   const auto gedruckt = gedrucktesKaestchen(zeichen, lesart, p, groesse);
   const auto kaestchen = gedruckt ? gedruckt : reihe.kaestchen();
-  return {.unter = p.y - grund,
+  return {.unter = tipp.y - grund,
           .naechste = leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0,
-          .davor = kaestchen ? p.x - *kaestchen + KREUZ / 2 * groesse : 0};
+          .davor = kaestchen ? tipp.x - *kaestchen + KREUZ / 2 * groesse : 0};
 }
 
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt,
@@ -440,7 +462,21 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     return platz(*leer, leer->links + schritt, leer->mitte().y);
   if (const auto strich = hier ? std::nullopt : Striche(zeichen, linien, lesart, groesse).nach(p, zurueck))
     return platz(*strich, strich->links + schritt, strich->mitte().y);
-  if (!hier) return {};
+  // Behind the boxes of a row there can be a rule for remarks.
+  const auto hinterKaestchen = [&]() -> std::optional<Zellenplatz> {
+    const PdfPunkt darin = amRandEinesKaestchens(linien, lesart, p, groesse).value_or(p);
+    const Reihe reihe(linien, lesart, darin, groesse);
+    if (zurueck || !reihe.kaestchen()) return {};
+    const PdfRechteck kasten = *reihe.feld();
+    const auto strich = Striche(zeichen, linien, lesart, groesse).neben(kasten);
+    if (!strich) return {};
+    const double y = kasten.mitte().y;
+    for (double x = kasten.rechts + schritt; x < strich->links; x += schritt)
+      if (const Reihe weiter(linien, lesart, {x, y}, groesse); weiter.kaestchen())
+        return platz(*weiter.feld(), *weiter.kaestchen(), y);
+    return platz(*strich, strich->links + schritt, strich->mitte().y);
+  };
+  if (!hier) return hinterKaestchen();
   const auto neben = [&](const PdfRechteck& zelle, bool links) {  // forms leave some white between their boxes
     const auto da = [&](double weg) { return bei(links ? zelle.links - weg : zelle.rechts + weg, zelle.mitte().y); };
     const auto aus = da(schritt);
@@ -463,7 +499,8 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     aus = freie(zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
                         : bei(rand.links + schritt, rand.unten - 2 * schritt));
   }
-  if (!aus || bedruckt(*aus)) return {};
+  if (!aus) return hinterKaestchen();
+  if (bedruckt(*aus)) return {};
   if (const auto kaestchen = kaestchenIn(*aus)) return platz(*aus, *kaestchen, aus->mitte().y);
   const double rand = std::min(schritt, aus->hoehe() / 2);
   const double y = std::clamp(aus->oben - (hier->oben - p.y), aus->unten + rand, aus->oben - rand);

@@ -113,6 +113,10 @@ TEST(Schreibzeile, ACrossStandsInTheMiddleOfItsBox) {
 
     b.kasten(100, 200, 10, 10), b.kasten(200, 200, 60, 15);
     for (const double x : {101.0, 105.0, 109.0}) EXPECT_NEAR(x - b.bei(x, 204).davor, 105 - HALBES, 0.1);
+    for (const auto& [x, y] : {std::pair{101.0, 210.5}, {107.0, 198.5}, {104.0, 209.0}}) {  // on its edge
+      EXPECT_NEAR(x - b.bei(x, y).davor, 105 - HALBES, 0.1) << x;
+      EXPECT_NEAR(b.grund(x, y), 200.7, 0.1) << x;
+    }
     EXPECT_EQ(b.bei(205, 204).davor, 0) << "a cell for words";
   }
 }
@@ -227,6 +231,23 @@ TEST(Schreibzeile, TheNextOfBoxesThatStandApart) {
       const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
       ASSERT_TRUE(platz) << x;
       EXPECT_TRUE(platz->zelle.enthaelt(b.p(zuX, zuY))) << x << " " << zurueck;
+    }
+  }
+}
+
+// A sheet to inspect a car by: "fine" or "fault", and a rule for remarks.
+TEST(Schreibzeile, BehindTheBoxesOfARowItsRule) {
+  for (const int drehung : {0, 1}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    for (const double y : {300, 279, 258}) {
+      b.text(10, y + 3, u"reifen");
+      b.kasten(100, y, 11, 11), b.kasten(148, y, 11, 11), b.linie(196, y, 290, y);
+    }
+    for (const auto& [x, y, zuX] : {std::tuple{105, 284, 153}, {153, 284, 200}, {153, 289, 200}}) {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
+      ASSERT_TRUE(platz) << x;
+      EXPECT_TRUE(platz->zelle.enthaelt(b.p(zuX, 284))) << x;
     }
   }
 }

@@ -54,12 +54,14 @@ bool herausnehmen(PdfWert& wert, Schluessel spuren, int tiefe = 0) {
   return da;
 }
 
-// Whether the stream is a picture file as cameras and programs write it.
-bool istBilddatei(const PdfObjekte& roh, const PdfWert& strom) {
-  if (!strom.istStrom()) return false;
+// The picture file that a stream holds, as cameras and programs write it. Some pack it once more.
+std::optional<PdfInhalt> bilddatei(const PdfObjekte& roh, const PdfWert& strom) {
+  if (!strom.istStrom()) return {};
   PdfWert filter = roh.wert(strom, "/Filter");
-  if (filter.size() == 1) filter = roh.aufloesen(filter[0]);
-  return filter.istName("/DCTDecode") || filter.istName("/JPXDecode");
+  if (filter.size() > 0) filter = roh.aufloesen(filter[filter.size() - 1]);
+  if (!filter.istName("/DCTDecode") && !filter.istName("/JPXDecode")) return {};
+  PdfInhalt datei = roh.dekodiert(strom, GROESSTES_BILD);
+  return datei.ganz && datei.bytes.size() <= GROESSTES_BILD ? std::optional(std::move(datei)) : std::nullopt;
 }
 
 std::set<int> mitSpuren(const PdfObjekte& roh, Schluessel spuren) {
@@ -259,10 +261,8 @@ PdfSpuren spurenFinden(const PdfObjekte& roh) {
   PdfSpuren aus;
   std::set<int> stellen = mitSpuren(roh, SPUREN);
   for (const int n : roh.mitSchluessel("/Width")) {
-    const PdfWert bild = roh.objekt(n);
-    if (!istBilddatei(roh, bild)) continue;
-    const Bytes datei = bild.stromAnsicht()->klar();
-    if (datei.size() <= GROESSTES_BILD && bildOhneNotizen(datei) != datei) stellen.insert(n);
+    const auto datei = bilddatei(roh, roh.objekt(n));
+    if (datei && bildOhneNotizen(datei->bytes) != datei->bytes) stellen.insert(n);
   }
   aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value() + zielnamenSagenEtwas(roh) +
                 (weitereAngaben(roh).size() > 0) + int(felderOhneUngezeigtes(roh).size());
@@ -293,11 +293,14 @@ void angabenTilgen(PdfRoh& roh) {
   zielnamenErsetzen(roh);
   for (const int n : roh.mitSchluessel("/Width")) {
     const PdfWert bild = roh.objekt(n);
-    if (!istBilddatei(roh, bild)) continue;
-    const Bytes alt = bild.stromAnsicht()->klar();
-    if (alt.size() > GROESSTES_BILD) continue;
-    Bytes neu = bildOhneNotizen(alt);
-    if (neu != alt) roh.setzen(n, PdfWert::strom(bild.stromDict(), std::move(neu)));
+    const auto alt = bilddatei(roh, bild);
+    if (!alt) continue;
+    Bytes neu = bildOhneNotizen(alt->bytes);
+    if (neu == alt->bytes) continue;
+    PdfWert dict = bild.stromDict();
+    dict.setzen("/Filter", PdfWert::name(alt->bildfilter));
+    alt->bildparameter.istNull() ? dict.entfernen("/DecodeParms") : dict.setzen("/DecodeParms", alt->bildparameter);
+    roh.setzen(n, PdfWert::strom(std::move(dict), std::move(neu)));
   }
 }
 

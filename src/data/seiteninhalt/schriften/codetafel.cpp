@@ -25,6 +25,16 @@ void codesOrdnen(Codetafel& tafel) {
   }
 }
 
+// TeX's fonts have other glyphs where a blank is expected: the stroke of "ł", or a blank that is to be seen. PDFium
+// reads them as blanks.
+bool leerzeichenMalt(FPDF_DOCUMENT dokument, FPDF_FONT schrift) {
+  const ObjektGriff objekt(FPDFPageObj_CreateTextObj(dokument, schrift, 100));
+  const uint32_t code = ' ';
+  FPDFText_SetCharcodes(objekt.get(), &code, 1);
+  float links = 0, unten = 0, rechts = 0, oben = 0;
+  return FPDFPageObj_GetBounds(objekt.get(), &links, &unten, &rechts, &oben) && rechts > links && oben > unten;
+}
+
 // PDFium reads all 256 codes of the font from a sheet on which each has a place of its own.
 Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift, const InhaltSchrift& angaben) {
   constexpr double SCHRITT = 10;
@@ -32,6 +42,7 @@ Codetafel einfacheCodes(FPDF_DOCUMENT dokument, FPDF_FONT schrift, const InhaltS
   // PDFium has a text for codes outside the font, too: they have no width, and draw nothing or a box.
   for (size_t c = 0; angaben.breitenSicher && !angaben.typ3 && c < 256; ++c)
     if (angaben.breiten[c] == 0) tafel.gelernt.set(c);
+  if (!angaben.typ3 && leerzeichenMalt(dokument, schrift)) tafel.gelernt.set(' ');
   const int index = FPDF_GetPageCount(dokument);
   {
     const SeitenGriff blatt(FPDFPage_New(dokument, index, 1000, 1000));
@@ -69,7 +80,8 @@ void leerzeichenAusKarte(const PdfObjekte& roh, const InhaltSchrift& schrift, Co
   const PdfWert strom = roh.aufloesen(schrift.dict["/ToUnicode"]);
   if (tafel.codes.contains(U' ') || !strom.istStrom()) return;
   for (const auto& [code, text] : cmapLesen(roh.dekodiert(strom, 1 << 24).bytes.text()))
-    if (code.size() == 1 && text == std::string_view("\0 ", 2) && schrift.breite(schrift.code(code, 0)) > 0)
+    if (code.size() == 1 && !tafel.gelernt[static_cast<unsigned char>(code[0])] && text == std::string_view("\0 ", 2) &&
+        schrift.breite(schrift.code(code, 0)) > 0)
       tafel.codes[U' '] = code;
 }
 

@@ -146,7 +146,8 @@ SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
   // The weight is guessed from the font's stems, and some programs write bold stems for all fonts: where the name
   // tells a style, or that there is none, only very thick ones count.
   constexpr int IMMER_FETT = 0x40000, DICK = 600, SEHR_DICK = 850;
-  const bool sprechend = name.size() > 3 && std::isalpha(static_cast<unsigned char>(name.back()));
+  const bool vonTex = k.starts_with("cm") || k.starts_with("sf") || k.starts_with("ec");  // "CMR10"
+  const bool sprechend = name.size() > 3 && (vonTex || std::isalpha(static_cast<unsigned char>(name.back())));
   fett = flags & IMMER_FETT || gewicht >= (sprechend ? SEHR_DICK : DICK) ||
          enthaelt(k, {"bold", "black", "heavy", "demi"});
   kursiv = flags & KURSIV || enthaelt(k, {"italic", "oblique"});

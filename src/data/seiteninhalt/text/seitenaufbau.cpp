@@ -453,8 +453,8 @@ class Seitenaufbau::Leser {
     bool geschlossen = false;            // the order of the file alone tells it
   };
   std::unordered_set<FPDF_PAGEOBJECT> _zellanfaenge{};  // that begin a cell for certain; those of a form share an index
-  std::unordered_map<int, Angabe> _orte{};  // what the file says, by object
-  std::vector<Angabe> _zeilenorte{};        // … and by line
+  std::unordered_map<int, Angabe> _orte{};              // what the file says, by object
+  std::vector<Angabe> _zeilenorte{};                    // … and by line
   std::map<Fachort, Fach> _faecher{};
   Schreibfolge _folge{};
 
@@ -788,6 +788,8 @@ bool Seitenaufbau::Leser::eigeneNetzadresse(const Zeile& a, const Zeile& b) cons
   return unten.netzadresse && !laeuft;
 }
 
+constexpr size_t LANGE_ANGABE = 45;  // characters: beyond that its width can have ended a line with a label
+
 // Whether the writer ended this line of a paragraph, as in an address, and not its width: the next word had room.
 bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const {
   constexpr double KNAPP = 1.05;  // of a word that just fits
@@ -810,7 +812,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (!oben.offen && !unten.mitten && durchweg(a, &SchriftStil::fett) &&
       !schriftStil(FPDFTextObj_GetFont(b.stuecke[0].objekt)).fett)
     return true;  // a heading in a cell
-  if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (oben.angabe && unten.angabe))) return true;
+  const bool angaben = oben.angabe && unten.angabe && oben.laenge <= LANGE_ANGABE;
+  if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || angaben)) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
   if (a.reihe)
@@ -3282,7 +3285,6 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
-  constexpr size_t LANG = 45;                     // characters
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   // The street of an address and its town are lines of their own, however narrow a label is.
@@ -3336,7 +3338,7 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (!imSatz && (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1]))) ende = true;
     // "… am Wettbewerb. Versäumte Tage:" is no label: a long line had no room for the number.
-    const bool voll = wortlaut(a).laenge > LANG && frei <= naechstes;
+    const bool voll = wortlaut(a).laenge > LANGE_ANGABE && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
     if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks
@@ -3701,6 +3703,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
 }
 
 // In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.
+// Not so the total of a table and the paragraph below it: the number of a row stands before its texts.
 std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
   const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
@@ -3709,7 +3712,8 @@ std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& 
     const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
     const double einzug = anfang(erste) - anfang(zweite);
     if (&erste != &z && erste.rand && zweite.rand && std::fabs(anfang(erste) - anfang(z)) < 1 &&
-        einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])])
+        einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])] &&
+        anfang(zweite) > z.links - SPIEL * z.groesse)
       return anfang(zweite);
   }
   return {};

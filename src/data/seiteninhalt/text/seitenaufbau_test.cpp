@@ -308,6 +308,37 @@ TEST(Seitenaufbau, EineZeileMitEinzugGehtAmRandWeiter) {
   EXPECT_LT(ort(neu, "Erzählen").rechts, 301);
 }
 
+// What a position of an estimate gets more begins below its words, not below its number.
+TEST(Seitenaufbau, PositionenGehenInIhrerSpalteWeiter) {
+  std::string inhalt = "48 610 487 0 re S ";
+  const auto dazu = [&](int x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  int y = 600;
+  for (const auto& [nummer, text, preis] : std::vector<std::tuple<const char*, const char*, const char*>>{
+           {"1", "Sto\\337f\\344nger vorn, grundiert", "214,90"},
+           {"2", "Kotfl\\374gel links aus- und einbauen, Spaltma\\337e", "176,40"},
+           {"", "einstellen", ""},
+           {"3", "Scheinwerfer links H7", "146,35"},
+           {"", "Netto", "537,65"},
+           {"", "Umsatzsteuer 19 %", "102,15"},
+           {"", "Gesamtbetrag", "639,80"}}) {
+    dazu(50, y, nummer);
+    dazu(84, y, text);
+    dazu(495, y, preis);
+    y -= 14;
+  }
+  for (const int x : {48, 82, 300, 535})
+    inhalt += std::to_string(x) + " 610 m " + std::to_string(x) + " " + std::to_string(y + 10) + " l S ";
+  dazu(50, y - 20, "Dieser Kostenvoranschlag ist vier Wochen g\\374ltig. Teilepreise k\\366nnen sich \\344ndern.");
+  dazu(50, y - 34, "Versteckte Sch\\344den, die erst nach der Demontage sichtbar werden, sind nicht enthalten");
+  dazu(50, y - 48, "und werden gesondert angeboten.");
+  const Bytes neu = mit(testPdf({{inhalt, "/MediaBox [0 0 595 842]"}}), "H7",
+                        "H7 inkl. Leuchtmittel und Einstellung nach Vorschrift des Herstellers")
+                        .pdf;
+  EXPECT_NEAR(ort(neu, "Herstellers").links, 84, 1.5);
+}
+
 // On a poster the date is no part of the line below it, however close their left ends are.
 TEST(Seitenaufbau, GrosseZeilenInDerMitteSindEinzelne) {
   std::string inhalt;
@@ -2826,6 +2857,13 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({anschrift, satz, {kurz[0]}, {kurz[1]}})),
             "Firma Holz|Ahornweg 12|80331 Berlin|Regale aus Eiche oder Buche, mit Türen und ohne Schrauben, Winkel und "
             "Griffe liegen jedem Paket bei Montage auf Wunsch|Kiefer hell gebeizt|Zwei Türen");
+  // Labels stand in sentences, too.
+  const std::vector<Satz> impressum{{50, 200, "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna"},
+                                    {50, 188, "Muster. Redaktion: Emil Beispiel. Redaktionsschluss: 20. Juli."}},
+      daten{{50, 150, "Ort: Leipzig"}, {50, 138, "Beginn: 14 Uhr"}};
+  EXPECT_EQ(alle(getaggt({impressum, daten})),
+            "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
+            "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
@@ -3066,6 +3104,19 @@ TEST(Seitenaufbau, EineHalbVerdeckteZeileWirdGemeldet) {
   const TextAenderung a{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = t->text, .neu = "Lange " + t->text};
   const auto dokument = abwarten(PdfDocument::openData(pdf));
   EXPECT_TRUE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz);
+}
+
+// Also where the page is read as titles beside their dots.
+TEST(Seitenaufbau, PunkteImInhaltsverzeichnisWeichen) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/verzeichnis_writer.pdf");
+  const auto alleTexte = texte(pdf);
+  const auto t = std::ranges::find_if(alleTexte, [](const TextObjektInfo& i) { return i.text.starts_with("Termine"); });
+  ASSERT_NE(t, alleTexte.end()) << alle(pdf);
+  const TextAenderung a{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = t->text, .neu = "Alle " + t->text};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz) << t->text;
+  const std::string neu = alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf);
+  EXPECT_LT(std::ranges::count(neu, '.'), std::ranges::count(alle(pdf), '.')) << neu;
 }
 
 std::string gedreht(int x, int y, const std::string& text) {

@@ -262,6 +262,7 @@ TEST(SeitentexteLesen, SchriftStil) {
   EXPECT_EQ(SchriftStil("CourierNewPSMT").standardschrift(), "Courier");
   EXPECT_EQ(SchriftStil("ABCDEF+CMBX12").standardschrift(), "Times-Bold");
   EXPECT_EQ(SchriftStil("CMTI10").standardschrift(), "Times-Italic");
+  EXPECT_EQ(SchriftStil("ABCDEF+CMR10", 4, 744).standardschrift(), "Times-Roman");  // as Ghostscript tells its stems
   EXPECT_EQ(SchriftStil("X", 0x40, 700).standardschrift(), "Helvetica-BoldOblique");
   EXPECT_EQ(zielSchriftName("times", arial), "Times-Bold");
   EXPECT_EQ(zielSchriftName("eigene", SchriftStil("Verdana,Italic")), "Verdana-Italic");

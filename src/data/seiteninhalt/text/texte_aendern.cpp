@@ -20,6 +20,7 @@
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
+#include "grund/akzente.h"
 #include "grund/betrag.h"
 #include "grund/symbolschrift.h"
 #include "grund/text.h"
@@ -348,10 +349,12 @@ int Seitentext::ueberdruckte() const {
     FS_MATRIX m{};
     double x = 0, y = 0;
     const unsigned zeichen = FPDFText_GetUnicode(text, i);
-    if (!o || istLeerraum(zeichen) || zeichen == '_' || u_charType(UChar32(zeichen)) == U_NON_SPACING_MARK ||
-        _versteckt.contains(o) || FPDFText_IsGenerated(text, i) == 1 ||
-        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || !FPDFText_GetLooseCharBox(text, i, &r) ||
-        !FPDFText_GetMatrix(text, i, &m) || !FPDFText_GetCharOrigin(text, i, &x, &y) ||
+    const bool akzent =
+        u_charType(UChar32(zeichen)) == U_NON_SPACING_MARK || (zeichen < 0x10000 && istAkzent(char16_t(zeichen)));
+    if (!o || istLeerraum(zeichen) || zeichen == '_' || akzent || _versteckt.contains(o) ||
+        FPDFText_IsGenerated(text, i) == 1 || FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE ||
+        !FPDFText_GetLooseCharBox(text, i, &r) || !FPDFText_GetMatrix(text, i, &m) ||
+        !FPDFText_GetCharOrigin(text, i, &x, &y) ||
         std::fabs(m.b) > SCHRAEG * std::fabs(m.a))  // their upright boxes reach into each other
       continue;
     const double breite = r.right - r.left, hoehe = HOCH * FPDFText_GetFontSize(text, i) * std::fabs(m.d);
@@ -858,6 +861,7 @@ void Seitentext::lesungMerken() {
 
 // The same change of the only cell that it concerns, if the line has several.
 std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const Textstuecke& zeile) {
+  if (istVerzeichniszeile(a.alt)) return {};  // the dots behind it have to give way
   const Seitenaufbau& seite = aufbau(zeile[0].richtung);
   const std::u32string alt = zuUtf32(a.alt);
   Textunterschied u(alt, zuUtf32(a.neu));

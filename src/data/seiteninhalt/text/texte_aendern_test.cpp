@@ -94,9 +94,11 @@ TEST(TexteAendern, AkzenteDieFuerSichStehenBleibenBeiIhremBuchstaben) {
                 "/MediaBox [0 0 400 300]"}});
   const std::string alt = "Herr Müller zahlt 45 Euro für Äpfel";
   for (const std::string neu : {"Herr Müller zahlt 1234 Euro für Äpfel", "Frau Müller zahlt 45 Euro für grüne Äpfel",
-                                "Herr Müllner zahlt für Äpfel"}) {
+                                "Herr Müllner zahlt für Äpfel", "Herr Müller zahlt Jörg für süße, grüne Äpfel"}) {
     const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, neu)});
     EXPECT_TRUE(e.hinweise.empty());
+    const auto dokument = abwarten(PdfDocument::openData(pdf));  // nor is it told that letters lie on others
+    EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {zeile(pdf, alt, neu)})).at(0).ohnePlatz);
     // Poppler tells the letter and its accent one after the other.
     EXPECT_EQ(getrimmt(ersetzt(ersetzt(text(e.pdf), "u\u0308", "ü"), "A\u0308", "Ä")), neu);
     EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), neu);
@@ -492,6 +494,24 @@ TEST(TexteAendern, LeerzeichenHatSeinenEigenenCode) {
   EXPECT_EQ(getrimmt(text(e.pdf)), "ab ab");
   const std::string inhalt = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
   EXPECT_NE(inhalt.find("<0102030102>"), std::string::npos) << inhalt;
+}
+
+// TeX draws "ł" as an "l" with a stroke, whose code is that of a blank elsewhere: new blanks would be strokes, too.
+TEST(TexteAendern, LeerzeichenDasEtwasMalt) {
+  std::string breiten;
+  for (int c = ' '; c <= 'z'; ++c) breiten += "600 ";
+  const Bytes pdf =
+      testPdf({{"BT /F2 10 Tf 40 200 Td [(Herr) -600 (Pawe ) 600 (l) -600 (kommt)] TJ ET",
+                "/MediaBox [0 0 300 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier /FirstChar 32 /LastChar 122 /Widths [" + breiten +
+                   "] /Encoding << /Type /Encoding /Differences [32 /hyphen] >> /ToUnicode 7 0 R >>",
+               strom("begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <20> "
+                     "<0020> endbfchar endcmap")});
+  const std::string alt = zeilen(pdf)[0].text;
+  const Bytes neu = geaendert(pdf, {zeile(pdf, alt, ersetzt(alt, "kommt", "geht heute"))}).pdf;
+  EXPECT_NE(text(neu).find("geht heute"), std::string::npos) << text(neu);
+  const std::string inhalt = ausgabe("qpdf --qdf --object-streams=disable {} -", neu);
+  EXPECT_EQ(inhalt.find("geht heute"), std::string::npos) << inhalt;
 }
 
 TEST(TexteAendern, VorEinerSpalteIstPlatz) {
