@@ -711,7 +711,7 @@ class Seitenaufbau::Verschieber {
         dazu(z.traeger);
         continue;
       }
-      if (z.eintrag >= 0) dazu(z.eintrag);
+      if (z.eintrag >= 0 && !_a.ohneReihe(z, zeilen[size_t(z.eintrag)])) dazu(z.eintrag);
       for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a price stands below none of its words
         if (zeilenweise && z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
         if (zeilen[size_t(k)].ware == z.ware) dazu(k);

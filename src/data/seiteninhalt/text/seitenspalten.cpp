@@ -151,12 +151,19 @@ Zeugen vergleichen(const Reihen& a, const Reihen& b, double abstand, double em) 
   return aus;
 }
 
-// Articles of a few lines often begin side by side, but no more often than by chance.
-bool zufaellig(const Zeugen& z) {
+// Articles of a few lines often begin side by side, but no more often than by chance. Where one gap parts two columns,
+// others that hardly tell anything do, too.
+bool zufaellig(const std::vector<Zeugen>& zeugen, bool gleiche) {
   constexpr int GENUG = 8;
   constexpr double ANTEIL = 0.4;  // of those that would not do so by chance
-  const int alle = z.dafuer + z.dagegen;
-  return z.laufend && alle >= GENUG && z.dagegen - z.zufall < ANTEIL * (alle - z.zufall);
+  bool aus = false;
+  for (const Zeugen& z : zeugen) {
+    const int alle = z.dafuer + z.dagegen;
+    const bool genug = z.laufend && alle >= GENUG;
+    if (genug ? z.dagegen - z.zufall >= ANTEIL * (alle - z.zufall) : !gleiche) return false;
+    aus = aus || genug;
+  }
+  return aus;
 }
 
 std::vector<Zeugen> zeugen(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten, double em) {
@@ -293,7 +300,7 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
     abschnitte.back().sicher =
         (folge == Folge::vorwaerts || abschnitte.back().zurueck) &&
         (versetzt(hier, spalten, !gleiche) || std::ranges::all_of(abschnitte.back().zeugen, dafuer) ||
-         std::ranges::all_of(abschnitte.back().zeugen, zufaellig));
+         zufaellig(abschnitte.back().zeugen, gleiche));
     for (size_t i = 0; i < alle.size(); ++i) {
       alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
