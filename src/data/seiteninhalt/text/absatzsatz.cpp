@@ -190,7 +190,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                                                    _a.ausrichtung == TextAusrichtung::block),
                                    .vonRechts = _liestVonRechts,
                                    .verzeichnis = verzeichnis,
-                                   .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
+                                   .platz = rand() - _links + SPIEL};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);

@@ -713,6 +713,29 @@ TEST(TexteAendern, LangeWorteInSchmalenZellen) {
   EXPECT_EQ(gelesen, "Materialbezeichnung");
 }
 
+// The same below another line; and joined letters are one: no hyphen comes between them.
+TEST(TexteAendern, GeteilteWorteBehaltenIhreLigaturen) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <20> <7E> <0020> endbfrange "
+      "1 beginbfchar <01> <00660066> endbfchar endcmap";
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 6 0 R /Encoding << /Type /Encoding "
+      "/BaseEncoding /WinAnsiEncoding /Differences [1 /fi] >> >>";
+  for (const std::string davor : {"", "43 212 Td (Reise mit) Tj 0 -12 Td ", "43 212 Td (Reise) Tj 0 -12 Td "}) {
+    const std::string inhalt = "0.5 w 40 180 70 50 re 110 180 70 50 re S BT /F1 10 Tf " +
+                               (davor.empty() ? "43 200 Td " : davor) + "(Ko\\001er) Tj 70 0 Td (Wert) Tj ET";
+    const Bytes pdf =
+        testPdf({{inhalt, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 7 0 R >> >>"}},
+                {"<< /Length " + std::to_string(karte.size()) + " >> stream\n" + karte + "\nendstream", schrift});
+    TextAenderung a = absatz(pdf, {50, 203});
+    a.neu = ersetzt(a.neu, "Koffer", "Aufbewahrungskoffer");
+    const InhaltErgebnis e = geaendert(pdf, {a});
+    EXPECT_NE(text(e.pdf).find("koffer"), std::string::npos) << text(e.pdf);
+    for (const TextZeile& z : zeilen(e.pdf))
+      if (getrimmt(z.text) != "Wert") EXPECT_LT(z.rechteck.rechts, 110) << z.text;
+  }
+}
+
 // A title beside the table stands as high as the row that grows: the rule below that row goes down all the same.
 TEST(TexteAendern, TabelleNebenEinerUeberschrift) {
   std::string inhalt = "BT /F1 24 Tf 40 545 Td (Farben und Stoffe: Wohnzimmer) Tj ET 0.5 w ";
