@@ -282,7 +282,8 @@ bool Absatzsatz::spaltenHalten() {
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
     Satzwort& w = _woerter[i];
-    if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
+    const bool spalte = w.folgt || (w.alt && w.leerraum > 1);  // also behind a new word
+    if (i > 0 && spalte && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
       const double frei = w.altesLinks->x - x;
       w.luecke = std::max(frei, engste);
       alle = alle && frei > engste - SPIEL;

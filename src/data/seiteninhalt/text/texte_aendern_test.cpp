@@ -555,6 +555,23 @@ TEST(TexteAendern, ZellenEinerReihe) {
   EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen 850,00 Lampe"));
 }
 
+// Where columns stand so close that a row opens as one text, they stay in their places behind a new word, too.
+TEST(TexteAendern, SpaltenBleibenHinterEinemNeuenWort) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Erwachsene) -1116 (48,00) -1096 (Mai)] TJ 0 -14 Td [(Jugendliche) -1116 "
+                "(12,00) -1096 (Mai)] TJ ET",
+                "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf, {45, 189});
+  ASSERT_NE(a.alt.find("  12,00"), std::string::npos) << a.alt;
+  const auto ort = [](const Bytes& p) {
+    const std::string worte = ausgabe("pdftotext -bbox {} -", p);
+    const size_t bis = worte.find(">12,00<"), von = worte.rfind("xMin=", bis);
+    return std::stod(worte.substr(von + 6));
+  };
+  a.neu = ersetzt(a.neu, "Jugendliche", "Paweł");  // in another font
+  EXPECT_NEAR(ort(geaendert(pdf, {a}).pdf), ort(pdf), 1);
+}
+
 // TeX stretches the gap behind a full stop three times as far as the others. Amounts stand in cells of their own.
 TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
   const Bytes pdf =
