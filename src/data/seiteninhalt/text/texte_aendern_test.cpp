@@ -572,6 +572,25 @@ TEST(TexteAendern, SpaltenBleibenHinterEinemNeuenWort) {
   EXPECT_NEAR(ort(geaendert(pdf, {a}).pdf), ort(pdf), 1);
 }
 
+// New words before a marked one are none of it, also when they begin as it does: "70 or" came to be struck out as well.
+TEST(TexteAendern, NeueWorteVorEinemMitDemselbenAnfang) {
+  for (const auto& [alt, neu, davor] : std::vector<std::tuple<std::u32string, std::u32string, std::u32string>>{
+           {U"monatlich 740 Euro", U"monatlich 70 oder 740 Euro", U"70 oder "},
+           {U"Dienste", U"Die neuen Dienste", U"Die neuen "},
+           {U"wird frisch gestrichen", U"wird für frisch gestrichen", U"für "}}) {
+    const std::vector<Textherkunft> her = herkunft(alt, neu);
+    const size_t von = neu.find(davor);
+    for (size_t i = 0; i < neu.size(); ++i)
+      EXPECT_EQ(her[i].alt, i < von                  ? int(i)
+                            : i < von + davor.size() ? -1
+                                                     : int(i - davor.size()))
+          << zuUtf8(neu) << " " << i;
+    const Textunterschied weg(neu, alt);
+    EXPECT_EQ(weg.von, von);
+    EXPECT_EQ(weg.bis, von + davor.size());
+  }
+}
+
 // TeX stretches the gap behind a full stop three times as far as the others. Amounts stand in cells of their own.
 TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
   const Bytes pdf =
