@@ -814,23 +814,28 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (a.verbund < 0) return false;  // so it was read before
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis || zerrissen(a) || zerrissen(b))
     return true;
-  const auto inSpalten = [&](const Zeile& z) {  // behind tabs
+  const auto inSpalten = [&](const Zeile& z) {  // how many others stand beside it, behind tabs
     const size_t hier = size_t(&z - _a._zeilen.data());
     const auto daneben = [&](size_t k) {
       return k < _a._zeilen.size() && _a._zeilen[k].verbund == z.verbund &&
              std::fabs(_a._zeilen[k].grundlinie - z.grundlinie) < REIHE * z.groesse;
     };
-    return daneben(hier + 1) || daneben(hier - 1);
+    size_t von = hier, bis = hier;
+    while (daneben(von - 1)) --von;
+    while (daneben(bis + 1)) ++bis;
+    return bis - von;
   };
-  if (inSpalten(a) && inSpalten(b)) return true;
+  const size_t untere = inSpalten(b);
+  if (untere > 0 && inSpalten(a) > 0) return true;
+  if (untere > 1 && !unten.mitten && !oben.offen) return true;  // "Beginn: 9.15   Ende: 10.00   Datum: 3.1."
   if (oben.vonRechts || oben.getrennt) return false;
   if (eigeneNetzadresse(a, b)) return true;
   if (!oben.offen && !unten.mitten && durchweg(a, &SchriftStil::fett) &&
       !schriftStil(FPDFTextObj_GetFont(b.stuecke[0].objekt)).fett)
     return true;  // a heading in a cell
   const bool angaben = oben.angabe && unten.angabe && oben.laenge <= LANGE_ANGABE;
-  const bool inAnschrift = anschrift(kette, i) || anschrift(kette, i + 1) || (i > 0 && anschrift(kette, i - 1));
-  if (!rand && (inAnschrift || angaben)) return true;
+  if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (i > 0 && anschrift(kette, i - 1)) || angaben))
+    return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
   if (a.reihe)
@@ -2048,7 +2053,8 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
-    Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
+    Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
+    g.bild = art == FPDF_PAGEOBJ_IMAGE;
     g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
@@ -3601,12 +3607,13 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
 
+  const auto inListe = [&](int i) { return _wortlaute[size_t(i)].listenzeichen || _mitZeichen[size_t(i)]; };
   const auto andererEintrag = [&](int i) {  // of the same list
     const Zeile& k = _a._zeilen[size_t(i)];
-    return i != nummer && _wortlaute[size_t(i)].listenzeichen && std::fabs(k.box.links - z.box.links) < BUENDIG &&
+    return i != nummer && inListe(i) && std::fabs(k.box.links - z.box.links) < BUENDIG &&
            std::fabs(k.box.rechts - z.box.rechts) > 2 * BUENDIG;
   };
-  if (wortlaut(z).listenzeichen && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
+  if (inListe(nummer) && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
   // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.
@@ -4134,6 +4141,21 @@ bool Seitenaufbau::frei(const PdfRechteck& flaeche) const {
   };
   return std::ranges::none_of(_zeilen, letter) && std::ranges::none_of(_grafiken, bild) &&
          std::ranges::none_of(_waagrechte, quer) && std::ranges::none_of(_senkrechte, hoch);
+}
+
+std::vector<PdfRechteck> Seitenaufbau::bilderDarauf(const Absatz& absatz) const {
+  PdfRechteck text;
+  for (const int i : absatz.zeilen) text = text.leer() ? _zeilen[size_t(i)].box : text.vereint(_zeilen[size_t(i)].box);
+  std::vector<PdfRechteck> aus;
+  for (const Grafik& g : _grafiken)
+    if (g.bild && g.box.links > text.mitte().x && g.box.rechts > text.rechts &&
+        std::ranges::any_of(absatz.zeilen, [&](int i) {
+          const Zeile& z = _zeilen[size_t(i)];
+          return g.index > z.stuecke.back().index && g.box.links < z.box.rechts - z.groesse &&
+                 g.box.unten < z.box.mitte().y && g.box.oben > z.box.mitte().y;
+        }))
+      aus.push_back(g.box);
+  return aus;
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {

@@ -1977,6 +1977,74 @@ TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
   for (const auto& [text, hoehe] : davor) EXPECT_NEAR(danach.at(text), hoehe, .1) << text;
 }
 
+// Short articles and lists on one grid often begin side by side, and photos leave white in each column. The file has
+// one column after the other.
+TEST(Seitenaufbau, SpaltenEinesVereinsblattsSchiebenEinanderNicht) {
+  using Spalte = std::vector<int>;  // the lines of each text; 1: an entry of a list, below zero: a photo
+  const auto blatt = [](const std::vector<Spalte>& spalten) {
+    std::vector<Satz> aus;
+    for (int s = 0; s < int(spalten.size()); ++s) {
+      const int x = 30 + 180 * s;
+      int y = 380;
+      for (const int zeilen : spalten[size_t(s)]) {
+        const std::string nummer = std::to_string(100 * s + y);
+        if (zeilen == 1) aus.insert(aus.end(), {{x, y, "\\225"}, {x + 12, y, "Termin " + nummer}});
+        for (int i = 0; zeilen > 1 && i < zeilen; ++i)
+          aus.push_back({x, y - 12 * i,
+                         i == 0           ? "Beitrag " + nummer + " aus dem Verein, der"
+                         : i + 1 < zeilen ? "am Abend im gro\\337en Saal tagt und"
+                                          : "sich freut."});
+        y -= 12 * std::abs(zeilen);
+      }
+    }
+    return seite(aus);
+  };
+  const auto rechts = [](const Bytes& pdf) {
+    std::map<std::string, double> aus;
+    const auto dokument = abwarten(PdfDocument::openData(pdf));
+    for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+      if (z.rechteck.links > 200) aus[z.text] += z.rechteck.unten;
+    return aus;
+  };
+  for (const std::vector<Spalte>& spalten :
+       {std::vector<Spalte>{{2, 5, 1, 1, 1, 1, 1, 4, 1, 4, 4, 4}, {2, 3, 1, 1, 4, 5, 1, 1, 1, 1, 1, 5, 1, 1}},
+        {{2, 1, 5, 4, -6, 5, 4, 1}, {2, 1, 1, 1, 3, 3, -5, 1, 1, 1, 1, 4, 1, 1, 1, 2}}}) {
+    const Bytes pdf = blatt(spalten);
+    EXPECT_GT(rechts(pdf).size(), 10);
+    EXPECT_EQ(rechts(pdf), rechts(mit(pdf, "Beitrag 380", "Beitrag mit vielen Bildern und Berichten 380").pdf));
+  }
+}
+
+// On a full page the paragraph above it came down to the heading's own line, since its last word does not reach there.
+TEST(Seitenaufbau, UnterKurzenZeilenBleibtDieUeberschriftAllein) {
+  const std::string voll = "Der Mieter zahlt die Miete an jedem dritten Werktag eines Monats im";
+  std::vector<Satz> saetze{{30, 380, "Der Vermieter \\374bergibt die Wohnung am ersten Tag des Monats, und"},
+                           {30, 368, "der Mieter pr\\374ft alle R\\344ume sowie den Keller am selben Tag."},
+                           {30, 352, voll},
+                           {30, 340, "Voraus."},
+                           {170, 322, "5. Schl\\374ssel"}};
+  for (int y = 310; y > 8; y -= 12) saetze.push_back({30, y, voll});
+  const Bytes pdf = seite(saetze), neu = mit(pdf, "alle Räume", "alle Räume und alle Geräte der Küche und").pdf;
+  EXPECT_LT(ort(neu, "Voraus.").unten, ort(pdf, "Voraus.").unten - 5);
+  EXPECT_GT(ort(neu, "Voraus.").unten, ort(neu, "Schlüssel").unten + 9);
+}
+
+// Lines that a photo covered at their ends took the new words behind it, too.
+TEST(Seitenaufbau, NeueZeilenEndenVorDemFotoAufDemText) {
+  std::string inhalt;
+  for (int y = 380; y > 310; y -= 12)
+    inhalt += " BT /F1 10 Tf 30 " + std::to_string(y) +
+              " Td (Der Mieter zahlt die Miete an jedem dritten Werktag des Monats im) Tj ET";
+  inhalt += " BT /F1 10 Tf 30 308 Td (Voraus.) Tj ET q 80 0 0 40 290 318 cm BI /W 1 /H 1 /BPC 8 /CS /G ID a EI Q";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Voraus", "Voraus und").pdf;
+  EXPECT_EQ(ort(neu, "Der Mieter zahlt"), ort(pdf, "Der Mieter zahlt"));  // what did not change stays
+  const auto dokument = abwarten(PdfDocument::openData(
+      mit(pdf, "Der Mieter zahlt die Miete", "Der Mieter oder sein gesetzlicher Vertreter zahlt die Miete").pdf));
+  for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+    if (z.rechteck.mitte().y < 358 && z.rechteck.mitte().y > 318) EXPECT_LT(z.rechteck.rechts, 290) << z.text;
+}
+
 // Clauses in two columns, each behind its number; and a curriculum whose side bar was written behind its text.
 TEST(Seitenaufbau, NummernUndRandleistenSindSpaltenDerSeite) {
   const auto davorUndDanach = [](const Bytes& pdf, const std::string& alt, const std::string& neu, double links,
@@ -2793,6 +2861,16 @@ TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
   EXPECT_NE(text.find(langer + "|"), text.npos) << text;
 }
 
+// A record's head: what stands behind tabs in the second line of a paragraph is no end of the full line above it.
+TEST(Seitenaufbau, AngabenHinterTabulatorenSindEigeneTexte) {
+  EXPECT_EQ(alle(getaggt({{{50, 360, "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle"},
+                           {50, 348, "Beginn: 10.05 Uhr"},
+                           {170, 348, "Ende: 10.50 Uhr"},
+                           {280, 348, "Datum: 19.11.2026"}}})),
+            "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle|Beginn: 10.05 Uhr|Ende: 10.50 Uhr|"
+            "Datum: 19.11.2026");
+}
+
 // Browsers write each letter by itself. Words that end where the amounts of a table above them do stay in their
 // sentence.
 TEST(Seitenaufbau, WoerterUnterBetraegenBleibenImSatz) {
@@ -3091,6 +3169,20 @@ TEST(Seitenaufbau, PunkteImInhaltsverzeichnisWeichen) {
   EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz) << t->text;
   const std::string neu = alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf);
   EXPECT_LT(std::ranges::count(neu, '.'), std::ranges::count(alle(pdf), '.')) << neu;
+}
+
+// Browsers write each letter of justified lines by itself.
+TEST(Seitenaufbau, BuchstabenAufDemKopfBleibenWoerter) {
+  const std::string satz = "Am Samstag, dem 13. Juni 2026, feiern wir ab 14 Uhr.";
+  for (const std::string drehung : {"0", "180"}) {
+    std::string inhalt;
+    double x = 50;
+    for (const char c : satz) {
+      inhalt += "BT /F1 11 Tf " + std::to_string(x) + " 300 Td (" + c + ") Tj ET ";
+      x += 11 * standardTextBreite(std::string(1, c), false, "helvetica");
+    }
+    EXPECT_EQ(alle(testPdf({{inhalt, "/MediaBox [0 0 400 400] /Rotate " + drehung}})), satz) << drehung;
+  }
 }
 
 std::string gedreht(int x, int y, const std::string& text) {

@@ -1024,7 +1024,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     return alle.size() > 1 ? alle[1] : "";
   };
   const auto nebenan = [&](const Seitenaufbau::Zeile& z) {
-    return &z != &eintrag && &z != davor && z.traeger < 0 &&
+    return &z != &eintrag && &z != davor && z.traeger < 0 && z.seitenspalte == eintrag.seitenspalte &&
            std::fabs(z.grundlinie - eintrag.grundlinie) < mass::REIHE * eintrag.groesse;
   };
   if (std::ranges::any_of(seite.zeilen(), nebenan)) return {};
@@ -1097,7 +1097,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
                              &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0,
-                             listenpunkt},
+                             listenpunkt, seite.bilderDarauf(auftrag.raum)},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
