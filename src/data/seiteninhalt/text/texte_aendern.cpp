@@ -972,7 +972,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
 
 void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
-  _begleitende = Wortgrafik(_s, auftrag.zeilen, system).folgen(_lauf, *auftrag.wege);
+  _begleitende = Wortgrafik(_s, auftrag.zeilen, system, _texte).folgen(_lauf, *auftrag.wege);
   antwortenFolgen(auftrag, system);
 }
 

@@ -136,6 +136,44 @@ TEST(TexteAendern, MehrfachGemalterTextBleibtEiner) {
     }
 }
 
+// Browsers draw a soft shadow as a picture, write its words transparent and then once more; hard ones letter by letter.
+TEST(TexteAendern, SchattenAusDemBrowser) {
+  const auto breit = [](const std::string& t) { return 20 * standardTextBreite(t, false, "helvetica"); };
+  const auto wort = [&](double x, double y, const std::string& t) {
+    std::string aus = "BT /F1 20 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td ";
+    for (const char c : t) aus += std::string("(") + c + ") Tj " + std::to_string(breit({c})) + " 0 Td ";
+    return aus + "ET ";
+  };
+  const auto weich = [&](double x, const std::string& t, bool bild) {
+    return (bild ? "q /Weich gs 1 0 0 rg " + std::to_string(x) + " 96 " + std::to_string(breit(t)) + " 20 re f Q "
+                 : "") +
+           "q /Klar gs " + wort(x, 100, t) + "Q " + wort(x, 100, t);
+  };
+  const auto seite = [&](const std::string& erstes, bool bild, const std::string& hart) {
+    return testPdf(
+        {{weich(20, erstes, bild) + weich(20 + breit(erstes + " "), "Station", true) + "0.7 g " + wort(21, 49, hart) +
+              "0 g " + wort(20, 50, hart),
+          "/MediaBox [0 0 300 150] /Resources << /Font << /F1 3 0 R >> /ExtGState << /Klar << /ca 0 >> /Weich "
+          "<< /ca 0.5 >> >> >>"}});
+  };
+  const Bytes pdf = seite("April", true, "Hof Ost");
+  // The new word needs another font: the old one beside it is set anew, too.
+  const InhaltErgebnis e =
+      geaendert(pdf, {zeile(pdf, "April Station", "Mai Station"), zeile(pdf, "Hof Ost", "Hof Łódź")});
+  EXPECT_TRUE(e.hinweise.empty());
+  const Bild ist = gemalt(e.pdf).at(0), soll = gemalt(seite("Mai", false, "Hof")).at(0);
+  const auto anders = [&](int x, int y) {
+    const auto kanal = [&](int k) { return std::abs(ist.pixel(x, y)[k] - soll.pixel(x, y)[k]); };
+    return kanal(0) + kanal(1) > 90;
+  };
+  int falsche = 0;
+  for (int y = 0; y < soll.hoehe; ++y)
+    for (int x = 0; x < (y < soll.hoehe / 2 ? soll.breite : soll.breite / 6); ++x) falsche += anders(x, y);
+  EXPECT_LT(falsche, 20);
+  ASSERT_EQ(zeilen(e.pdf).size(), 2U);
+  EXPECT_EQ(getrimmt(zeilen(e.pdf)[0].text), "Mai Station");
+}
+
 // A strike-out, a marker's colour and the cover of a redacted word go with their words; what is drawn later hides none.
 TEST(TexteAendern, WasAufDenWoerternLiegtGehtMit) {
   const auto seite = [](const std::string& anfang) {
