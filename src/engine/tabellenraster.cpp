@@ -1297,14 +1297,16 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
 
 // They know the sign of their country's currency, but not its other names.
 std::string mitWaehrungszeichen(const std::string& zelle) {
-  constexpr std::array<std::pair<std::string_view, std::string_view>, 8> ZEICHEN{{{"eur", "€"},
-                                                                                  {"euro", "€"},
-                                                                                  {"gbp", "£"},
-                                                                                  {"tl", "₺"},
-                                                                                  {"try", "₺"},
-                                                                                  {"pln", "zł"},
-                                                                                  {"fr.", "CHF"},
-                                                                                  {"sfr.", "CHF"}}};
+  constexpr std::array<std::pair<std::string_view, std::string_view>, 10> ZEICHEN{{{"eur", "€"},
+                                                                                   {"euro", "€"},
+                                                                                   {"gbp", "£"},
+                                                                                   {"tl", "₺"},
+                                                                                   {"try", "₺"},
+                                                                                   {"pln", "zł"},
+                                                                                   {"czk", "Kč"},
+                                                                                   {"huf", "Ft"},
+                                                                                   {"fr.", "CHF"},
+                                                                                   {"sfr.", "CHF"}}};
   const auto betrag = betragLesen(zelle);
   if (!betrag) return zelle;
   const auto da =

@@ -2963,15 +2963,21 @@ TEST(ExcelExport, WorteZwischenBetraegen) {
 
 TEST(ExcelExport, UeberschriftenAufDerSeite) {
   std::string inhalt = "BT /F1 10 Tf 50 740 Td (Name) Tj ET BT /F1 10 Tf 300 740 Td (Lohn) Tj ET ";
-  int x = 130;
+  int x = 133;
   for (const char* tag : {"Dienstag", "Mittwoch", "Donnerstag"})
     inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x += 30) + " 717 Tm (" + tag + ") Tj ET ";
   for (const int y : {700, 687, 674})
     for (const auto& [ort, text] : {std::pair(50, "Ada"), {155, "F"}, {185, "S"}, {215, "U"}, {300, "412,50"}})
       inhalt += "BT /F1 10 Tf " + std::to_string(ort) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
   const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
-  for (const std::string tag : {">Dienstag<", ">Mittwoch<", ">Donnerstag<"})
-    EXPECT_NE(blatt.find(tag), std::string::npos) << tag << blatt;
+  const auto zelle = [&](const std::string& text) {
+    const size_t ort = blatt.find(">" + text + "<");
+    return ort == std::string::npos ? "" : blatt.substr(blatt.rfind(" r=\"", ort) + 4, 2);
+  };
+  for (const auto& [tag, dienst] : {std::pair("Dienstag", "F"), {"Mittwoch", "S"}, {"Donnerstag", "U"}}) {
+    EXPECT_EQ(zelle(tag)[0], zelle(dienst)[0]) << tag << blatt;
+    EXPECT_EQ(zelle(tag)[1], zelle("Name")[1]) << tag << blatt;
+  }
 }
 
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {

@@ -370,6 +370,7 @@ class Seitenaufbau::Leser {
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
+  bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool kurzeZelle(const Textstuecke& zeile, size_t bis) const;
@@ -1259,6 +1260,16 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
+// Programs that print once more end a text anywhere, also behind the sign of a number. Its digits begin exactly below
+// those of others.
+bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02;  // font sizes
+  constexpr std::u32string_view ZAHL = U"0123456789.,-+−–±";
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  return !vorn.empty() && !hinten.empty() && ZAHL.find(vorn.back()) != ZAHL.npos && ZAHL.find(hinten[0]) != ZAHL.npos &&
+         _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
+}
+
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
 // word do so only behind the same letters.
 bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstueck& s) const {
@@ -1267,7 +1278,7 @@ bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstue
   const auto endetLeer = [&](const Textstueck& t) { return t.leer() || _texte.endetLeer(t); };
   if (endetLeer(davor) || s.leer() || _texte.nachLeerzeichen(s.objekt) ||
       _texte.zeichenVon(s.objekt).starts_with(U' ') ||
-      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt))
+      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt) || inEinerZahl(davor, s))
     return false;
   int zeugen = 0;
   for (const Textstueck& t : _eigene) {

@@ -1941,6 +1941,21 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
 }
 
+// Printed to PDF once more, a row ends its texts anywhere: who corrected "-9.2" kept the sign unseen.
+TEST(Seitenaufbau, DasVorzeichenGehoertZurZahl) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 350;
+  for (const char* wert : {"5.3", "-9.2", "7.5", "4.1", "6.6", "-3.4"}) {
+    const std::string hoehe = " " + std::to_string(y) + " Tm (";
+    inhalt += " 1 0 0 1 40" + hoehe + "Probe vom Markt) Tj 1 0 0 1 240" + hoehe + "ohne Befund) Tj";
+    if (*wert == '-') inhalt += " 1 0 0 1 196.67" + hoehe + "-) Tj";
+    inhalt += " 1 0 0 1 200" + hoehe + (wert + (*wert == '-')) + ") Tj";
+    y -= 14;
+  }
+  const std::string da = alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}}));
+  for (const char* wert : {"|5.3|", "|-9.2|", "|-3.4|"}) EXPECT_NE(da.find(wert), da.npos) << wert << " in " << da;
+}
+
 // A month of measured values, whose rows end below each other: one that is corrected moves no other.
 TEST(Seitenaufbau, GetippteZahlenreihenBleibenStehen) {
   const Bytes pdf = seite({{46, 350, "8   12  47   30   5"},
