@@ -150,7 +150,13 @@ using Anmerkungspaare = std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>;
 
 // Whether one of these texts hides now what it did not hide before, or leaves its page.
 Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare paare) {
-  constexpr double KNAPP = 2;  // points: lines may touch
+  constexpr double KNAPP = 2;       // points
+  constexpr double EIN_TEIL = 0.2;  // of a line: they may touch
+  const auto anteil = [](const PdfRechteck& r, const PdfRechteck& oben) {
+    const double breite = std::min(r.rechts, oben.rechts) - std::max(r.links, oben.links),
+                 hoehe = std::min(r.oben, oben.oben) - std::max(r.unten, oben.unten);
+    return r.leer() || breite <= 0 || hoehe <= 0 ? 0 : breite * hoehe / (r.breite() * r.hoehe());
+  };
   std::erase_if(paare, [](const auto& p) {
     return !stehtAufSeite(*p.first) || p.first->umriss().ungefaehr(p.second->umriss(), KNAPP);
   });
@@ -166,7 +172,7 @@ Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare
       if (const PdfPunkt mitte = zeichen.rechtecke[i].mitte();
           zeichen.text[i] > u' ' && jetzt.enthaelt(mitte) && !davor.enthaelt(mitte))
         return true;
-    return std::ranges::any_of(dinge, [&](const auto& r) { return innen.schneidet(r) && !davor.schneidet(r); }) ||
+    return std::ranges::any_of(dinge, [&](const auto& r) { return anteil(r, jetzt) > anteil(r, davor) + EIN_TEIL; }) ||
            (wegAufSeite(innen, blatt) != PdfPunkt{} && wegAufSeite(davor, blatt) == PdfPunkt{});
   });
 }
