@@ -1050,12 +1050,13 @@ bool Seitenaufbau::Leser::ohneLeerzeichen(const Textstuecke& zeile, size_t bis, 
 }
 
 // Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
-// around it, which justified lines stretch.
+// around it, which justified lines stretch. Behind a sentence TeX does so more than elsewhere.
 bool Seitenaufbau::Leser::wortfremd(const Textstuecke& zeile, size_t bis, double breite) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const bool satz = hatBuchstaben(davor) && hatBuchstaben(s) && getrimmt(_texte.von(davor.objekt)).ends_with('.');
   return ohneLeerzeichen(zeile, bis, breite) && std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
            return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) {
-             return luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
+             return (satz ? 2 : 1) * luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
            });
          });
 }
