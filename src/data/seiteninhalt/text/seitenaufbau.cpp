@@ -1557,11 +1557,16 @@ bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
       spannenDazu(daneben[std::lround(t.lage.f)], t);
   bool laeuft = false;
   for (auto& [_, zeichen] : daneben) {
-    std::vector<double> weiten;  // of the white in this gap
-    for (const auto& [links, rechts] : weisse(zeichen))
-      if (links < bis && rechts > von) weiten.push_back(rechts - links);
-    const bool gedehnt = weiten.size() > 1 && std::ranges::max(weiten) - std::ranges::min(weiten) < KANTE * em;
-    if (!weiten.empty() && !gedehnt) return false;
+    const Spannen weiss = weisse(zeichen);
+    Spannen darin;  // in this gap
+    std::ranges::copy_if(weiss, std::back_inserter(darin),
+                         [&](const auto& w) { return w.first < bis && w.second > von; });
+    const auto gedehnt = [&](const Spannen& alle) {
+      const auto breite = [](const auto& w) { return w.second - w.first; };
+      const auto [engste, weiteste] = std::ranges::minmax(alle, {}, breite);
+      return alle.size() > 1 && breite(weiteste) - breite(engste) < KANTE * em;
+    };
+    if (!darin.empty() && !gedehnt(darin) && !gedehnt(weiss)) return false;
     laeuft = laeuft || (!zeichen.empty() && zeichen.front().first < von && zeichen.back().second > bis);
   }
   return laeuft;
