@@ -17,6 +17,7 @@
 #include "engine/pdfium.h"
 #include "grund/schreibweisen.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/platz_aufziehen.h"
@@ -177,6 +178,20 @@ Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare
   });
 }
 
+// A text box of another program with these words, about as large as it will be drawn.
+AnmerkungPtr alsKasten(const FremdeAnmerkung& f, std::string worte) {
+  constexpr double UEBLICH = 12;
+  double groesse = 0;  // "/Helv 11 Tf"
+  const std::vector<std::string> stil = woerter(f.aussehen);
+  if (const auto tf = std::ranges::find(stil, "Tf"); tf != stil.end() && tf != stil.begin())
+    groesse = zahlLesen(*(tf - 1)).value_or(0);
+  const auto ecken = (f.kasten.leer() ? f.rechteck : f.kasten).ecken();
+  return neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                        .punkte = {ecken[0], ecken[1]},
+                        .text = std::move(worte),
+                        .schriftgroesse = groesse > 0 ? groesse : UEBLICH});
+}
+
 // Its picture shows the words, and nobody but its program could draw it anew.
 bool nurAlsBild(const FremdeAnmerkung& f) {
   return f.typ == FPDF_ANNOT_STAMP || (f.typ == FPDF_ANNOT_FREETEXT && f.aussehen.empty());
@@ -261,6 +276,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       if (std::ranges::any_of(beschreibungen, trifft)) nebenSeiten.push_back(tr("Bildbeschreibungen und Namen"));
     }
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
+      Anmerkungspaare kaesten;
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;
         const Ersetzung neu = allesErsetzen(f->text, *begriff, ersatz);
@@ -268,6 +284,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
         if ((bleibt && neu.stellen > 0) || std::ranges::any_of(f->alleAntworten(), stehtIn)) nochDa.insert(i);
         if (bleibt || neu.stellen == 0) continue;
         fremde.emplace_back(i, f, f->kopie({.text = neu.text}));
+        if (f->typ == FPDF_ANNOT_FREETEXT) kaesten.emplace_back(alsKasten(*f, f->text), alsKasten(*f, neu.text));
         gesamt += neu.stellen;
       }
       for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
@@ -277,7 +294,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
         anmerkungen[i].emplace_back(a, mitWorten(*a, neu.text, blattVon(*e->eintrag(i)->seite)));
         gesamt += neu.stellen;
       }
-      if (size_t(i) < seiten.size() && co_await zuLang(e->eintrag(i), seiten[size_t(i)], anmerkungen[i]))
+      kaesten.insert(kaesten.end(), anmerkungen[i].begin(), anmerkungen[i].end());
+      if (size_t(i) < seiten.size() && co_await zuLang(e->eintrag(i), seiten[size_t(i)], std::move(kaesten)))
         volle.insert(i);
     }
     for (const auto& [seite, f] :

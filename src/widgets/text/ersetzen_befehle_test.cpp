@@ -194,6 +194,15 @@ TEST_F(TextBefehle, TypedTextsThatGetTooLongAreAskedAbout) {
     t->tippe("=Rückgängig");
     t->warteBis([&] { return da()[0]->text == "Ada"; });
   }
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 60 480 Td (Herr Meister) Tj ET", "/MediaBox [0 0 450 610] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /FreeText /F 4 /Rect [60 500 160 520] /DA (/Helv 12 Tf) /Contents (Ada) >>"}));
+  suche = e->teil<EditorSuche>();
+  suchen("Ada", lang);
+  ASSERT_TRUE(e->befehlen("ersetzen_alle"));
+  EXPECT_TRUE(t->warteBis([&] { return t->da("text_so_lassen"); })) << "a box of another program";
+  t->tippe("text_so_lassen");
+  t->warteBis([&] { return t->da("=1 Stelle ersetzt"); });
 }
 
 TEST_F(TextBefehle, FieldsThatKeepTheirTextAreTold) {
