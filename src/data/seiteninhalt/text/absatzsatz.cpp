@@ -143,7 +143,9 @@ double Absatzsatz::ueblicheLuecke() {
       continue;
     }
     const Absatzglyphe& hier = _glyphen.glyphen[size_t(g)];
-    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty() && _alt[i] != U'.') {
+    const bool hinterPunkten = i > 2 && _alt[i - 2] == U'.' && _alt[i - 3] == U'.';  // that lead to a price
+    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty() && _alt[i] != U'.' &&
+        !hinterPunkten) {
       luecken.push_back(hier.x > davor->x ? hier.x - davor->x - davor->breite : davor->x - hier.x - hier.breite);
       if (hier.zeile + 1 == int(_alte.size())) letzte.push_back(luecken.back());
     }

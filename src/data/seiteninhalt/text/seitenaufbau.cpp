@@ -1190,12 +1190,13 @@ bool Seitenaufbau::Leser::teiltWoerter() const {
 }
 
 // Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
-// around it, which justified lines stretch.
+// around it, which justified lines stretch. Behind a sentence TeX does so more than elsewhere.
 bool Seitenaufbau::Leser::wortfremd(const Textstuecke& zeile, size_t bis, double breite) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const bool satz = hatBuchstaben(davor) && hatBuchstaben(s) && getrimmt(_texte.von(davor.objekt)).ends_with('.');
   return ohneLeerzeichen(zeile, bis, breite) && std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
            return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) {
-             return luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
+             return (satz ? 2 : 1) * luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
            });
          });
 }
@@ -1707,11 +1708,16 @@ bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
       spannenDazu(daneben[std::lround(t.lage.f)], t);
   bool laeuft = false;
   for (auto& [_, zeichen] : daneben) {
-    std::vector<double> weiten;  // of the white in this gap
-    for (const auto& [links, rechts] : weisse(zeichen))
-      if (links < bis && rechts > von) weiten.push_back(rechts - links);
-    const bool gedehnt = weiten.size() > 1 && std::ranges::max(weiten) - std::ranges::min(weiten) < KANTE * em;
-    if (!weiten.empty() && !gedehnt) return false;
+    const Spannen weiss = weisse(zeichen);
+    Spannen darin;  // in this gap
+    std::ranges::copy_if(weiss, std::back_inserter(darin),
+                         [&](const auto& w) { return w.first < bis && w.second > von; });
+    const auto gedehnt = [&](const Spannen& alle) {
+      const auto breite = [](const auto& w) { return w.second - w.first; };
+      const auto [engste, weiteste] = std::ranges::minmax(alle, {}, breite);
+      return alle.size() > 1 && breite(weiteste) - breite(engste) < KANTE * em;
+    };
+    if (!darin.empty() && !gedehnt(darin) && !gedehnt(weiss)) return false;
     laeuft = laeuft || (!zeichen.empty() && zeichen.front().first < von && zeichen.back().second > bis);
   }
   return laeuft;

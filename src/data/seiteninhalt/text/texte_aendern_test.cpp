@@ -603,6 +603,18 @@ TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
   EXPECT_EQ(absatz(pdf, {42, 163}).alt, "Fahrt nach Bremen.");
 }
 
+// Two words of an imprint, far apart in a narrow justified column, were texts of their own.
+TEST(TexteAendern, ZweiWorteImBlocksatz) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Herausgeber:) -1850 (Kirche) -1850 (St.) -1850 (Marien,)] TJ 0 -12 Td "
+                "[(Kirchplatz) -609 (2,) -609 (Leipzig.) -609 (Redaktion:) -609 (Sabine)] TJ 0 -12 Td [(Adam,) -"
+                "3591 (redaktion@marien.example.)] TJ 0 -12 Td (Redaktionsschluss ist im Mai.) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(woerter(absatz(pdf, {42, 179}).alt),
+            woerter("Herausgeber: Kirche St. Marien, Kirchplatz 2, Leipzig. Redaktion: Sabine Adam, "
+                    "redaktion@marien.example. Redaktionsschluss ist im Mai."));
+}
+
 // A long word reaches close to the next cell, which begins where those of the other rows do.
 TEST(TexteAendern, EngeZellenEinerSpalte) {
   const Bytes pdf =
