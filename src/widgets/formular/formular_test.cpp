@@ -1013,6 +1013,12 @@ TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
   kopieren("Di", {220, 516});
   EXPECT_EQ(zaehlt("SumDi2"), "Textfeld2+Di2");
   EXPECT_EQ(zaehlt("SumDi") + " " + zaehlt("SumDi1"), "Di+Di1 Mi+Textfeld1");
+  kopieren("Di", {40, 476});
+  EXPECT_EQ(zaehlt("SumMo") + " " + zaehlt("SumDi"), "Mo+Mo1+Di3 Di+Di1") << "the column where it was put down";
+  st->feldAuswahlLeeren();
+  for (const double y : {500, 480, 460}) zeichnen(350, y);
+  kopieren("SumDi", {350, 456});
+  EXPECT_EQ(zaehlt("SumDi3"), "Textfeld3+Textfeld4+Textfeld5") << "a longer column";
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.
