@@ -187,6 +187,18 @@ TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
   EXPECT_NEAR(ort(neu, "Dank").links, 50, 1);
 }
 
+// In contents that TeX has set, the dots stand apart, but not the letters of the words before them.
+TEST(Seitenaufbau, WoerterVorFuehrungspunkten) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td [(Ein) -333 (Brief) -253";
+  for (int i = 0; i < 25; ++i) inhalt += " (.) -500";
+  const Bytes pdf = testPdf({{inhalt + " -860 (5)] TJ ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_TRUE(alle(pdf).starts_with("Ein Brief")) << alle(pdf);
+  const InhaltErgebnis neu = mit(pdf, "Brief", "langer Brief");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_TRUE(alle(neu.pdf).starts_with("Ein langer Brief .")) << alle(neu.pdf);
+  EXPECT_NEAR(ort(neu.pdf, "5").rechts, ort(pdf, "5").rechts, 1);
+}
+
 // The heading stood beside the text, and the table went down alone.
 TEST(Seitenaufbau, EineTabelleGehtNichtOhneIhreUeberschrift) {
   std::string inhalt =

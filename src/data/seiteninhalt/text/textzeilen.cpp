@@ -633,7 +633,8 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
   };
   const auto leere = std::ranges::count(t.zeichen, U' ');
   if (t.vonRechts || leere < 2 || 5 * leere < std::ssize(t.orte)) return;  // nearly all
-  std::vector<double> luecken;
+  std::u32string letter;
+  std::vector<double> davor;          // the gap before each of them
   std::map<size_t, double> anLeeren;  // how wide the gap is where PDFium put one
   std::optional<double> ende;
   std::optional<size_t> leer;
@@ -641,11 +642,16 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
     FS_RECTF r;
     if (gedacht(i)) leer = i;
     if (t.orte[i] < 0 || t.zeichen[i] == U' ' || !FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r)) continue;
-    if (ende) luecken.push_back((r.left - *ende) / s.groesse);
-    if (ende && leer) anLeeren[*leer] = luecken.back();
+    letter += t.zeichen[i];
+    davor.push_back(ende ? (r.left - *ende) / s.groesse : 0);
+    if (ende && leer) anLeeren[*leer] = davor.back();
     leer.reset();
     ende = r.right;
   }
+  const std::vector<bool> punkte = fuehrungspunkte(letter);
+  std::vector<double> luecken;
+  for (size_t k = 1; k < letter.size(); ++k)
+    if (!punkte[k - 1] && !punkte[k]) luecken.push_back(davor[k]);
   if (sperrung(luecken) == 0) return;
   const double grenze = wortgrenze(luecken, false);
   const auto istLeer = [&](size_t i) { return i < t.zeichen.size() && t.zeichen[i] == U' '; };
