@@ -199,6 +199,23 @@ TEST(Seitenaufbau, WoerterVorFuehrungspunkten) {
   EXPECT_NEAR(ort(neu.pdf, "5").rechts, ort(pdf, "5").rechts, 1);
 }
 
+// TeX lowers the mark that opens a quotation, which is an object of its own: it goes with its words, at the beginning
+// of a paragraph, too.
+TEST(Seitenaufbau, TiefeAnfuehrungszeichen) {
+  const std::string auf = " 0 -5.9 Td (\\224) Tj 3.4 5.9 Td ";
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td" + auf + "(Sie kommen heute recht sp\\344t\\223, sagte er.) Tj 181.5 0 Td" + auf +
+            "(Oder) Tj -188.3 -12 Td (fr\\374h.\\223 Dann ging er wieder an seine Arbeit im Lager) Tj 0 -12 Td "
+            "(und sah nicht mehr auf.) Tj ET",
+        "/MediaBox [0 0 280 300]"}});
+  ASSERT_EQ(texte(pdf).size(), 1U) << alle(pdf);
+  EXPECT_TRUE(alle(pdf).starts_with("„Sie kommen heute")) << alle(pdf);
+  EXPECT_NE(alle(pdf).find("sagte er. „Oder früh.“ Dann"), std::string::npos) << alle(pdf);
+  const Bytes neu = mit(pdf, "heute", "heute wieder").pdf;
+  EXPECT_NE(alle(neu).find("„Sie kommen heute wieder recht spät“, sagte er. „Oder früh.“"), std::string::npos)
+      << alle(neu);
+}
+
 // The heading stood beside the text, and the table went down alone.
 TEST(Seitenaufbau, EineTabelleGehtNichtOhneIhreUeberschrift) {
   std::string inhalt =

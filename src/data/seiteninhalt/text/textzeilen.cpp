@@ -294,6 +294,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
   Stuecksammler alle(seite, _mitFormen);
   _stuecke = std::move(alle.gesehene);
   _ungesehene = std::move(alle.ungesehene);
+  anfuehrungenHeben();
   for (const Textstueck& s : _stuecke) gesperrtVerbinden(s);
   schattenMerken();
   leerzeichenMerken();
@@ -340,7 +341,11 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
   if (roh.fullText.empty()) return {};
   const int richtung = akzentRichtung(_seite.get());
   std::vector<size_t> traeger = akzenteZuordnen(roh, richtung);
-  anfuehrungenUnten(roh);
+  for (const size_t i : anfuehrungenUnten(roh)) {
+    size_t k = i + 1;
+    while (roh.fullText[k] <= u' ') ++k;
+    _gesenkte[FPDFText_GetTextObject(_seite.get(), int(i))] = FPDFText_GetTextObject(_seite.get(), int(k));
+  }
   const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
   // PDFium puts blanks beside accents, too: the letters around them tell whether there is a gap.
   std::optional<size_t> letzter, leere;
@@ -360,6 +365,17 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
     letzter = eigenes ? std::optional(i) : std::nullopt;
   }
   return traeger;
+}
+
+// TeX lowers the mark that opens a quotation: it stands on the line of its words.
+void Objekttexte::anfuehrungenHeben() {
+  if (_gesenkte.empty()) return;
+  for (Textstueck& s : _stuecke) {
+    const auto gesenkt = _gesenkte.find(s.objekt);
+    if (gesenkt == _gesenkte.end() || s.richtung != 0 || text(s.objekt).zeichen.size() != 1) continue;
+    const auto wort = std::ranges::find(_stuecke, gesenkt->second, &Textstueck::objekt);
+    if (wort != _stuecke.end() && wort->richtung == 0) s.lage.f = s.matrix.f = wort->lage.f;
+  }
 }
 
 void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
