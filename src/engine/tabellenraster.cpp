@@ -163,12 +163,16 @@ struct Wortluecken {
     if (luecken.size() < GENUG) return;
     std::ranges::sort(luecken);
     const double mitte = luecken[luecken.size() / 2];
-    const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
-    if (3 * size_t(gleiche) > 2 * luecken.size()) weite = mitte;
+    const auto gleiche = [&](double genau) {
+      return size_t(std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < genau; }));
+    };
+    const size_t n = luecken.size();
+    if (3 * gleiche(GENAU) > 2 * n || (2 * gleiche(GENAU) > n && gleiche(FETT) == n)) weite = mitte;
   }
 
  private:
   static constexpr size_t GENUG = 3;
+  static constexpr double FETT = 0.055;  // font sizes by which the gaps of bold headings are wider
 
   static std::vector<size_t> engeLuecken(const PdfPageText& text) {
     constexpr float WEITESTE = 0.5;
@@ -363,6 +367,7 @@ class Zeilenlagen {
     constexpr size_t VIELE = 5;  // gaps: no row of cells is so even
     double eng = std::numeric_limits<double>::max(), weit = 0;
     size_t luecken = 0, zahlen = 0, unklare = 0;
+    if (gleicheLuecken(z, VIELE)) return true;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') {
         const double hier = lage(i + 1).links - lage(i - 1).rechts;
@@ -375,6 +380,21 @@ class Zeilenlagen {
         unklare += unklar;
       }
     return luecken > 1 && (unklare == 0 || luecken >= VIELE) && 2 * zahlen <= luecken && weit - eng < 0.25 * z.groesse;
+  }
+
+  // The same between words that files write without blanks: however narrow, between cells the gaps differ as their
+  // words do.
+  bool gleicheLuecken(const Rasterzeile& z, size_t genug) const {
+    float eng = std::numeric_limits<float>::max(), weit = 0;
+    std::set<std::u16string_view> worte;
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i) {
+      if (_text.fullText[i] != u' ') continue;
+      const float luecke = _text.angaben.empty() ? 0 : _text.angaben[i].luecke;
+      eng = std::min(eng, luecke), weit = std::max(weit, luecke);
+      if (eng <= 0 || weit - eng > GENAU) return false;
+      if (u_isalpha(_text.fullText[i + 1])) worte.insert(wortAb(i + 1));
+    }
+    return worte.size() >= genug;
   }
 
   std::u16string_view wortAb(size_t i) const {

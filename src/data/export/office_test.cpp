@@ -1925,6 +1925,10 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_EQ(tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("Und so weiter ...", 52, 680),
                               zeile(".......... 2,50", 303, 680), zeile("2", 52, 660), zeile("________", 303, 660)}),
             (ZellenTabelle{{"Pos", "Preis"}, {"Und so weiter ...", "2,50"}, {"2"}}));
+  // TeX sets the dots apart.
+  EXPECT_EQ(tabelleAusZeilen({zeile("Schuber . . . . . . . .12,00", 50, 700, 10, 300),
+                              zeile("Halbleder . . . . . . 146,00", 50, 688, 10, 300)}),
+            (ZellenTabelle{{"Schuber", "12,00"}, {"Halbleder", "146,00"}}));
   EXPECT_EQ(tabelleAusZeilen({zeile("..100,25..", 50, 700), zeile("Los 1..5", 300, 700)}),
             (ZellenTabelle{{"100,25", "Los 1..5"}}));
   EXPECT_EQ(tabelleAusZeilen({zeile("Summe: _12,50__________", 50, 700)}), (ZellenTabelle{{"Summe: 12,50"}}));
