@@ -304,7 +304,7 @@ TEST_F(Formulare, PlacesKeepTheirOwnWhenTheFieldChanges) {
                    platz + "/Parent 6 0 R /Rect [80 500 94 514] /AS /Off" + bild + "karte 12 0 R /Off 12 0 R >> >> >>",
                    "<< /FT /Tx /T (Name) /Kids [10 0 R 11 0 R] >>", platz + "/Parent 9 0 R /Rect [40 400 200 418] >>",
                    platz + "/Parent 9 0 R /Q 2 /Rect [40 300 200 318] >>",
-                   "<< /Type /XObject /Subtype /Form /BBox [0 0 14 14] /Length 0 >>\nstream\n\nendstream"},
+                   strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
                   "/AcroForm << /Fields [6 0 R 9 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
   ASSERT_EQ(felder().size(), 4u);
   st->feldWerkzeugUmschalten(FeldTyp::text);
@@ -804,6 +804,11 @@ TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
   neuOeffnen();
   meldungenVon(e->bearbeitung.get());
   st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge", "Gesamt"}) st->feldAuswahlUmschalten(feld(name));
+  ziehe({125, 508}, {125, 488});
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto")) << "a counted line comes to one that is not";
+  e->rueckgaengig();
+  meldungenSchliessen(tr("Mitzählen"));
   kopieren({"Menge1", "Gesamt1"}, 440);
   EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
   EXPECT_EQ(feld("Netto")->berechnung->felder, Namen{"Gesamt"});
@@ -954,10 +959,17 @@ TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
     ziehe(feld(kopie)->rechteck.mitte(), {feld(name)->rechteck.mitte().x, 488});
     if (name != std::string("Menge")) continue;
     abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
-    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile: Gesamt1"));
+    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile oder Spalte: Gesamt1"));
   }
   fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
   EXPECT_EQ(werte(), "21 31");
+  menue(feld("Gesamt1"), "duplizieren");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge1", "Preis1"}) menue(feld(name), "duplizieren");
+  neuOeffnen();
+  fuellen({{"Menge11", "2"}, {"Preis11", "50"}});
+  EXPECT_EQ(feld("Summe")->wert, "131");
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.
@@ -1225,6 +1237,24 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
   t->dateiAntwort({datei});
   e->befehlen("formular_importieren");
   ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln am Rhein"; }));
+}
+
+// Some programs write each button of a choice as a field of its own, all of one name.
+TEST_F(Formulare, TheChosenButtonLeavesWithItsForm) {
+  const auto knopf = [](const std::string& wert, int x, const std::string& jetzt) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Btn /Ff 49152 /T (Kurs) /V /b /AS /" + jetzt + " /Rect [" +
+           std::to_string(x) + " 500 " + std::to_string(x + 14) + " 514] /AP << /N << /" + wert +
+           " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  oeffnen(testPdf({{"", "/MediaBox [0 0 450 610] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                  {knopf("a", 40, "Off"), knopf("b", 80, "b"), knopf("c", 120, "Off"),
+                   strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                  "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>"));
+  const std::string datei = ordner + "/kurs.xfdf";
+  t->dateiAntwort({datei});
+  e->befehlen("formular_exportieren");
+  fertig();
+  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Kurs", "b"}}));
 }
 
 // One field with two boxes, of which the first is on and means "A".

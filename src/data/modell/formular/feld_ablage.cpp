@@ -256,7 +256,8 @@ bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std
            f->berechnung->felder != kopie.berechnung->felder &&
            (spalte ? inEinerSpalte(f->rechteck, da) : inEinerReihe(f->rechteck, da));
   });
-  return !(einzeln && (!spalte || !vonHier)) && std::ranges::any_of(dort, [&](const FormFeldPtr& f) {
+  const bool summe = kopie.berechnung->art != "PRD";
+  return !(einzeln && ((!spalte && summe) || !vonHier)) && std::ranges::any_of(dort, [&](const FormFeldPtr& f) {
     return f->name != vorbild.name && zaehlt(kopie, f->name) &&
            (spalte ? inEinerReihe(f->rechteck, da) : inEinerSpalte(f->rechteck, da));
   });

@@ -275,6 +275,48 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
 }
 
+// Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
+// its texts and has none between two of them, where it is white in all rows; what is too long ends at the edge of its
+// cell.
+TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
+  const std::vector<std::vector<std::string>> reihen{{"Mo", "Di", "Mi", "Do", "Fr"},
+                                                     {"Mo Di", "Spät", "Mo Di", "Mo Di", "F"},
+                                                     {"S1", "Mo Di", "Mo Di", "Nachts", "Mo Di"},
+                                                     {"Mo Di", "Mo Di", "Spät", "Mo Di", "Mo Di"},
+                                                     {"F", "Nachts", "Nachts", "Mo Di", "S1"}};
+  std::string inhalt, erwartet;
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t k = 0; k < reihen[i].size(); ++k) {
+      constexpr double BREITE = 28;
+      const std::string& text = reihen[i][k];
+      const double weit = 10 * standardTextBreite(text, false, "helvetica"), links = 50 + BREITE * double(k);
+      const std::string rahmen = std::to_string(links) + " 20 " + std::to_string(BREITE) + " 300 re W n ";
+      inhalt += "q " + (weit > BREITE - 1 ? rahmen : "") + "BT /F1 10 Tf " +
+                std::to_string(links + (BREITE - weit) / 2) + " " + std::to_string(300 - 12 * i) + " Td (" + text +
+                ") Tj ET Q ";
+      erwartet += (erwartet.empty() ? "" : "|") + text;
+    }
+  EXPECT_EQ(alle(testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}})), erwartet);
+}
+
+// Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
+TEST(Seitenaufbau, UnterschriftNebenDemArtikel) {
+  std::string inhalt = "q 150 0 0 60 50 252 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
+  const auto zeile = [&](int x, int y, double breite, const std::string& text) {
+    const double frei = breite - 10 * standardTextBreite(text, false, "helvetica");
+    inhalt += " BT /F1 10 Tf " + std::to_string(frei / double(std::ranges::count(text, ' '))) + " Tw " +
+              std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  int y = 300;
+  for (const char* text : {"Der Verein hat am Samstag", "sein Fest gefeiert, und viele", "kamen in den Garten, wo es",
+                           "Musik gab und viel Kuchen", "von allen Nachbarn und aus", "dem Dorf, bis es dunkel war"})
+    zeile(212, std::exchange(y, y - 12), 138, text);
+  zeile(50, 228, 300, "und die letzten Leute nach Hause gingen, wie es jedes Jahr ist,");
+  zeile(50, 216, 300, "wenn die Kapelle aus dem anderen Dorf noch lange Musik macht,");
+  EXPECT_NE(alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)).find("|Die Kapelle spielt auf"),
+            std::string::npos);
+}
+
 // Office programs write a blank and a jump between the words of such a line.
 TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
   const auto zeile = [](int y, int sprung, const std::vector<std::string>& worte) {
@@ -2819,6 +2861,16 @@ TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
   EXPECT_NE(text.find(langer + "|"), text.npos) << text;
 }
 
+// A record's head: what stands behind tabs in the second line of a paragraph is no end of the full line above it.
+TEST(Seitenaufbau, AngabenHinterTabulatorenSindEigeneTexte) {
+  EXPECT_EQ(alle(getaggt({{{50, 360, "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle"},
+                           {50, 348, "Beginn: 10.05 Uhr"},
+                           {170, 348, "Ende: 10.50 Uhr"},
+                           {280, 348, "Datum: 19.11.2026"}}})),
+            "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle|Beginn: 10.05 Uhr|Ende: 10.50 Uhr|"
+            "Datum: 19.11.2026");
+}
+
 // Browsers write each letter by itself. Words that end where the amounts of a table above them do stay in their
 // sentence.
 TEST(Seitenaufbau, WoerterUnterBetraegenBleibenImSatz) {
@@ -3117,6 +3169,20 @@ TEST(Seitenaufbau, PunkteImInhaltsverzeichnisWeichen) {
   EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz) << t->text;
   const std::string neu = alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf);
   EXPECT_LT(std::ranges::count(neu, '.'), std::ranges::count(alle(pdf), '.')) << neu;
+}
+
+// Browsers write each letter of justified lines by itself.
+TEST(Seitenaufbau, BuchstabenAufDemKopfBleibenWoerter) {
+  const std::string satz = "Am Samstag, dem 13. Juni 2026, feiern wir ab 14 Uhr.";
+  for (const std::string drehung : {"0", "180"}) {
+    std::string inhalt;
+    double x = 50;
+    for (const char c : satz) {
+      inhalt += "BT /F1 11 Tf " + std::to_string(x) + " 300 Td (" + c + ") Tj ET ";
+      x += 11 * standardTextBreite(std::string(1, c), false, "helvetica");
+    }
+    EXPECT_EQ(alle(testPdf({{inhalt, "/MediaBox [0 0 400 400] /Rotate " + drehung}})), satz) << drehung;
+  }
 }
 
 std::string gedreht(int x, int y, const std::string& text) {
