@@ -281,13 +281,17 @@ void Absatzsatz::punkteAusgleichen(size_t ab, double ganze) {
 bool Absatzsatz::spaltenHalten() {
   bool alle = true;
   const double em = _alte[0].stuecke[0].groesse, engste = mass::VOR_SPALTE * em;
+  const auto antwort = [&](size_t i) {  // "☐ yes  ☐ no" has no columns: the next answer makes way
+    return i + 1 < _woerter.size() && _woerter[i + 1].luecke < mass::WORTLUECKE * em &&
+           istKaestchen(_woerter[i].text) && !istKaestchen(_woerter[i + 1].text);
+  };
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
     Satzwort& w = _woerter[i];
     if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
       const double frei = w.altesLinks->x - x;
       w.luecke = std::max(frei, engste);
-      alle = alle && frei > engste - SPIEL;
+      alle = alle && (frei > engste - SPIEL || antwort(i));
     }
     x += (i > 0 ? w.luecke : 0) + w.breite;
   }
@@ -474,13 +478,13 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
   const Absatzglyphen::Zeile& zeile = _glyphen.zeilen[size_t(altzeile) - 1];
   const double groesse = _alte[0].stuecke[0].groesse;
   if (zeile.rechts - zeile.links + _leer + ersteswort(size_t(altzeile)) + KNAPP * groesse < _box.breite())
-    return true;                      // it had room
-  constexpr std::ptrdiff_t SATZ = 5;  // blanks: no address has such lines
+    return true;                                // it had room
+  constexpr std::ptrdiff_t SATZ = 5, LANG = 8;  // blanks: no address has such lines
   const std::u32string_view davorige = oben.substr(_karte.anfang(size_t(altzeile) - 1));
   const bool satzende = std::u32string_view(U".!?").find(letztes.back()) != std::u32string_view::npos ||
                         std::ranges::any_of(std::array{U". ", U"! ", U"? "},
                                             [&](const char32_t* z) { return davorige.find(z) != davorige.npos; });
-  if (satzende && std::ranges::count(davorige, U' ') >= SATZ) return false;
+  if (std::ranges::count(davorige, U' ') >= (satzende ? SATZ : LANG)) return false;
   // Cells are no running text: in doubt each line is one.
   const auto umgebrochen = [&](const Textstueck& s) {
     return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),
@@ -824,7 +828,8 @@ void Absatzsatz::listenpunktDazu(const Zeile& zeile, size_t nummer) {
                   [](const Satzwort& w) { return w.umbrueche > 1; }))
     return;
   _nummer = nummer;
-  const PdfPunkt weg = _system.zurueck.punkt(0, grundlinie(nummer) - _glyphen.zeilen[0].grundlinie);
+  const PdfPunkt weg =
+      _system.zurueck.punkt(0, grundlinie(nummer) - _glyphen.zeilen[0].grundlinie - _w.listenpunktHoeher);
   const Inhaltsstrom& strom = *_w.seite.strom;
   const int ort = stelle(*erstes.quelle);
   const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];

@@ -24,7 +24,6 @@
 #include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
-#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -1922,11 +1921,7 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-static bool istHaken(const std::string& zeile) {
-  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
-  const std::u16string text = zuUtf16(getrimmt(zeile));
-  return text.size() == 1 && HAKEN.find(ausSymbolschrift(text[0])) != HAKEN.npos;
-}
+static bool istHaken(const std::string& zeile) { return istKaestchen(zuUtf32(getrimmt(zeile))); }
 
 // Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
 // there only ticks say something of their own.

@@ -7,6 +7,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -2717,6 +2718,59 @@ TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const Bytes pdf = seite(liste), kurz = mit(pdf, "Deckel abnehmen.", "").pdf;
   for (const char* wort : {"Ventil", "Ohne", "schrauben"})
     EXPECT_NEAR(ort(kurz, wort).mitte().y, ort(pdf, wort).mitte().y + 14, 1) << wort;
+}
+
+// In the middle of a numbered list the others count on, unless the page speaks of one of them.
+TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
+  std::vector<Satz> liste{{50, 300, "1."},     {70, 300, "Anreise"},    {50, 286, "2."},      {70, 286, "Aufbau"},
+                          {70, 272, "a\\)"},   {90, 272, "Zelte"},      {50, 258, "3."},      {70, 258, "Abendessen"},
+                          {50, 244, "4."},     {70, 244, "Nachtruhe"},  {50, 210, "1. Brot"}, {50, 196, "2. Butter"},
+                          {50, 182, "3. Tee"}, {50, 160, "Bis morgen!"}};
+  const auto texte = [&](const char* wort, const char* neu) { return alle(mit(seite(liste), wort, neu).pdf); };
+  const std::string oben = "1.|Anreise|2.|Aufbau|a)    Zelte|3.|Abendessen|4.|Nachtruhe|";
+  EXPECT_EQ(texte("Anreise", "Anreise\nBegrüßung\nPause"),
+            "1.|Anreise|2.    Begrüßung|3.    Pause|4.|Aufbau|a)    Zelte|5.|Abendessen|6.|Nachtruhe|1. Brot|2. "
+            "Butter|3. Tee|Bis "
+            "morgen!");
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"), oben + "1. Brot|2. Butter|3. Käse|4. Tee|Bis morgen!");
+  const Bytes laenger = mit(seite(liste), "Abendessen", "Abendessen\nPause").pdf;
+  EXPECT_NE(alle(laenger).find("3.|Abendessen|4.    Pause|5.|Nachtruhe"), std::string::npos) << alle(laenger);
+  EXPECT_EQ(alle(mit(laenger, "4.    Pause", "").pdf), alle(seite(liste)));
+  liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"),
+            oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// The last line of an entry can open by itself, below a line that was full.
+TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichenAuchUnterVollenZeilen) {
+  std::vector<Satz> saetze{{50, 300, "*"},
+                           {62, 300, "Zelt mit Plane und "},
+                           {62, 288, "Heringen sowie Hammer"},
+                           {62, 276, "Regenjacke"},
+                           {50, 250, "Wir treffen uns am Bahnhof "},
+                           {50, 238, "und fahren mit dem Zug und "},
+                           {50, 226, "bis an den See, wo der Wirt "},
+                           {50, 214, "auf uns wartet."}};
+  for (int y = 300; y > 200; y -= 12) saetze.push_back({195, y, "Im Lager gibt es Tee und Brot "});
+  const Bytes pdf = seite(saetze);
+  ASSERT_NE(alle(pdf).find("|Regenjacke|"), std::string::npos);
+  EXPECT_NE(alle(mit(pdf, "Regenjacke", "Regenjacke\nHut").pdf).find("|Regenjacke|*|Hut|"), std::string::npos);
+}
+
+// The last of three columns is short and begins in the middle of a list.
+TEST(Seitenaufbau, DieLetzteSpalteIstKurz) {
+  std::vector<Satzzeile> zeilen;
+  const auto dazu = [&](double x, double y, double breit, int ort) {
+    zeilen.push_back({{x, y - 2, x + breit, y + 8}, y, 10, ort % 3 != 0, true, ort});
+  };
+  for (int i = 0; i < 30; ++i)
+    for (int s = 0; s < 3; ++s)
+      if (s < 2)
+        dazu(30 + 130 * s, 700 - 12 * i - 5 * s, i % 4 == 3 ? 60 : 118, 100 * s + i);
+      else if (i < 7)
+        dazu(i == 3 ? 290 : 302, 700 - 12 * i - 3, 70, 200 + i);
+  const std::vector<int> spalten = seitenspalten(zeilen, {});
+  for (size_t i = 0; i < zeilen.size(); ++i) EXPECT_EQ(spalten[i], zeilen[i].ort / 100) << i;
 }
 
 // A wedding's menu, and a programme that names the place below each event.

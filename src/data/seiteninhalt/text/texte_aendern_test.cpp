@@ -1234,6 +1234,32 @@ TEST(TexteAendern, NeuerEintragStehtInEinerReihe) {
   EXPECT_NEAR(hoehe("abends"), hoehe("18 - 20 Uhr"), 1);
 }
 
+// Answers to tick have no columns: the next one makes way, and nobody is asked for room.
+TEST(TexteAendern, AntwortenZumAnkreuzenMachenPlatz) {
+  const Bytes pdf = testPdf({{"BT /F2 10 Tf 40 200 Td (3) Tj /F1 10 Tf ( ja) Tj /F2 10 Tf 32 0 Td (7) Tj /F1 10 Tf ( "
+                              "nein ) Tj /F2 10 Tf (7) Tj /F1 10 Tf ( noch nicht) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"});
+  TextAenderung a = absatz(pdf, {50, 203});
+  a.neu = ersetzt(a.alt, "ja", "ja gerne");
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty()) << e.hinweise[0];
+  EXPECT_NE(text(e.pdf).find("ja gerne"), std::string::npos) << text(e.pdf);
+}
+
+// A long line that had no room for the next word goes on, though that begins with a capital.
+TEST(TexteAendern, LangeZeilenEndenAnIhrerBreite) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td (An zwei Tagen hat er schwere Arbeit verrichtet, also keine leichte, zu) Tj 0 -12 Td "
+        "(Kosten von 19,5 Stunden und von 143 km mit seinem Wagen zu je 0,65) Tj 0 -12 Td "
+        "(Euro, zusammen 92,95 Euro.) Tj ET",
+        "/MediaBox [0 0 400 300]"}});
+  TextAenderung a = absatz(pdf, {60, 203});
+  a.neu = ersetzt(a.alt, "143", "genau 143");
+  const Bytes neu = geaendert(pdf, {a}).pdf;
+  EXPECT_NE(text(neu).find("0,65 Euro"), std::string::npos) << text(neu);
+}
+
 // A button of a web page: its colour reaches below the second line, and its corners stay round.
 TEST(TexteAendern, GerundeterRahmenWaechstMit) {
   const Bytes pdf =
