@@ -2321,10 +2321,12 @@ TEST(ExcelExport, BoxesWrittenBehindTheirAnswers) {
   for (const char* answer : {"☒ ja ☐ nein", "☐ ja ☒ nein"}) EXPECT_NE(sheet.find(answer), sheet.npos) << sheet;
 }
 
-// No font of this computer may have the letters of a name: people see boxes, but other formats need no font here.
+// No font of this computer may have the letters of a name: people see boxes, but other formats need no font here. Where
+// one has them, it draws some letters as one, and signs before those that they follow.
 TEST(TextExport, LettersThatNoFontHas) {
   const std::string page = "BT /F1 10 Tf 50 700 Td (Name:) Tj 0 -30 Td (Ort:) Tj 0 -30 Td (Amt:) Tj ET";
   const std::string name = "\u12A0\u1260\u1260 \u1270\u1235\u134B", place = "\u179F\u17D2\u179A\u17B8";
+  const std::string woman = "\u0915\u093F\u0930\u0923 \u0936\u0930\u094D\u092E\u093E";
   const auto typed = geoeffnet(testPdf({{page}}));
   typed->anmerkungHinzufuegen(
       0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{90, 710}}, .text = name, .schriftgroesse = 12}));
@@ -2333,12 +2335,13 @@ TEST(TextExport, LettersThatNoFontHas) {
                                        .rechteck = {90, 664, 300, 684},
                                        .wert = "Haus " + place,
                                        .schriftgroesse = 10}));
-  typed->seitenTextHinzufuegen(0, {.position = {90, 648}, .text = "A " + name + " B", .groesse = 10});
+  typed->seitenTextHinzufuegen(0, {.position = {90, 648}, .text = "A " + name + " B " + woman + " (2)", .groesse = 10});
   for (const auto& document : {typed, geoeffnet(abwarten(typed->speichern()))}) {
     std::string hint;
     const Bytes pdf = abwarten(fuerTextExport(document, &hint));
     EXPECT_EQ(hint, "");
-    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Name: " + name + "\nOrt: Haus " + place + "\nAmt: A " + name + " B");
+    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0),
+              "Name: " + name + "\nOrt: Haus " + place + "\nAmt: A " + name + " B " + woman + " (2)");
   }
 }
 
