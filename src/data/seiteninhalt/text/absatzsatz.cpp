@@ -192,7 +192,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                                                    _a.ausrichtung == TextAusrichtung::block),
                                    .vonRechts = _liestVonRechts,
                                    .verzeichnis = verzeichnis,
-                                   .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
+                                   .platz = rand() - _links + SPIEL};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
@@ -288,7 +288,8 @@ bool Absatzsatz::spaltenHalten() {
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
     Satzwort& w = _woerter[i];
-    if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
+    const bool spalte = w.folgt || (w.alt && w.leerraum > 1);  // also behind a new word
+    if (i > 0 && spalte && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
       const double frei = w.altesLinks->x - x;
       w.luecke = std::max(frei, engste);
       alle = alle && (frei > engste - SPIEL || antwort(i));

@@ -324,6 +324,7 @@ class Seitenaufbau::Leser {
   };
   struct Fach {  // in which lines are broken: the cells of a column, or what begins below each other
     double links = 1e9, rechts = -1e9;
+    std::vector<double> enden{};  // of its lines, outside of tables
   };
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
@@ -765,6 +766,7 @@ void Seitenaufbau::Leser::faecherMessen() {
     Fach& fach = _faecher[fachort(int(i))];
     fach.links = std::min(fach.links, z.box.links);
     fach.rechts = std::max(fach.rechts, z.box.rechts);
+    if (!z.reihe) fach.enden.push_back(z.box.rechts);
   }
 }
 
@@ -854,13 +856,18 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   const TextAusrichtung ausrichtung = ausrichtungErkennen(boxen);
   const bool vonLinks = ausrichtung == TextAusrichtung::links || ausrichtung == TextAusrichtung::block;
   const Fach& fach = _faecher.at(fachort(linkeste));
+  const bool enger = !a.reihe && a.rechts < fach.rechts;  // other lines reach over the text that stands beside this one
+  double fachende = enger ? laengste : fach.rechts;
+  if (enger)
+    for (const double ende : fach.enden)
+      if (ende <= a.rechts) fachende = std::max(fachende, ende);
   const double wort = KNAPP * ersteswort(b);
   const auto frei = [&](double links, double rechts) {
     return vonLinks ? rechts - a.box.rechts : rechts - links - a.box.breite();
   };
-  if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
+  if (frei(fach.links, std::min(grenze, rand.value_or(fachende))) > wort) return true;
   // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
-  return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
+  return !rand && (enger || laengste > fach.rechts - BUENDIG) && frei(std::max(a.links, fach.links), grenze) > wort &&
          !(oben.komma || unten.mitten || (unten.satzende && !oben.satzende) ||
            beginntMitten(zuUtf32(woerter(a.text).back())[0]));
 }

@@ -3064,6 +3064,15 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({impressum, daten})),
             "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
             "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
+  // Lines above that reach over both columns do not tell how wide these are.
+  const std::vector<Satz> titel{{50, 240, "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles"}},
+      links{{50, 210, "F\\374r Fragen wenden Sie sich bitte"}, {50, 198, "an das Sekretariat."}},
+      rechts{{230, 210, "In den Ferien f\\344llt der"}, {230, 198, "Unterricht aus."}},
+      adresse{{50, 170, "Praxis Dr. Marlene Holz"}, {50, 158, "Am Markt 5"}};
+  EXPECT_EQ(
+      alle(getaggt({titel, links, rechts, adresse})),
+      "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles|Für Fragen wenden Sie sich bitte an das "
+      "Sekretariat.|In den Ferien fällt der Unterricht aus.|Praxis Dr. Marlene Holz|Am Markt 5");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));

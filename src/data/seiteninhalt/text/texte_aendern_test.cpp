@@ -593,6 +593,42 @@ TEST(TexteAendern, ZellenEinerReihe) {
   EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen 850,00 Lampe"));
 }
 
+// Where columns stand so close that a row opens as one text, they stay in their places behind a new word, too.
+TEST(TexteAendern, SpaltenBleibenHinterEinemNeuenWort) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Erwachsene) -1116 (48,00) -1096 (Mai)] TJ 0 -14 Td [(Jugendliche) -1116 "
+                "(12,00) -1096 (Mai)] TJ ET",
+                "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf, {45, 189});
+  ASSERT_NE(a.alt.find("  12,00"), std::string::npos) << a.alt;
+  const auto ort = [](const Bytes& p) {
+    const std::string worte = ausgabe("pdftotext -bbox {} -", p);
+    const size_t bis = worte.find(">12,00<"), von = worte.rfind("xMin=", bis);
+    return std::stod(worte.substr(von + 6));
+  };
+  a.neu = ersetzt(a.neu, "Jugendliche", "Paweł");  // in another font
+  EXPECT_NEAR(ort(geaendert(pdf, {a}).pdf), ort(pdf), 1);
+}
+
+// New words before a marked one are none of it, also when they begin as it does: "70 or" came to be struck out as well.
+TEST(TexteAendern, NeueWorteVorEinemMitDemselbenAnfang) {
+  for (const auto& [alt, neu, davor] : std::vector<std::tuple<std::u32string, std::u32string, std::u32string>>{
+           {U"monatlich 740 Euro", U"monatlich 70 oder 740 Euro", U"70 oder "},
+           {U"Dienste", U"Die neuen Dienste", U"Die neuen "},
+           {U"wird frisch gestrichen", U"wird für frisch gestrichen", U"für "}}) {
+    const std::vector<Textherkunft> her = herkunft(alt, neu);
+    const size_t von = neu.find(davor);
+    for (size_t i = 0; i < neu.size(); ++i)
+      EXPECT_EQ(her[i].alt, i < von                  ? int(i)
+                            : i < von + davor.size() ? -1
+                                                     : int(i - davor.size()))
+          << zuUtf8(neu) << " " << i;
+    const Textunterschied weg(neu, alt);
+    EXPECT_EQ(weg.von, von);
+    EXPECT_EQ(weg.bis, von + davor.size());
+  }
+}
+
 // TeX stretches the gap behind a full stop three times as far as the others. Amounts stand in cells of their own.
 TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
   const Bytes pdf =
@@ -761,6 +797,29 @@ TEST(TexteAendern, LangeWorteInSchmalenZellen) {
   }
   std::erase_if(gelesen, [](char c) { return c == '-' || c == 2; });  // PDFium's sign for a divided word
   EXPECT_EQ(gelesen, "Materialbezeichnung");
+}
+
+// The same below another line; and joined letters are one: no hyphen comes between them.
+TEST(TexteAendern, GeteilteWorteBehaltenIhreLigaturen) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <20> <7E> <0020> endbfrange "
+      "1 beginbfchar <01> <00660066> endbfchar endcmap";
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 6 0 R /Encoding << /Type /Encoding "
+      "/BaseEncoding /WinAnsiEncoding /Differences [1 /fi] >> >>";
+  for (const std::string davor : {"", "43 212 Td (Reise mit) Tj 0 -12 Td ", "43 212 Td (Reise) Tj 0 -12 Td "}) {
+    const std::string inhalt = "0.5 w 40 180 70 50 re 110 180 70 50 re S BT /F1 10 Tf " +
+                               (davor.empty() ? "43 200 Td " : davor) + "(Ko\\001er) Tj 70 0 Td (Wert) Tj ET";
+    const Bytes pdf =
+        testPdf({{inhalt, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 7 0 R >> >>"}},
+                {"<< /Length " + std::to_string(karte.size()) + " >> stream\n" + karte + "\nendstream", schrift});
+    TextAenderung a = absatz(pdf, {50, 203});
+    a.neu = ersetzt(a.neu, "Koffer", "Aufbewahrungskoffer");
+    const InhaltErgebnis e = geaendert(pdf, {a});
+    EXPECT_NE(text(e.pdf).find("koffer"), std::string::npos) << text(e.pdf);
+    for (const TextZeile& z : zeilen(e.pdf))
+      if (getrimmt(z.text) != "Wert") EXPECT_LT(z.rechteck.rechts, 110) << z.text;
+  }
 }
 
 // A title beside the table stands as high as the row that grows: the rule below that row goes down all the same.
