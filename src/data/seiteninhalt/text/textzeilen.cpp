@@ -646,7 +646,9 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
     leer.reset();
     ende = r.right;
   }
-  if (sperrung(luecken) == 0) return;
+  const bool nurZiffern =
+      std::ranges::all_of(t.zeichen, [](char32_t c) { return c == U' ' || (c >= U'0' && c <= U'9'); });
+  if (sperrung(luecken) == 0 || (nurZiffern && einzelneZahlen(luecken))) return;
   const double grenze = wortgrenze(luecken, false);
   const auto istLeer = [&](size_t i) { return i < t.zeichen.size() && t.zeichen[i] == U' '; };
   for (size_t i = t.zeichen.size(); i-- > 0;) {
