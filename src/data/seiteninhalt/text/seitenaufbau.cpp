@@ -3366,7 +3366,11 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::eintraege(std::vector<std::ve
     const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
     if (!a.kurz || a.komma || a.offen || b.mitten) return false;
     const std::vector<std::string> worte = woerter(_a._zeilen[size_t(oben)].text);
-    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;  // "Neue Lampen, alte"
+    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;      // "Neue Lampen, alte"
+    static const Muster VORWAHL("^0[1-9][0-9]{1,4}$"), RUFNUMMER("^[0-9]{2,4}[.,]?$");  // "Praxis, 034297" and "555 40"
+    if (worte.size() > 1 && !VORWAHL.teile(worte.back()).empty() &&
+        !RUFNUMMER.teile(woerter(_a._zeilen[size_t(unten)].text)[0]).empty())
+      return false;
     int getrennte = 0, verbundene = 0;
     const auto zaehlen = [&](int i, int k, int& anzahl) {
       anzahl += std::fabs(abstand(i, k) - abstand(oben, unten)) < GENAU * abstand(oben, unten);
@@ -3680,7 +3684,16 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const bool titel = rechts == 2 && std::get<Wortart>(sorte(z)) == Wortart::text && unterMittigen(z);
   if (preis || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
-  if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
+  // The date below the name of a newspaper: their first letters stand below each other, whatever ink these have.
+  const bool unterTitel = std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
+    constexpr double GENAU = 0.3, NAH = 2;  // points, font sizes
+    const double weg = k.grundlinie - z.grundlinie;
+    return k.traeger < 0 && weg > NAECHSTE * z.groesse && weg < NAH * k.groesse &&
+           std::fabs(k.stuecke[0].lage.e - z.stuecke[0].lage.e) < GENAU &&
+           std::fabs(k.box.rechts - z.box.rechts) > z.groesse;
+  });
+  if (mitte > std::max(links, 1) && !unterTitel &&
+      !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
     return TextAusrichtung::zentriert;
   if (links > 1) return z.block && !nebenNummer(nummer) ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.

@@ -2704,6 +2704,16 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
   EXPECT_EQ(amAnfang("14. Oktober 2026", "Oktober", "Oktober\nMontag"), "Handbuch|14. Oktober|Montag 2026|Wartung");
 }
 
+// Below the name of a newspaper a new month was set in the middle, because the middle of another line was there, too.
+TEST(Seitenaufbau, DatumUnterDemTitelBleibtLinks) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 22 Tf 50 340 Td (Dorfblatt Altenhain) Tj ET BT /F1 10 Tf 50 322 Td "
+                "(Juni 2026, Ausgabe 6) Tj ET BT /F1 10 Tf 42.23 300 Td (Die Arbeiten dauern wohl) Tj ET "
+                "BT /F1 10 Tf 36 270 Td (Umleitung) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_NEAR(ort(mit(pdf, "Juni", "September").pdf, "September").links, ort(pdf, "Juni").links, 1);
+}
+
 // A remark typed below an entry was left behind when one above them went.
 TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const std::vector<Satz> liste{{50, 300, "*"},

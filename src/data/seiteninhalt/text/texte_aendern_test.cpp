@@ -639,6 +639,18 @@ TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
   EXPECT_EQ(absatz(pdf, {42, 163}).alt, "Fahrt nach Bremen.");
 }
 
+// "Pharmacy, 034297" and "555 40. Dentist" were two texts: what was typed behind the last word parted a number.
+TEST(TexteAendern, RufnummernGehenInDerNaechstenZeileWeiter) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 240 Td (Notdienst) Tj 0 -14 Td (Apotheke am Markt, 034297) Tj "
+                "0 -14 Td (555 40. Zahnarzt Dr. Seidel,) Tj 0 -14 Td (034297 555 61.) Tj "
+                "0 -40 Td (Die Praxis in der Lindenstrasse) Tj 0 -14 Td (bleibt im ganzen Monat zu, und) Tj "
+                "0 -14 Td (der Notdienst hilft dann weiter.) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(woerter(absatz(pdf, {42, 229}).alt),
+            woerter("Apotheke am Markt, 034297 555 40. Zahnarzt Dr. Seidel, 034297 555 61."));
+}
+
 // Two words of an imprint, far apart in a narrow justified column, were texts of their own.
 TEST(TexteAendern, ZweiWorteImBlocksatz) {
   const Bytes pdf =
