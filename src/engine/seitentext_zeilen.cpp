@@ -575,6 +575,8 @@ class Zeilentext {
       if (!leere[k]) enge.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
+    const bool nurZiffern = std::ranges::all_of(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
+    if (nurZiffern && einzelneZahlen(enge)) enge.clear();
     std::vector<double> grenzen(sichtbare.size(), wortgrenze(enge, mitLeeren));
     if (mitLeeren) gesperrteWoerter(sichtbare, leere, luecken, grenzen);
     std::vector<double> mitten;

@@ -304,7 +304,7 @@ TEST_F(Formulare, PlacesKeepTheirOwnWhenTheFieldChanges) {
                    platz + "/Parent 6 0 R /Rect [80 500 94 514] /AS /Off" + bild + "karte 12 0 R /Off 12 0 R >> >> >>",
                    "<< /FT /Tx /T (Name) /Kids [10 0 R 11 0 R] >>", platz + "/Parent 9 0 R /Rect [40 400 200 418] >>",
                    platz + "/Parent 9 0 R /Q 2 /Rect [40 300 200 318] >>",
-                   "<< /Type /XObject /Subtype /Form /BBox [0 0 14 14] /Length 0 >>\nstream\n\nendstream"},
+                   strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
                   "/AcroForm << /Fields [6 0 R 9 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
   ASSERT_EQ(felder().size(), 4u);
   st->feldWerkzeugUmschalten(FeldTyp::text);
@@ -1309,6 +1309,24 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
   t->dateiAntwort({datei});
   e->befehlen("formular_importieren");
   ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln am Rhein"; }));
+}
+
+// Some programs write each button of a choice as a field of its own, all of one name.
+TEST_F(Formulare, TheChosenButtonLeavesWithItsForm) {
+  const auto knopf = [](const std::string& wert, int x, const std::string& jetzt) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Btn /Ff 49152 /T (Kurs) /V /b /AS /" + jetzt + " /Rect [" +
+           std::to_string(x) + " 500 " + std::to_string(x + 14) + " 514] /AP << /N << /" + wert +
+           " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  oeffnen(testPdf({{"", "/MediaBox [0 0 450 610] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                  {knopf("a", 40, "Off"), knopf("b", 80, "b"), knopf("c", 120, "Off"),
+                   strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                  "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>"));
+  const std::string datei = ordner + "/kurs.xfdf";
+  t->dateiAntwort({datei});
+  e->befehlen("formular_exportieren");
+  fertig();
+  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Kurs", "b"}}));
 }
 
 // One field with two boxes, of which the first is on and means "A".
