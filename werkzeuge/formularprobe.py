@@ -319,7 +319,7 @@ def text(x):
 
 
 def zahl(x):
-    x = text(x).replace(',', '.')
+    x = text(x).lstrip('/').replace(',', '.')  # what a ticked option costs
     return float(x) if re.fullmatch(r'-?\d+(\.\d+)?', x) else None
 
 

@@ -1021,6 +1021,29 @@ TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
   EXPECT_EQ(zaehlt("SumDi3"), "Textfeld3+Textfeld4+Textfeld5") << "a longer column";
 }
 
+// The total of its row took the column's cells in, and nobody said that the grand total lacks the column.
+TEST_F(Formulare, WhatIsLeftOutIsToldBesideWhatIsCounted) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Mo", 40, 500), zelle("Di", 100, 500), zelle("Mi", 160, 500), zelle("Do", 220, 500),
+        zelle("SumMo", 40, 440, {"Mo"}), zelle("SumDi", 100, 440, {"Di"}),
+        zelle("Woche", 460, 500, {"Mo", "Di", "Mi", "Do"}), zelle("Alle", 460, 440, {"SumMo", "SumDi"})});
+  meldungenVon(e->bearbeitung.get());
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const size_t i : {1, 5}) st->feldAuswahlUmschalten(felder()[i]);
+  e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+  e->teil<FeldEntwurf>()->einfuegen(seite, PdfPunkt{280, 516});
+  t->ruhe();
+  EXPECT_TRUE(t->da("~Zählt jetzt auch die neuen Felder: Woche"));
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Alle"));
+  t->tippe("=Mitzählen");
+  const std::vector<std::string> mit{"SumMo", "SumDi", "SumDi1"};
+  EXPECT_EQ(felder()[7]->berechnung->felder, mit);
+}
+
 // Other programs multiply no "12,90" unless its field is told that it is counted.
 TEST_F(Formulare, CopiedProductsCountTypedCommasInOtherPrograms) {
   const auto zelle = [](const char* name, double x, double y) {

@@ -61,6 +61,11 @@ bool gleichGross(const FormFeld& a, const FormFeld& b) {
   return a.typ == b.typ && std::fabs(r.breite() - s.breite()) < NAH && std::fabs(r.hoehe() - s.hoehe()) < NAH;
 }
 
+// Typed amounts, those that are worked out, and their totals may stand below each other.
+bool rechnenGleich(const FormFeld& a, const FormFeld& b) {
+  return (a.berechnung ? a.berechnung->art : "") == (b.berechnung ? b.berechnung->art : "");
+}
+
 // As one draws the cells of a column, or of a row.
 bool gleichGebaut(const FormFeld& a, const FormFeld& b) {
   return gleichGross(a, b) && (inEinerSpalte(a.rechteck, b.rechteck) || inEinerReihe(a.rechteck, b.rechteck));
@@ -133,7 +138,7 @@ FormFeldPtr summeDaneben(const FormFeld& summe, const FormFeld& feld, const std:
     int zellen = 0;
     for (const FormFeldPtr& f : felder) {
       if (!zaehlt(summe, f->name)) continue;
-      if (!linie(f->rechteck, summe.rechteck) || !gleichGross(*f, feld)) return nullptr;
+      if (!linie(f->rechteck, summe.rechteck) || !gleichGross(*f, feld) || !rechnenGleich(*f, feld)) return nullptr;
       ++zellen;
     }
     const auto da = std::ranges::find_if(felder, [&](const FormFeldPtr& f) {
@@ -151,7 +156,8 @@ bool inSeinerLinie(const FormFeld& summe, const FormFeld& feld, const std::vecto
   if (!summe.berechnung || summe.berechnung->art == "PRD" || summe.name == feld.name) return false;
   const auto alle = [&](const auto& linie) {
     return linie(feld.rechteck, summe.rechteck) && std::ranges::all_of(felder, [&](const FormFeldPtr& f) {
-             return !zaehlt(summe, f->name) || (linie(f->rechteck, summe.rechteck) && gleichGross(*f, feld));
+             return !zaehlt(summe, f->name) ||
+                    (linie(f->rechteck, summe.rechteck) && gleichGross(*f, feld) && rechnenGleich(*f, feld));
            });
   };
   return alle(inEinerSpalte) || alle(inEinerReihe);
@@ -246,8 +252,7 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
 std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vorbilder,
                                               std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle) {
   const auto gleichartig = [](const FormFeld& a, const FormFeld& b) {
-    const auto art = [](const FormFeld& f) { return f.berechnung ? f.berechnung->art : std::string(); };
-    return art(a) == art(b) && gleichGebaut(a, b);
+    return rechnenGleich(a, b) && gleichGebaut(a, b);
   };
   for (FormFeldPtr& kopie : kopien) {
     if (!kopie->berechnung || kopie->berechnung->art == "PRD") continue;
@@ -325,14 +330,11 @@ FormFeldPtr ohneFremdeZellen(const FormFeldPtr& kopie, const FormFeld& vorbild, 
 
 FormFeldPtr mitGanzerSpalte(FormFeldPtr summe, const std::vector<FormFeldPtr>& seite) {
   std::vector<FormFeldPtr> zellen;
-  const auto rechnet = [](const FormFeld& f) { return f.berechnung ? f.berechnung->art : std::string(); };
   for (const FormFeldPtr& f : seite) {
-    const bool wieGezaehlte = std::ranges::any_of(
-        seite, [&](const FormFeldPtr& q) { return zaehlt(*summe, q->name) && rechnet(*q) == rechnet(*f); });
     const bool woanders = std::ranges::any_of(seite, [&](const FormFeldPtr& s) {
       return s->name != summe->name && zaehlt(*s, f->name) && gleichGebaut(*s, *summe);
     });
-    if (wieGezaehlte && !woanders && !zaehlt(*summe, f->name) && inSeinerLinie(*summe, *f, seite)) zellen.push_back(f);
+    if (!woanders && !zaehlt(*summe, f->name) && inSeinerLinie(*summe, *f, seite)) zellen.push_back(f);
   }
   return mitNachrueckenden(std::move(summe), std::move(zellen), seite);
 }
@@ -359,7 +361,7 @@ bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::
     return false;
   const auto zaehltIn = [&](const FormFeld& s, const auto& passt) {
     return std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
-      return zaehlt(s, f->name) && gleichGebaut(*f, zelle) && passt(f->rechteck);
+      return zaehlt(s, f->name) && rechnenGleich(*f, zelle) && gleichGebaut(*f, zelle) && passt(f->rechteck);
     });
   };
   const auto inLinie = [&](const auto& linie, const auto& quer) {
@@ -459,7 +461,8 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     });
     for (const FormFeldPtr& summe : seite) {  // it goes on another line of the table than its model
       if (gezaehlt == seite.end() || !summe->berechnung || summe->berechnung->art != (*gezaehlt)->berechnung->art ||
-          mitkopiert.contains(summe->name) || !inSeinerLinie(*summe, *kopien[i], seite))
+          mitkopiert.contains(summe->name) || zaehlt(*summe, (*gezaehlt)->name) ||
+          !inSeinerLinie(*summe, *kopien[i], seite))
         continue;
       FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
       if (setztFort(*kopien[i], *neu, alle)) neu = mitzaehlend(*neu, kopien[i]->name);
