@@ -1428,6 +1428,38 @@ TEST(Seitentext, ZellenAusTabellenkalkulationen) {
             "877.09\tMiete Laden\n877.19\tMiete Laden\n877.29\tMiete Laden\n877.39\tMiete Laden");
 }
 
+// Printed once more, rows are one text with gaps between their cells. Blanks of its own elsewhere tell that a wider gap
+// is none.
+TEST(Seitentext, ValuesWithoutABlankBetweenThem) {
+  std::string page = "BT /F1 10 Tf 50 700 Td ";
+  for (const char* row : {"(001 Kiel) -3000 (53.521) -450 (30,4)", "(002 Plau) -3000 (35.172) -450 (16,9)",
+                          "(003 Kehl) -3000 (44.614) -450 (38,9)", "(004 Hamm) -3000 (72.860) -450 (12,2)"})
+    page += "[" + std::string(row) + "] TJ 0 -14 Td ";
+  const auto d = abwarten(PdfDocument::openData(testPdf({{page + "ET"}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(d->pages()[0]->loadStructuredText()))),
+            "001 Kiel\t53.521\t30,4\n002 Plau\t35.172\t16,9\n003 Kehl\t44.614\t38,9\n004 Hamm\t72.860\t12,2");
+  abwarten(d->dispose());
+}
+
+// Ghostscript writes "10,0" and "28" as two texts, in many rows at the same place.
+TEST(Seitentext, NumbersInPiecesStayWhole) {
+  std::string page;
+  for (int row = 0; row < 6; ++row)
+    page += "BT /F1 10 Tf 1 0 0 1 50 " + std::to_string(700 - 14 * row) +
+            " Tm (9,978) Tj ET BT /F1 10 Tf 1 0 0 1 100 " + std::to_string(700 - 14 * row) +
+            " Tm (10,0) Tj ET BT /F1 10 Tf 1 0 0 1 119.46 " + std::to_string(700 - 14 * row) + " Tm (28) Tj ET ";
+  const std::u16string text = gelesen(testPdf({{page}}));
+  EXPECT_EQ(text.find(u"10,0 28"), text.npos) << zuUtf8(text);
+  EXPECT_NE(text.find(u"10,028"), text.npos) << zuUtf8(text);
+}
+
+// The numbers of a row whose texts take two lines stand alone on one; a postcode in boxes is one number.
+TEST(Seitentext, DigitsAloneOnALine) {
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td [(4) -917 (5) -860 (9) -1082 (180)] TJ "
+                              "0 -40 Td [(0) -900 (4) -900 (1) -900 (0) -900 (9)] TJ ET"}})),
+            u"4 5 9 180\n04109");
+}
+
 // Cairo clips transparent texts to their ink, each piece of a kerned word by itself: "V ertrag".
 TEST(Seitentext, ClippedToItsInkIsNoCell) {
   const auto d = abwarten(

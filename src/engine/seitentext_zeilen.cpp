@@ -579,6 +579,11 @@ class Zeilentext {
       if (!leere[k] && !punkte[k - 1] && !punkte[k]) ohnePunkte.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
+    const bool nurZiffern = std::ranges::all_of(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
+    if (nurZiffern && einzelneZahlen(enge)) {
+      enge.clear();
+      ohnePunkte.clear();
+    }
     std::vector<double> grenzen(sichtbare.size(), wortgrenze(ohnePunkte, mitLeeren));
     for (size_t k = 1; ohnePunkte.size() < enge.size() && k < sichtbare.size(); ++k)
       if (punkte[k - 1] || punkte[k]) grenzen[k] = wortgrenze(enge, mitLeeren);

@@ -16,6 +16,11 @@ double sperrung(const std::vector<double>& luecken) {
   return gleich * 10 >= std::ssize(luecken) * 6 ? m : 0;
 }
 
+bool einzelneZahlen(const std::vector<double>& luecken) {
+  constexpr double BERUEHRT = 0.1, WEIT = 0.5;
+  return sperrung(luecken) > WEIT && std::ranges::min(luecken) < BERUEHRT;
+}
+
 double wortgrenze(const std::vector<double>& luecken, bool mitLeerzeichen) {
   return sperrung(luecken) * 1.35 + (mitLeerzeichen ? 0.2 : 0.13);
 }

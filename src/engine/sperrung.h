@@ -7,6 +7,8 @@ namespace ostrel {
 
 // Of the gaps between letters, in font sizes; 0: they stand as usual, as nearly always.
 double sperrung(const std::vector<double>& luecken);
+// Digits of which some touch and others stand far apart are the numbers of narrow columns: "4 5 9 180".
+bool einzelneZahlen(const std::vector<double>& luecken);
 // A gap that is wider than this parts two words. Where some have blanks of their own, others have to be wider.
 double wortgrenze(const std::vector<double>& luecken, bool mitLeerzeichen);
 // Which of these letters are dots up to a page number: they stand apart, and tell nothing of the letters before them.

@@ -542,6 +542,7 @@ class Zeilenlagen {
 
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
+    constexpr double OHNE_LEERE = 1.3;
     constexpr size_t MEISTE = 300;  // no table has as many columns
     const double luecke = _wortluecke > 0 ? std::max(0.0F, _text.angaben[i].luecke) : 0;
     if (luecke > 0 && std::fabs(luecke - _wortluecke) < GENAU) return;
@@ -586,6 +587,10 @@ class Zeilenlagen {
       f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
     if (_wortluecke == 0 && _luecken.spalten.contains(i)) f.gewicht = std::max(f.gewicht, 1.0), f.sicher = true;
+    // The file has blanks of its own elsewhere: a wider gap without one parts two values.
+    const bool ohneLeere = !eigenes && _leerweite > 0 && _text.angaben[i].luecke > OHNE_LEERE * _leerweite;
+    if (ohneLeere && istZiffer(_text.fullText[i - 1]) && istZahl(davor) && istZahl(danach) && !eineZahl(i))
+      f.gewicht = std::max(f.gewicht, 1.0), f.sicher = true;
     const bool einLeerzeichen = (schritt == 0 || eng) && nurLeerzeichen(i, weit, g);
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
     if (endetBetrag(z, i) && (neueZelle || (istBetrag(danach) && !einLeerzeichen))) f.sicher = true;

@@ -24,10 +24,6 @@ class Zahlenspalten {
     for (size_t z = 0; z < zeilen.size(); ++z) lesen(zeilen[z], z);
     for (size_t i = 0; i < _zahlen.size(); ++i) _nachEnde.emplace_back(_zahlen[i].bis, i);
     std::ranges::sort(_nachEnde);
-    for (const Zahl& z : _zahlen)
-      for (size_t k = 1; k < z.orte.size(); ++k)
-        if (eigeneTexte(z, k)) _nachText.emplace_back(ende(z.orte[k - 1]), z.zeile);
-    std::ranges::sort(_nachText);
   }
 
   std::set<size_t> alle() const {
@@ -89,13 +85,7 @@ class Zahlenspalten {
     constexpr size_t WENIGSTE = 2;
     constexpr double WEISS = 0.4;  // font sizes: more than between the groups of a number
     const double kante = ende(z.orte[k - 1]), gleich = GLEICH * z.groesse;
-    const bool eigene = eigeneTexte(z, k);
     std::set<size_t> reihen;
-    for (auto n = std::ranges::lower_bound(_nachText, kante - gleich, {}, &std::pair<double, size_t>::first);
-         eigene && n != _nachText.end() && n->first < kante + gleich; ++n)
-      reihen.insert(n->second);
-    if (reihen.size() > WENIGSTE) return true;
-    reihen.clear();
     double kuerzeste = 1e9, laengste = 0;
     const auto erste = std::ranges::lower_bound(_nachEnde, kante - gleich, {}, &std::pair<double, size_t>::first);
     for (auto n = erste; n != _nachEnde.end() && n->first < kante + gleich; ++n) {
@@ -107,12 +97,12 @@ class Zahlenspalten {
       kuerzeste = std::min(kuerzeste, a.bis - a.von);
       laengste = std::max(laengste, a.bis - a.von);
     }
-    return reihen.size() >= WENIGSTE && (eigene || laengste - kuerzeste > WEISS * z.groesse);
+    return reihen.size() >= WENIGSTE && (eigeneTexte(z, k) || laengste - kuerzeste > WEISS * z.groesse);
   }
 
   std::span<const Buchstabe> _b;
   std::vector<Zahl> _zahlen{};
-  std::vector<std::pair<double, size_t>> _nachEnde{}, _nachText{};  // right edges, with the number and with its line
+  std::vector<std::pair<double, size_t>> _nachEnde{};  // right edges
 };
 
 }  // namespace

@@ -1551,6 +1551,10 @@ TEST(ExcelExport, VerweiseSindNichtNegativ) {
             (std::set<std::pair<size_t, size_t>>{{0, 1}, {1, 1}}));
   EXPECT_EQ(verweisZellen({{"Januar", "3,5"}, {"Februar", "(1,2)"}, {"März", "(4,0)"}}), keine);
   EXPECT_EQ(verweisZellen({{"Sales", "120"}, {"Loss", "(87)"}}), keine);
+  // Uncertain values and standard errors are no debts.
+  const std::set<std::pair<size_t, size_t>> zweite{{1, 1}};
+  EXPECT_EQ(verweisZellen({{"15 bis 19", "63,9"}, {"20 bis 24", "(2,7)"}, {"( ) Aussagewert eingeschränkt"}}), zweite);
+  EXPECT_EQ(verweisZellen({{"Alter", "-0,35"}, {"SE", "(0,12)"}}), zweite);
   const std::string blatt = teil(xlsxErzeugen({{"A", {{"Psalm", "(34,2)"}, {"Anzahl", "(3)"}, {"Porto", "12,50"}}}}),
                                  "xl/worksheets/sheet1.xml");
   EXPECT_NE(blatt.find(">(34,2)</t>"), std::string::npos);
@@ -2308,6 +2312,13 @@ TEST(TextExport, TypedLargerThanTheRowsOfATable) {
     const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
     EXPECT_LT(sheet.find(text, from), sheet.find("</c>", from)) << cell << " " << text << "\n" << sheet;
   }
+}
+
+// Printed once more, a check list has the boxes of each row behind its words: "ja nein ☒ ☐".
+TEST(ExcelExport, BoxesWrittenBehindTheirAnswers) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/checkliste_cairo.pdf");
+  const std::string sheet = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* answer : {"☒ ja ☐ nein", "☐ ja ☒ nein"}) EXPECT_NE(sheet.find(answer), sheet.npos) << sheet;
 }
 
 // No font of this computer may have the letters of a name: people see boxes, but other formats need no font here.

@@ -566,6 +566,15 @@ std::string mitFussnote(const Lesung& lesung, const std::vector<Zeile>& zeilen, 
   return ende != zeichen.end() && zuUtf8(std::u16string(zeichen.begin(), ende)) == text ? ganz : text;
 }
 
+// Printed once more, the boxes of a line stand behind its words: "yes no [x] [ ]".
+bool nurAndereFolge(const std::string& a, const std::string& b) {
+  std::u32string eins = zuUtf32(ersetzt(a, " ", "")), zwei = zuUtf32(ersetzt(b, " ", ""));
+  if (eins == zwei) return false;
+  std::ranges::sort(eins);
+  std::ranges::sort(zwei);
+  return eins == zwei;
+}
+
 // Lines in which two directions meet, spaced ones, those that lack letters or have raised digits are told by the page's
 // own reading.
 void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
@@ -576,7 +585,8 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
     if (z.viertel == SCHRAEG) continue;
     std::string text = mitFussnote(lesung, zeilen, z, getrimmt(lesung.bei(zeilen, z)));
     const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || zerrissen(z.text, text) ||
-                        fehltZweiter(z.text, text) || std::ranges::any_of(zuUtf16(text), istHochgestellt);
+                        fehltZweiter(z.text, text) || std::ranges::any_of(zuUtf16(text), istHochgestellt) ||
+                        (std::ranges::any_of(zuUtf16(z.text), istKaestchen) && nurAndereFolge(z.text, text));
     if (anders && !text.empty()) z.text = std::move(text);
   }
   // Vowel points that the file draws apart are told with their letters.

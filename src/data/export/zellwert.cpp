@@ -332,15 +332,26 @@ std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle)
   return aus;
 }
 
+// Statistics put uncertain values and standard errors into brackets, and say so below, or write debts with a minus.
+static bool klammernSagenAnderes(const ZellenTabelle& tabelle) {
+  static const Muster erklaert("\\( ?\\)(?:$|[\\s:=–-]*\\p{L})"), minus("^[-−–] ?\\d[\\d.,]*[.,]\\d+$");
+  return std::ranges::any_of(tabelle, [&](const std::vector<std::string>& reihe) {
+    return std::ranges::any_of(reihe, [&](const std::string& zelle) {
+      return !erklaert.teile(zelle).empty() || !minus.teile(getrimmt(ohneMarke(zelle))).empty();
+    });
+  });
+}
+
 std::set<std::pair<size_t, size_t>> verweisZellen(const ZellenTabelle& tabelle) {
   constexpr int CENT = 2;
+  const bool anderes = klammernSagenAnderes(tabelle);
   std::set<std::pair<size_t, int>> spalten;  // and decimals of numbers that stand there without brackets
   std::map<std::pair<size_t, size_t>, int> geklammerte;
   for (size_t r = 0; r < tabelle.size(); ++r)
     for (size_t c = 0; c < tabelle[r].size(); ++c) {
       const std::string text = getrimmt(tabelle[r][c]);
       const auto b = betragLesen(text);
-      if (!b || !b->einheit.empty() || b->gruppiert || b->stellen == CENT) continue;
+      if (!b || !b->einheit.empty() || (!anderes && (b->gruppiert || b->stellen == CENT))) continue;
       if (text[0] == '(')
         geklammerte[{r, c}] = b->stellen;
       else
@@ -348,7 +359,7 @@ std::set<std::pair<size_t, size_t>> verweisZellen(const ZellenTabelle& tabelle) 
     }
   std::set<std::pair<size_t, size_t>> aus;
   for (const auto& [ort, stellen] : geklammerte)
-    if (!spalten.contains({ort.second, stellen})) aus.insert(ort);
+    if (anderes || !spalten.contains({ort.second, stellen})) aus.insert(ort);
   return aus;
 }
 

@@ -84,7 +84,12 @@ static std::set<char32_t> ohneEinbettung(std::u32string_view zeichen) {
   for (const char32_t c : {VERBINDER, FARBIG})
     if (alle.contains(c)) aus.insert(c);
   const Glyphenzeile zeile = glyphenSetzen(zuUtf8(std::u32string(alle.begin(), alle.end())), {}, true);
+  const Glyphenlauf* davor = nullptr;
   for (const Glyphenlauf& lauf : zeile.laeufe) {
+    // Signs that stand on a letter get a circle below them here, which tells them.
+    if (lauf.fehlt && davor && lauf.texte[0].empty())
+      aus.insert(davor->texte.back().begin(), davor->texte.back().end());
+    davor = &lauf;
     hb_face_t* gesicht = hb_font_get_face(lauf.schrift);
     if (!lauf.fehlt && mitzugeben(gesicht) && !istCff(gesicht)) continue;
     for (const std::u32string& text : lauf.texte) aus.insert(text.begin(), text.end());

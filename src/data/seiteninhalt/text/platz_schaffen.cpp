@@ -711,7 +711,7 @@ class Seitenaufbau::Verschieber {
         dazu(z.traeger);
         continue;
       }
-      if (z.eintrag >= 0) dazu(z.eintrag);
+      if (z.eintrag >= 0 && !_a.ohneReihe(z, zeilen[size_t(z.eintrag)])) dazu(z.eintrag);
       for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a price stands below none of its words
         if (zeilenweise && z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
         if (zeilen[size_t(k)].ware == z.ware) dazu(k);
@@ -1082,6 +1082,19 @@ class Seitenaufbau::Verschieber {
     return aus;
   }
 
+  // A centred heading stands below the short line above it, too, when nothing parts them: either could be longer.
+  bool unterhalb(const Teil& unten, const Teil& oben) const {
+    if (unten.box.mitte().y >= oben.box.mitte().y) return false;
+    if (untereinander(oben.box, unten.box)) return true;
+    if (oben.zeile < 0 || unten.zeile < 0) return false;
+    const Zeile &o = _a._zeilen[size_t(oben.zeile)], &u = _a._zeilen[size_t(unten.zeile)];
+    const auto reicht = [](const Zeile& a, const Zeile& b) {
+      return a.links < b.box.links + BUENDIG && a.rechts > b.box.rechts - BUENDIG;
+    };
+    return o.seitenspalte == u.seitenspalte && o.grundlinie - u.grundlinie > NAECHSTE * o.groesse && reicht(o, u) &&
+           reicht(u, o);
+  }
+
   // How far down the group can go, when those below go as far as they do.
   double spielraum(int gruppe, double engste, bool eng) const {
     double w = _wachstum;
@@ -1092,8 +1105,7 @@ class Seitenaufbau::Verschieber {
       for (const auto& [andere, unteres] : _weg)
         for (const int b : _mitglieder.at(andere)) {
           const Teil& s = _teile[size_t(b)];
-          if (untereinander(r.box, s.box) && s.box.mitte().y < r.box.mitte().y)
-            w = std::min(w, unteres + spiel(r.box, r.grundlinie, r.groesse, s, engste));
+          if (unterhalb(s, r)) w = std::min(w, unteres + spiel(r.box, r.grundlinie, r.groesse, s, engste));
         }
     }
     return w;

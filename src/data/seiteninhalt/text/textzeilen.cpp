@@ -259,7 +259,7 @@ PdfRechteck kasten(const Textstuecke& zeile) {
 }
 
 Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbundene)
-    : _seite(FPDFText_LoadPage(seite)), _mitFormen(lesart == Lesart::ganz) {
+    : _seite(textLaden(seite)), _mitFormen(lesart == Lesart::ganz) {
   const std::vector<size_t> traeger = lesart == Lesart::einzeln ? std::vector<size_t>() : akzenteVerbinden();
   Text* davor = nullptr;  // the text that the last character went to
   Anfuehrungen anfuehrungen;
@@ -668,7 +668,9 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
   std::vector<double> luecken;
   for (size_t k = 1; k < letter.size(); ++k)
     if (!punkte[k - 1] && !punkte[k]) luecken.push_back(davor[k]);
-  if (sperrung(luecken) == 0) return;
+  const bool nurZiffern =
+      std::ranges::all_of(t.zeichen, [](char32_t c) { return c == U' ' || (c >= U'0' && c <= U'9'); });
+  if (sperrung(luecken) == 0 || (nurZiffern && einzelneZahlen(luecken))) return;
   const double grenze = wortgrenze(luecken, false);
   const auto istLeer = [&](size_t i) { return i < t.zeichen.size() && t.zeichen[i] == U' '; };
   for (size_t i = t.zeichen.size(); i-- > 0;) {
