@@ -484,16 +484,19 @@ class Zeilenlagen {
     return luecken > 1 && (unklare == 0 || luecken >= VIELE) && 2 * zahlen <= luecken && weit - eng < 0.25 * z.groesse;
   }
 
-  // The same between words that files write without blanks: however narrow, between cells the gaps differ as their
-  // words do.
+  // The same, hardly stretched, between words that files write without blanks: however narrow, between cells the gaps
+  // differ as their words do. In narrow columns lines side by side make rows.
   bool gleicheLuecken(const Rasterzeile& z, size_t genug) const {
+    constexpr float WEITESTE = 0.6F;  // font sizes
+    constexpr double KUERZESTE = 25;  // font sizes
+    if (z.rechts - z.links < KUERZESTE * z.groesse) return false;
     float eng = std::numeric_limits<float>::max(), weit = 0;
     std::set<std::u16string_view> worte;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i) {
       if (_text.fullText[i] != u' ') continue;
       const float luecke = _text.angaben.empty() ? 0 : _text.angaben[i].luecke;
       eng = std::min(eng, luecke), weit = std::max(weit, luecke);
-      if (eng <= 0 || weit - eng > GENAU) return false;
+      if (eng <= 0 || weit > WEITESTE || weit - eng > GENAU) return false;
       if (u_isalpha(_text.fullText[i + 1])) worte.insert(wortAb(i + 1));
     }
     return worte.size() >= genug;
