@@ -1899,7 +1899,7 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-static bool istHaken(const std::string& zeile) { return istKaestchen(zuUtf32(getrimmt(zeile))); }
+static bool istHaken(const std::string& zeile) { return istAnkreuzzeichen(zuUtf32(getrimmt(zeile))); }
 
 // Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
 // there only ticks say something of their own.
