@@ -283,7 +283,7 @@ bool Absatzsatz::spaltenHalten() {
   const double em = _alte[0].stuecke[0].groesse, engste = mass::VOR_SPALTE * em;
   const auto antwort = [&](size_t i) {  // "☐ yes  ☐ no" has no columns: the next answer makes way
     return i + 1 < _woerter.size() && _woerter[i + 1].luecke < mass::WORTLUECKE * em &&
-           istKaestchen(_woerter[i].text) && !istKaestchen(_woerter[i + 1].text);
+           istAnkreuzzeichen(_woerter[i].text) && !istAnkreuzzeichen(_woerter[i + 1].text);
   };
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
@@ -359,7 +359,10 @@ double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   if (nummer == 0) return z[_ab].links;
   if (const auto links = eintragsanfang(zeile.von)) return *links;
   const int alte = _woerter[zeile.von].altzeile;
-  return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende();
+  if (neuerAbsatz && alte >= 0) return z[size_t(alte)].links;
+  // In a book each paragraph has its first line indented.
+  const bool eingerueckt = z[0].links > folgende() + mass::OHNE_EINZUG * _alte[0].stuecke[0].groesse;
+  return neuerAbsatz && eingerueckt && !_linkslaeufig && _alte.size() > 1 ? z[0].links : folgende();
 }
 
 // Words behind a photo are lost: new lines end before it.

@@ -303,7 +303,7 @@ class Neusatz {
     const auto antwort = [&](size_t k, double em) {  // "☐ yes  ☐ no" has no columns: the next answer makes way
       size_t wort = k + 1;
       while (wort < alte.size() && istLeer(alte[wort])) ++wort;
-      return istKaestchen(alte[k].text) && wort < alte.size() && !istKaestchen(alte[wort].text) &&
+      return istAnkreuzzeichen(alte[k].text) && wort < alte.size() && !istAnkreuzzeichen(alte[wort].text) &&
              alte[wort].von - alte[k].bis < mass::WORTLUECKE * em;
     };
     const auto bis = [&](size_t ende) {

@@ -410,6 +410,7 @@ class Seitenaufbau::Leser {
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool weiter(const Zeile& z, const Zeile& andere) const;
+  bool ungedehnt(const std::vector<int>& nummern) const;
   bool fortgesetzt(int zeile) const;
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
@@ -1928,7 +1929,7 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-static bool istHaken(const std::string& zeile) { return istKaestchen(zuUtf32(getrimmt(zeile))); }
+static bool istHaken(const std::string& zeile) { return istAnkreuzzeichen(zuUtf32(getrimmt(zeile))); }
 
 // Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
 // there only ticks say something of their own.
@@ -2923,10 +2924,29 @@ bool Seitenaufbau::Leser::gedehnt(const std::vector<int>& nummern, double rand) 
 
 // Whether the gaps between its words are wider than those of the other line.
 bool Seitenaufbau::Leser::weiter(const Zeile& z, const Zeile& andere) const {
-  constexpr double ANDERS = 0.05;  // font sizes
-  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)),
-             dort = mittlereLuecke(_texte.wortluecken(andere.stuecke));
-  return hier && dort && *hier - *dort > ANDERS * z.groesse;
+  constexpr double ANDERS = 0.05, UNTERSCHNITTEN = 0.08;  // font sizes; a single gap can be drawn closer before an "A"
+  constexpr size_t MEHRERE = 3;
+  std::vector<double> luecken = _texte.wortluecken(andere.stuecke);
+  const double anders = luecken.size() < MEHRERE ? UNTERSCHNITTEN : ANDERS;
+  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)), dort = mittlereLuecke(std::move(luecken));
+  return hier && dort && *hier - *dort > anders * z.groesse;
+}
+
+// Whether all lines have the same gaps between their words: nobody has stretched them, though they can end at one edge.
+bool Seitenaufbau::Leser::ungedehnt(const std::vector<int>& nummern) const {
+  constexpr double GLEICHE = 0.01;  // font sizes
+  constexpr size_t MEHRERE = 3;
+  double engste = 1e9, weiteste = -1e9;
+  int zeilen = 0;
+  for (const int i : nummern) {
+    std::vector<double> luecken = _texte.wortluecken(_a._zeilen[size_t(i)].stuecke);
+    if (luecken.size() < MEHRERE) continue;
+    const double mitte = *mittlereLuecke(std::move(luecken)) / _a._zeilen[size_t(i)].groesse;
+    engste = std::min(engste, mitte);
+    weiteste = std::max(weiteste, mitte);
+    ++zeilen;
+  }
+  return zeilen > 1 && weiteste - engste < GLEICHE;
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -3828,6 +3848,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
+  if (a.ausrichtung == TextAusrichtung::block && nummern.size() > 1 && !imBlock && !vonRechts && ungedehnt(nummern))
+    a.ausrichtung = TextAusrichtung::links;
   // The title of a page is as wide as that, however narrow the running text far below it is set beside a picture.
   const bool titel = !rand && _a._zeilen[size_t(nummern[0])].seitenspalte < 0 &&
                      std::none_of(spalte.zeilen.begin(), std::ranges::find(spalte.zeilen, nummern[0]),

@@ -2767,6 +2767,15 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichenAuchUnterVollenZeilen) {
   EXPECT_NE(alle(mit(pdf, "Regenjacke", "Regenjacke\nHut").pdf).find("|Regenjacke|*|Hut|"), std::string::npos);
 }
 
+// Two lines that are as long by chance: their gaps tell that nobody has stretched them.
+TEST(Seitenaufbau, GleichLangeZeilenSindKeinBlocksatz) {
+  const std::vector<TextObjektInfo> t = texte(seite({{50, 300, "der Mieter und die Nachbarn sowie der Hausmeister"},
+                                                     {50, 288, "der Hausmeister sowie die Nachbarn und der Mieter"},
+                                                     {50, 276, "treffen sich an jedem Montag."}}));
+  ASSERT_EQ(t.size(), 1);
+  EXPECT_EQ(t[0].ausrichtung, TextAusrichtung::links);
+}
+
 // The last of three columns is short and begins in the middle of a list.
 TEST(Seitenaufbau, DieLetzteSpalteIstKurz) {
   std::vector<Satzzeile> zeilen;

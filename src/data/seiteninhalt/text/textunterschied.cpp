@@ -74,7 +74,7 @@ bool istListenzeichen(std::u32string_view wort) {
   return (wort.size() < 3 && std::ranges::all_of(wort, ziffer)) || (wort.size() == 1 && (wort[0] | 32) - 'a' < 26);
 }
 
-bool istKaestchen(std::u32string_view wort) {
+bool istAnkreuzzeichen(std::u32string_view wort) {
   constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
   return wort.size() == 1 && wort[0] < 0x10000 && HAKEN.find(ausSymbolschrift(char16_t(wort[0]))) != HAKEN.npos;
 }

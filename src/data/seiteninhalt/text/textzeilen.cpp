@@ -337,7 +337,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
 
 // Whether PDFium took for a gap what some programs leave before the hyphen of a divided word.
 bool Objekttexte::vorTrennstrich(int luecke) const {
-  constexpr double ENG = 0.15;  // of the height of its line
+  constexpr double ENG = 0.2;  // of the height of its line
   const auto zeichen = [&](int i) { return FPDFText_GetUnicode(_seite.get(), i); };
   const int strich = luecke + 1, danach = strich + 1, anzahl = FPDFText_CountChars(_seite.get());
   if (luecke < 1 || strich >= anzahl || !istTrennstrich(zeichen(strich)) || !u_isalpha(UChar32(zeichen(luecke - 1))))
