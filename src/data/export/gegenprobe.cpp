@@ -12,7 +12,9 @@
 #include "data/export/getipptes.h"
 #include "data/export/seitenworte.h"
 #include "data/export/wortfolge.h"
+#include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
@@ -592,7 +594,8 @@ class Vergleich {
       for (size_t i = 1; i < z.lage->worte.size(); ++i) {
         const Seitenwort &a = wort(z.lage->worte[i - 1]), &b = wort(z.lage->worte[i]);
         const bool weit = !inEinerReihe(a.ort, b.ort) || b.ort.links - a.ort.rechts > LUECKE * b.ort.hoehe();
-        if (weit && a.istBetrag() && b.istBetrag()) melden(Zweifel::zelle, z.reihe, z.text);
+        if ((weit && a.istBetrag() && b.istBetrag()) || (b.ohneLeerzeichen && a.hatKomma() && b.hatKomma()))
+          melden(Zweifel::zelle, z.reihe, z.text);
       }
     }
   }
@@ -771,16 +774,30 @@ std::string vergleichenHinweis(const std::set<int>& seiten) {
   return seiten.empty() ? "" : tr("Bitte mit der Seite vergleichen: {0}", {tr("Seite {0}", {seitenNummern(seiten)})});
 }
 
-bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert) {
-  const auto ziffern = [](const std::string& text) {
+bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
+  constexpr size_t GRUPPE = 3;
+  if (wert.format.find('y') != std::string::npos || wert.format.find('?') != std::string::npos) return true;
+  const auto ziffern = [](std::string_view text) {
     std::string aus;
     for (const char c : text)
       if (istZiffer(char16_t(c))) aus += c;
-    aus.erase(0, aus.find_first_not_of('0'));
-    return aus.substr(0, aus.find_last_not_of('0') + 1);
+    return aus;
   };
-  const bool tagOderBruch = wert.format.find('y') != std::string::npos || wert.format.find('?') != std::string::npos;
-  return tagOderBruch || ziffern(gedruckt) == ziffern(wert.zahl);
+  const std::string alle = ziffern(gedruckt);
+  size_t stellen = 0;  // behind the last mark
+  for (size_t i = gedruckt.size(); i-- > 1;)
+    if ((gedruckt[i] == '.' || gedruckt[i] == ',') && i + 1 < gedruckt.size() && istZiffer(char16_t(gedruckt[i + 1]))) {
+      stellen = ziffern(std::string_view(gedruckt).substr(i)).size();
+      break;
+    }
+  const double zahl = zahlLesen(wert.zahl).value_or(0) * (wert.format.find('%') == std::string::npos ? 1 : 100);
+  const auto ist = [&](size_t hinterKomma) {
+    const double ganz = std::fabs(zahl) * std::pow(10, double(hinterKomma));
+    return std::fabs(ganz - zahlLesen(alle).value_or(0)) <= 1e-9 * std::max(1.0, ganz);
+  };
+  if (!ist(stellen) && !(stellen == GRUPPE && ist(0))) return false;
+  static const Muster minus("(?<![.,])[-−–]"), anders("\\(|\\p{Lu}$");  // "12,–" has no cents, "12,50 S" its side
+  return zahl == 0 || !anders.teile(gedruckt).empty() || (zahl < 0) == !minus.teile(gedruckt).empty();
 }
 
 }  // namespace ostrel

@@ -3198,8 +3198,19 @@ TEST(ExcelExport, Gegenprobe) {
   EXPECT_EQ(falsch([](auto& t) { t[0][2] += " " + t[1][2], t[1][2] = ""; }), Zweifel::zelle);
   // The same words in other rows and pieces say the same.
   EXPECT_EQ(falsch([](auto& t) { std::swap(t[1][2], t[3][2]); }), std::nullopt);
-  EXPECT_TRUE(gleicheZiffern("-1.250,50 €", {"-1250.5"}));
-  EXPECT_FALSE(gleicheZiffern("3 150,00", {"150"}));
+  for (const auto& [text, value, same] : {std::tuple{"-1.250,50 €", "-1250.5", true},
+                                          {"3 150,00", "150", false},
+                                          {"1.250,50", "12505", false},
+                                          {"1,250", "1250", true},
+                                          {"1,250", "1.25", true},
+                                          {"1,250", "12.5", false},
+                                          {"412,00-", "-412", true},
+                                          {"412,00-", "412", false},
+                                          {"(2,7)", "-2.7", true},
+                                          {"2,7", "-2.7", false},
+                                          {"12,–", "12", true}})
+    EXPECT_EQ(gleicherWert(text, {value}), same) << text << " " << value;
+  EXPECT_TRUE(gleicherWert("7,5 %", {"0.075", "#,##0.0\\ %"}));
 }
 
 // Columns that touch make one number of two, and headings that moved on stand above the wrong column.
