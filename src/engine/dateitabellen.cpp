@@ -439,7 +439,9 @@ class Blattleser {
       ++luecken;
       if (zwischenZahlen(i)) ++_kanten[kante(b, dorthin)];
     }
-    if (leere <= luecken) _kanten.clear();
+    // Groups of digits in account numbers begin at many places.
+    const auto spalten = std::ranges::count_if(_kanten, [](const auto& k) { return k.second >= REIHEN; });
+    if (leere <= luecken && (spalten > 1 || leere < REIHEN)) _kanten.clear();
     return SELTEN * luecken < leere ? ZELLE : SICHER;
   }
 
@@ -454,10 +456,9 @@ class Blattleser {
 
   // Narrow columns meet more closely: there numbers begin at one place, row by row, without the blank that others have.
   bool beginntSpalte(size_t i, PdfTextDirection dorthin) const {
-    constexpr size_t GENUG = 4;  // rows
     if (i == 0 || _b[i - 1].objekt != _b[i].objekt || !zwischenZahlen(i)) return false;
     const auto da = _kanten.find(kante(_b[i], dorthin));
-    return da != _kanten.end() && da->second >= GENUG &&
+    return da != _kanten.end() && da->second >= REIHEN &&
            gelesen(_b[i].platz(), dorthin).links > _ende + WORT * _b[i].groesse;
   }
 
@@ -516,6 +517,7 @@ class Blattleser {
   std::vector<PdfRechteck> _balken{};
   std::vector<std::pair<size_t, size_t>> _orte{};  // from where to where they stand among the letters
   double _ende = 0, _weisse = 0;
+  static constexpr size_t REIHEN = 4;   // that tell a column
   static constexpr double WORT = 0.15;  // font sizes; closer letters are of one word
   std::map<long, size_t> _kanten{};     // how many numbers begin there, in points, close behind others
 };

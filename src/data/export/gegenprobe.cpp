@@ -12,6 +12,7 @@
 #include "data/export/getipptes.h"
 #include "data/export/seitenworte.h"
 #include "data/export/wortfolge.h"
+#include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -101,6 +102,8 @@ class Vergleich {
       textePruefen(tabelle);
       ueberschriftenPruefen(tabelle);
       zellenPruefen(tabelle);
+      unterZweiKoepfen(tabelle);
+      zweiKommas(tabelle);
     }
     folgePruefen();
     std::ranges::stable_sort(_aus, {}, &Abweichung::reihe);
@@ -583,6 +586,57 @@ class Vergleich {
       davor = &a;
     }
     return reihen > 1;
+  }
+
+  // Where all rows touch, only their headings may tell: two stand above each of these numbers, and one has none.
+  void unterZweiKoepfen(Zellen tabelle) {
+    constexpr size_t GENUG = 3;     // rows
+    constexpr double TIEFSTE = 12;  // line heights
+    std::map<std::pair<const Zelle*, const Zelle*>, std::vector<const Zelle*>> darunter;
+    for (const Zelle& z : tabelle) {
+      if (!z.lage || !nurZiffern(z.kern) || quer(z)) continue;
+      const PdfRechteck& hier = z.lage->ort;
+      const Zelle* davor = nullptr;
+      for (const Zelle& k : tabelle) {
+        if (k.reihe >= z.reihe) break;
+        if (!k.lage || nurZiffern(k.kern) || quer(k)) continue;
+        const PdfRechteck& kopf = k.lage->ort;
+        const double breite = std::min(hier.rechts, kopf.rechts) - std::max(hier.links, kopf.links);
+        if (2 * breite < kopf.breite() || kopf.unten - hier.oben > TIEFSTE * hier.hoehe()) continue;
+        if (davor && davor->reihe == k.reihe && (hat(z.reihe, k.spalte) != hat(z.reihe, davor->spalte)))
+          darunter[{davor, &k}].push_back(&z);
+        davor = &k;
+      }
+    }
+    for (const auto& [koepfe, zahlen] : darunter) {
+      const auto leer = [&](const Zelle* kopf) {
+        return std::ranges::none_of(tabelle, [&](const Zelle& a) {
+          return a.spalte == kopf->spalte && a.reihe > kopf->reihe && a.reihe <= zahlen.back()->reihe;
+        });
+      };
+      if (zahlen.size() >= GENUG && (leer(koepfe.first) || leer(koepfe.second)))
+        for (const Zelle* z : zahlen) melden(Zweifel::zelle, z->reihe, z->text);
+    }
+  }
+
+  // "32,632,9" is two values. Lists of numbers have not two commas each, row by row.
+  void zweiKommas(Zellen tabelle) {
+    constexpr size_t GENUG = 3;  // rows
+    static const Muster zwei(
+        "^-?\\d+(?:,\\d{1,4},\\d+|(?:,\\d{3})*\\.\\d{2,5}(?:,\\d{3})*\\.\\d+|(?:\\.\\d{3})+,\\d{2,5}(?:\\.\\d{3})*,\\d+"
+        ")$");
+    std::map<size_t, std::vector<const Zelle*>> spalten;
+    std::map<size_t, size_t> andere;
+    for (const Zelle& z : tabelle) {
+      if (!z.lage || !nurZiffern(z.kern)) continue;
+      if (z.text.find(',') != std::string::npos && !zwei.teile(z.text).empty() && !betragLesen(z.text))
+        spalten[z.spalte].push_back(&z);
+      else
+        ++andere[z.spalte];
+    }
+    for (const auto& [spalte, zellen] : spalten)
+      if (zellen.size() >= GENUG && zellen.size() > andere[spalte])
+        for (const Zelle* z : zellen) melden(Zweifel::zelle, z->reihe, z->text);
   }
 
   // Two amounts that stand apart are no value, unless one was struck out for the other.

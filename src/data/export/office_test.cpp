@@ -3232,6 +3232,18 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   ASSERT_EQ(gegenprobe(eng, falsch).size(), 1u);
   EXPECT_EQ(gegenprobe(eng, falsch)[0].art, Zweifel::zelle);
 
+  // Where all rows touch, their headings or their commas tell.
+  const auto zellenfehler = [&](const std::string& kopf, const std::vector<std::string>& zahlen) {
+    ZellenTabelle t{{"Ort", kopf, "Ist"}};
+    for (const std::string& z : zahlen) t.push_back({"Kiel", z});
+    const auto aus = gegenprobe(seite(t, {50, 150, 175}), t);
+    return std::ranges::count(aus, Zweifel::zelle, &Abweichung::art);
+  };
+  EXPECT_EQ(zellenfehler("Soll", {"32623291", "41138702", "52841025"}), 3);
+  EXPECT_EQ(zellenfehler("Soll", {"3262", "4113", "5284"}), 0);
+  EXPECT_EQ(zellenfehler("", {"32,632,9", "41,18,7", "5,2102,8"}), 3);
+  EXPECT_EQ(zellenfehler("", {"1,2,3,4", "12,13", "3,250,00"}), 0);
+
   const ZellenTabelle liste{{"Pos.", "Bauteil", "Holz", "Kante"},
                             {"   1", "Blende", "Eiche", "lang"},
                             {"   2", "Boden", "Buche", "kurz"},
