@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <ranges>
 #include <set>
@@ -368,10 +369,10 @@ class Zeilenlagen {
     return true;
   }
 
-  // No gap between two cells, unless digits stand on both sides of it: files may have no blank anywhere.
+  // No gap between two cells. Files may have no blank anywhere: then only those between words are known.
   bool istWortende(size_t i) const {
     return !_text.tinte[i].leer() ||
-           (istLeerzeichen(i) && !(istZiffer(_text.fullText[i - 1]) && istZiffer(_text.fullText[i + 1])));
+           (istLeerzeichen(i) && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]));
   }
 
   struct Luecke {
@@ -393,11 +394,14 @@ class Zeilenlagen {
       for (size_t i = alle[z].von + 1; i + 1 < alle[z].bis; ++i)
         if (_text.fullText[i] == u' ')
           luecken[z].push_back({z, i, lage(i - 1).rechts, lage(i + 1).links, istWortende(i)});
+    std::vector<size_t> vonOben(alle.size());
+    std::iota(vonOben.begin(), vonOben.end(), 0);
+    std::ranges::stable_sort(vonOben, std::greater(), [&](size_t z) { return alle[z].hoehe; });
     std::unordered_set<size_t> getrennt;
     for (const std::vector<Luecke>& zeile : luecken)
       for (const Luecke& l : zeile) {
         if (l.leerzeichen || getrennt.contains(l.ort)) continue;
-        const Rand rand = randAb(l, alle, luecken);
+        const Rand rand = randAb(l, alle, vonOben, luecken);
         const auto neue =
             std::ranges::count_if(rand.luecken, [&](const Luecke& s) { return !getrennt.contains(s.ort); });
         if (neue < 2 || !trenntWerte(rand.luecken)) continue;  // or it parts nothing but the words of a heading
@@ -410,25 +414,27 @@ class Zeilenlagen {
 
   // The gaps above and below this one that leave room for one border; lines that end before it, or begin behind it,
   // too.
-  static Rand randAb(const Luecke& l, const std::vector<Rasterzeile>& alle,
+  static Rand randAb(const Luecke& l, const std::vector<Rasterzeile>& alle, const std::vector<size_t>& vonOben,
                      const std::vector<std::vector<Luecke>>& luecken) {
-    constexpr double SCHMAL = 0.12, WEIT = 3;  // font sizes
+    constexpr double SCHMAL = 0.04, WEIT = 4;  // font sizes
     Rand aus{{l}, l.ende, l.anfang};
     auto& [_, von, bis] = aus;
-    for (const int schritt : {-1, 1})
-      for (size_t z = l.zeile; z + size_t(schritt) < alle.size();) {
-        const double davor = alle[z].hoehe;
-        z += size_t(schritt);
+    const auto ort = std::ranges::find(vonOben, l.zeile) - vonOben.begin();
+    for (const long schritt : {-1, 1}) {
+      double davor = alle[l.zeile].hoehe;
+      for (long i = ort + schritt; i >= 0 && i < std::ssize(vonOben); i += schritt) {
+        const size_t z = vonOben[size_t(i)];
         const Rasterzeile& hier = alle[z];
-        const double tiefer = (davor - hier.hoehe) * schritt;
-        if (!(tiefer > 0) || tiefer > WEIT * hier.groesse) break;
         if (hier.rechts < bis || hier.links > von) continue;
+        if (std::fabs(davor - hier.hoehe) > WEIT * hier.groesse) break;
+        davor = hier.hoehe;
         const auto gemeinsam = [&](const Luecke& a) { return std::min(bis, a.anfang) - std::max(von, a.ende); };
         const auto da = std::ranges::max_element(luecken[z], {}, gemeinsam);
         if (da == luecken[z].end() || da->leerzeichen || gemeinsam(*da) < SCHMAL * hier.groesse) break;
         von = std::max(von, da->ende), bis = std::min(bis, da->anfang);
         aus.luecken.push_back(*da);
       }
+    }
     return aus;
   }
 
@@ -446,8 +452,8 @@ class Zeilenlagen {
       const std::u16string_view a = wortAb(wort), b = wortAb(l.ort + 1);
       davor.insert(a), danach.insert(b);
       kurzDavor += kurz(a), kurzDanach += kurz(b);
-      andere += eineZahl(l.ort) || (istZahl(a) && (istSeite(b) || istEinheit(b))) || (istWaehrung(a) && istZahl(b)) ||
-                istLeitpunkt(a) || istLeitpunkt(b);
+      andere += (istZiffer(b[0]) && eineZahl(l.ort)) || (istZahl(a) && (istSeite(b) || istEinheit(b))) ||
+                (istEinheit(a) && istZahl(b)) || istLeitpunkt(a) || istLeitpunkt(b);
     }
     const size_t n = streifen.size();
     return davor.size() > 1 && danach.size() > 1 && SELTEN * andere < n &&
@@ -1144,6 +1150,8 @@ class Raster {
 
   // Whether a row has something there, headings aside.
   bool stehtZwischen(const Tabelle& t, double links, double rechts) const {
+    constexpr double SCHMALSTES = 0.35;  // font sizes
+    if (rechts - links < SCHMALSTES * _zeilen[t.von].groesse) return false;
     return std::any_of(_zeilen.begin() + long(t.von), _zeilen.begin() + long(t.bis) + 1, [&](const Rasterzeile& z) {
       return z.fugen.size() > 1 && z.links < rechts && z.rechts > links && (z.werte || &z != &_zeilen[t.von]) &&
              std::ranges::none_of(z.fugen, [&](const Fuge& f) { return f.enthaelt(links) && f.enthaelt(rechts); });

@@ -3224,8 +3224,19 @@ TEST(ExcelExport, Gegenprobe) {
   EXPECT_EQ(falsch([](auto& t) { t[0][2] += " " + t[1][2], t[1][2] = ""; }), Zweifel::zelle);
   // The same words in other rows and pieces say the same.
   EXPECT_EQ(falsch([](auto& t) { std::swap(t[1][2], t[3][2]); }), std::nullopt);
-  EXPECT_TRUE(gleicheZiffern("-1.250,50 €", {"-1250.5"}));
-  EXPECT_FALSE(gleicheZiffern("3 150,00", {"150"}));
+  for (const auto& [text, value, same] : {std::tuple{"-1.250,50 €", "-1250.5", true},
+                                          {"3 150,00", "150", false},
+                                          {"1.250,50", "12505", false},
+                                          {"1,250", "1250", true},
+                                          {"1,250", "1.25", true},
+                                          {"1,250", "12.5", false},
+                                          {"412,00-", "-412", true},
+                                          {"412,00-", "412", false},
+                                          {"(2,7)", "-2.7", true},
+                                          {"2,7", "-2.7", false},
+                                          {"12,–", "12", true}})
+    EXPECT_EQ(gleicherWert(text, {value}), same) << text << " " << value;
+  EXPECT_TRUE(gleicherWert("7,5 %", {"0.075", "#,##0.0\\ %"}));
 }
 
 // Columns that touch make one number of two, and headings that moved on stand above the wrong column.
@@ -3246,6 +3257,18 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   falsch[0] = {"Punkt A", "", "326329"};
   ASSERT_EQ(gegenprobe(eng, falsch).size(), 1u);
   EXPECT_EQ(gegenprobe(eng, falsch)[0].art, Zweifel::zelle);
+
+  // Where all rows touch, their headings or their commas tell.
+  const auto zellenfehler = [&](const std::string& kopf, const std::vector<std::string>& zahlen) {
+    ZellenTabelle t{{"Ort", kopf, "Ist"}};
+    for (const std::string& z : zahlen) t.push_back({"Kiel", z});
+    const auto aus = gegenprobe(seite(t, {50, 150, 175}), t);
+    return std::ranges::count(aus, Zweifel::zelle, &Abweichung::art);
+  };
+  EXPECT_EQ(zellenfehler("Soll", {"32623291", "41138702", "52841025"}), 3);
+  EXPECT_EQ(zellenfehler("Soll", {"3262", "4113", "5284"}), 0);
+  EXPECT_EQ(zellenfehler("", {"32,632,9", "41,18,7", "5,2102,8"}), 3);
+  EXPECT_EQ(zellenfehler("", {"1,2,3,4", "12,13", "3,250,00"}), 0);
 
   const ZellenTabelle liste{{"Pos.", "Bauteil", "Holz", "Kante"},
                             {"   1", "Blende", "Eiche", "lang"},
