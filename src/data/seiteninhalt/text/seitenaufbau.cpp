@@ -265,6 +265,11 @@ struct Malteile {
 
 }  // namespace
 
+bool eineZahl(std::u32string_view davor, std::u32string_view danach) {
+  const auto istZiffer = [](char32_t c) { return c >= U'0' && c <= U'9'; };
+  return !davor.empty() && std::ranges::all_of(davor, istZiffer) && !danach.empty() && istZiffer(danach.front());
+}
+
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
   return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
@@ -371,6 +376,8 @@ class Seitenaufbau::Leser {
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
+  bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
+  bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool kurzeZelle(const Textstuecke& zeile, size_t bis) const;
@@ -512,9 +519,16 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
          hier->second.gemerkt.has_value() == dort->second.gemerkt.has_value();
 }
 
+// Whether the file goes on with the same text there: the next line of that can stand in the next column.
+bool Seitenaufbau::Leser::schreibtWeiter(const Textstueck& a, const Textstueck& b) const {
+  constexpr int MIT_LEERZEICHEN = 2;
+  return b.index - a.index <= MIT_LEERZEICHEN && einText(a, b) == true;
+}
+
 // Whether another line begins before the text `bis`, behind those from `von` on.
 bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (angeschnitten(davor, s)) return false;
   if (_zellanfaenge.contains(s.objekt)) return true;
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
@@ -538,6 +552,15 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
          weisserStreifen(zeile, bis) || kurzeZelle(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Some programs write the digit that the edge of a cell cuts by itself: "1|46,0". The number goes on where that ends.
+bool Seitenaufbau::Leser::angeschnitten(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.01;  // font sizes
+  const std::u32string_view ziffer = _texte.zeichenVon(davor.objekt);
+  return ziffer.size() == 1 && eineZahl(ziffer, _texte.zeichenVon(s.objekt)) && s.kasten.links > davor.kasten.links &&
+         FPDFTextObj_GetFont(davor.objekt) == FPDFTextObj_GetFont(s.objekt) &&
+         _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
@@ -1171,8 +1194,9 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
   if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
   // A text can fill its cell up to the next one, if the white of the others tells where that begins.
-  return !gerahmt && beruehren(davor, s) && durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
-         !teiltWoerter();
+  return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
+         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
+         (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
 }
 
 // Whether no white and no blank stands between them, though nothing else than their place differs.
@@ -1676,7 +1700,9 @@ bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   if (luecken.empty()) return false;
   const auto [engste, weiteste] = std::ranges::minmax(luecken);
   const bool gleiche = luecken.size() > 1 && engste > ZEICHENLUECKE * em && weiteste - engste < GLEICHE * em;
-  if (!gleiche && !lueckeImLauftext(zeile)) return false;
+  const auto getrennt = [&](const Textstueck& a, const Textstueck& b) { return !schreibtWeiter(a, b); };
+  const bool einAbsatz = luecken.size() == 1 && std::ranges::adjacent_find(zeile, getrennt) == zeile.end();
+  if (!gleiche && !einAbsatz && !lueckeImLauftext(zeile)) return false;
   const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
   const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
     return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
@@ -1735,16 +1761,18 @@ void Seitenaufbau::Leser::gestreckteVerbinden(std::vector<Textstuecke>& zeilen) 
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Textstueck s = zeilen[i].front();
     Textstuecke ganze = zeilen[i];
+    size_t bis = i;
     for (size_t k = i + 1;
          k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
          einText(ganze.back(), zeilen[k].front()) != false && !zweiTexte(ganze.back(), zeilen[k].front());
          ++k) {
+      if (bis > i && !schreibtWeiter(ganze.back(), zeilen[k].front())) break;
       ganze.insert(ganze.end(), zeilen[k].begin(), zeilen[k].end());
       if (!gestreckt(ganze)) continue;
-      zeilen[i] = std::move(ganze);
-      zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(k) + 1);
-      break;
+      zeilen[i] = ganze;  // a part of it can end below another line by chance
+      bis = k;
     }
+    zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(bis) + 1);
   }
 }
 

@@ -363,6 +363,21 @@ TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
             "Platz.");
 }
 
+// The edge of a cell cuts the first digit, and printing once more writes that by itself.
+TEST(Seitenaufbau, AngeschnitteneZahlenBleibenGanz) {
+  std::string inhalt;
+  const std::vector<std::string> zahlen{"46,0", "46,5", "66,5", "29,0", "77,0", "61,0", "88,5"};
+  for (size_t i = 0; i < zahlen.size(); ++i) {
+    const std::string y = std::to_string(300 - 12 * i);
+    inhalt += " BT /F1 10 Tf 50 " + y + " Td [(Otto K) -1200 (Do Fr) -900 (Mo Di)] TJ ET";
+    if (i == 0 || i == 3) inhalt += " BT /F1 10 Tf 164.44 " + y + " Td (1) Tj ET";
+    inhalt += " BT /F1 10 Tf 170 " + y + " Td (" + zahlen[i] + ") Tj ET";
+  }
+  const std::string text = alle(seite({}, inhalt));
+  EXPECT_NE(text.find("|146,0|"), text.npos) << text;
+  EXPECT_NE(text.find("|129,0|"), text.npos) << text;
+}
+
 // In novels a paragraph of one line is indented like the others: what it gets more begins at the margin.
 TEST(Seitenaufbau, EineZeileMitEinzugGehtAmRandWeiter) {
   const Bytes pdf = seite(
