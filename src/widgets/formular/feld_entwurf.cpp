@@ -689,16 +689,8 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty()) {
-    std::pair<Felder, Felder> uebrige;  // copied with them, and farther away from their total
-    const Felder alle = alleFelder();
-    for (size_t i = 0; i < kopien.size(); ++i) {
-      if (std::ranges::any_of(
-              alle, [&](const FormFeldPtr& f) { return std::ranges::count(quellenVon(*f), kopien[i]->name) > 0; }))
-        continue;
-      uebrige.first.push_back(vorbilder[i]);
-      uebrige.second.push_back(kopien[i]);
-    }
-    mitzaehlenAnbieten(mitNeuenQuellen(uebrige.first, uebrige.second, e->eintrag(seite)->felder, &anderswo));
+    // Others may lie farther away from what was copied.
+    mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
   }
   uebergangene(weitere, seite, kopien);

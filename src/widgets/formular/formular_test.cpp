@@ -1042,6 +1042,22 @@ TEST_F(Formulare, WhatIsLeftOutIsToldBesideWhatIsCounted) {
   t->tippe("=Mitzählen");
   const std::vector<std::string> mit{"SumMo", "SumDi", "SumDi1"};
   EXPECT_EQ(felder()[7]->berechnung->felder, mit);
+  // The table goes on on the next page: first with its totals, next week with one more line.
+  const auto kopieren = [&](std::initializer_list<const char*> namen, PdfPunkt ecke) {
+    st->feldAuswahlLeeren();
+    for (const char* name : namen) st->feldAuswahlUmschalten(*std::ranges::find(felder(), name, &FormFeld::name));
+    e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+    e->teil<FeldEntwurf>()->einfuegen(1, ecke);
+    t->ruhe();
+  };
+  kopieren({"Mo", "Di", "SumMo", "SumDi", "Woche"}, {40, 516});
+  neuOeffnen();
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren({"Mo", "Di", "Woche"}, {40, 496});
+  const auto& dort = e->eintrag(1)->felder;
+  ASSERT_EQ(dort.size(), 8u);
+  for (const FormFeldPtr& f : dort)
+    if (f->berechnung) EXPECT_EQ(f->berechnung->felder.size(), 2u) << f->name;
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.

@@ -459,11 +459,12 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     const auto gezaehlt = std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
       return nutzt(f) && f->berechnung->art != "PRD" && !istSaldo(*f, nachNamen);
     });
-    for (const FormFeldPtr& summe : seite) {  // it goes on another line of the table than its model
-      if (gezaehlt == seite.end() || !summe->berechnung || summe->berechnung->art != (*gezaehlt)->berechnung->art ||
-          mitkopiert.contains(summe->name) || zaehlt(*summe, (*gezaehlt)->name) ||
-          !inSeinerLinie(*summe, *kopien[i], seite))
-        continue;
+    for (const FormFeldPtr& summe : seite) {  // it goes on another line of the table than its model, or another table
+      const bool wieVorbild = gezaehlt == seite.end()
+                                  ? !vonHier && !anderswo
+                                  : summe->berechnung && summe->berechnung->art == (*gezaehlt)->berechnung->art &&
+                                        !zaehlt(*summe, (*gezaehlt)->name);
+      if (!wieVorbild || mitkopiert.contains(summe->name) || !inSeinerLinie(*summe, *kopien[i], seite)) continue;
       FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
       if (setztFort(*kopien[i], *neu, alle)) neu = mitzaehlend(*neu, kopien[i]->name);
     }
