@@ -689,7 +689,10 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   const auto [links, rechts] = ausdehnung(davor, p, zeile);
   const auto [von, bis] = ausdehnung(t.von, t.bis, zeile);
   const double luecke = std::max(von - rechts, links - bis) * _r.faktor;
-  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * std::max(w.luecke, zeilenluecke(zeile))) w.luecke = luecke;
+  constexpr double ENGSTE = 0.3;  // of the usual gap: a sign between them stands before the word, as some quotes do
+  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * std::max(w.luecke, zeilenluecke(zeile)) ||
+      luecke < ENGSTE * w.luecke)
+    w.luecke = luecke;
 }
 
 // Signs beside a word that went stand behind what took its place; marks above its letters go with them.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -71,6 +72,11 @@ bool istListenzeichen(std::u32string_view wort) {
   if (wort[0] == '(') wort.remove_prefix(1);
   const auto ziffer = [](char32_t c) { return c >= '0' && c <= '9'; };
   return (wort.size() < 3 && std::ranges::all_of(wort, ziffer)) || (wort.size() == 1 && (wort[0] | 32) - 'a' < 26);
+}
+
+bool istAnkreuzzeichen(std::u32string_view wort) {
+  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
+  return wort.size() == 1 && wort[0] < 0x10000 && HAKEN.find(ausSymbolschrift(char16_t(wort[0]))) != HAKEN.npos;
 }
 
 bool istOstasiatisch(char32_t c) {
