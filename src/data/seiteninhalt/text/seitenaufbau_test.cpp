@@ -326,7 +326,12 @@ TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
                 ") Tj ET Q ";
       erwartet += (erwartet.empty() ? "" : "|") + text;
     }
-  EXPECT_EQ(alle(testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}})), erwartet);
+  const Bytes pdf = testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(pdf), erwartet);
+  // Wider than its cell, as others of the column: nothing goes down for it.
+  const Bytes neu = mit(pdf, "Spät", "Mo Do").pdf;
+  EXPECT_TRUE(alle(neu).starts_with("Mo|Di|Mi|Do|Fr|Mo Di|Mo Do|Mo Di|")) << alle(neu);
+  EXPECT_NEAR(ort(neu, "S1").unten, ort(pdf, "S1").unten, 0.1);
 }
 
 // Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
