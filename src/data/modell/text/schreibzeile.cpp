@@ -441,7 +441,7 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt,
                                          int drehung, double groesse, bool zurueck) {
   constexpr int MEISTE = 60;         // cells in a row
-  constexpr int WEITESTER = 3;       // font sizes from a box to the next one below it
+  constexpr int WEITESTER = 4;       // font sizes from a box to the next one below it
   constexpr double HOHE_REIHEN = 2;  // labels of several lines make them higher than one to write on
   const Lesart lesart(drehung);
   const double schritt = 0.3 * groesse;  // across the rule between two cells
