@@ -1973,6 +1973,17 @@ TEST(ExcelExport, UeberschriftenBreiterSpalten) {
   EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
 }
 
+// An amount that is wider than its heading reaches as far to the left as the columns of another table on the page.
+TEST(ExcelExport, AmountsWiderThanTheirHeading) {
+  const ZellenTabelle t = tabelleAusZeilen({zeile("Jahr", 68, 700, 10, 40), zeile("Messbetrag", 199, 700, 10, 38),
+                                            zeile("2025", 68, 688, 10, 22), zeile("3.412,00 EUR", 173, 688, 10, 66),
+                                            zeile("Betrag", 68, 600, 10, 32), zeile("3.241,00", 136, 600, 10, 39),
+                                            zeile("3.242,60", 198, 600, 10, 39), zeile("Rest", 68, 588, 10, 32),
+                                            zeile("2.000,00", 136, 588, 10, 39), zeile("1.000,00", 198, 588, 10, 39)});
+  EXPECT_EQ(t[0], (std::vector<std::string>{"Jahr", "", "Messbetrag"}));
+  EXPECT_EQ(t[1], (std::vector<std::string>{"2025", "", "3.412,00 EUR"}));
+}
+
 // Where browsers print narrow columns, a heading runs into the next one.
 TEST(ExcelExport, UeberschriftenUeberEngenSpalten) {
   const std::vector<std::vector<std::string>> reihen{{"Nr.", "Name", "Bisheriger Wohnort", "Land"},

@@ -396,6 +396,17 @@ class Striche {
   mutable std::vector<std::optional<bool>> _antworten{};  // for each of them
 };
 
+// No other box stands beside this one, however far away. Frames around several are higher.
+bool alleinInDerReihe(const Linien& linien, const Lesart& lesart, const PdfRechteck& kasten) {
+  constexpr double GERADE = 0.5, HOECHSTE = 3;  // points, heights of the box
+  const double y = kasten.mitte().y;
+  return std::ranges::none_of(linien, [&](const auto& linie) {
+    const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(linie.first), lesart.hin(linie.second));
+    return r.breite() < GERADE && r.unten < y && r.oben > y && r.hoehe() < HOECHSTE * kasten.hoehe() &&
+           (r.links > kasten.rechts + 1 || r.rechts < kasten.links - 1);
+  });
+}
+
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -430,6 +441,7 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt,
                                          int drehung, double groesse, bool zurueck) {
   constexpr int MEISTE = 60;         // cells in a row
+  constexpr int WEITESTER = 4;       // font sizes from a box to the next one below it
   constexpr double HOHE_REIHEN = 2;  // labels of several lines make them higher than one to write on
   const Lesart lesart(drehung);
   const double schritt = 0.3 * groesse;  // across the rule between two cells
@@ -512,8 +524,17 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
       if (!weiter) break;
       rand = *weiter;
     }
-    reihe = zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
-                    : bei(rand.links + schritt, rand.unten - 2 * schritt);
+    const auto darunter = [&](double weg) {
+      const auto zelle =
+          zurueck ? bei(rand.rechts - schritt, rand.oben + weg) : bei(rand.links + schritt, rand.unten - weg);
+      constexpr double NIEDRIG = 0.6;  // of the box: the white between two that stand in one frame
+      const bool weiss = zelle && zelle->links < rand.links - 1 && zelle->rechts > rand.rechts + 1 &&
+                         zelle->hoehe() < NIEDRIG * rand.hoehe();
+      return weiss ? std::nullopt : zelle;
+    };
+    reihe = darunter(2 * schritt);
+    const bool allein = !reihe && alleinInDerReihe(linien, lesart, rand);  // else nobody can tell which one is next
+    for (int n = 1; allein && !reihe && n <= WEITESTER; ++n) reihe = darunter(n * groesse);
     aus = freie(reihe);
   }
   if (!aus) return hinterKaestchen();
