@@ -665,6 +665,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
     const bool rechnet = kopien[i]->berechnung.has_value();
     if (wiederholt(*kopien[i], *vorbilder[i], hier, anderswo))
       kopien[i] = kopien[i]->kopie([](FeldDaten& f) { f.berechnung.reset(); });
+    kopien[i] = ohneFremdeZellen(kopien[i], *vorbilder[i], hier, anderswo);
     const std::vector<std::string> quellen = quellenVon(*kopien[i]);
     if (rechnet) von.quellen.insert(quellen);
     for (const std::string& quelle : quellen)
@@ -779,7 +780,8 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
   const auto istNeu = [&](const FormFeldPtr& f) { return std::ranges::count(neue, f->name, &FormFeld::name) > 0; };
   const auto fertig = [&](const FormFeldPtr& f, const FormFeldPtr& wie) {
     const FormFeldPtr mit = f->kopie([&](FeldDaten& d) { d.berechnung = wie->berechnung; });
-    const FormFeldPtr neues = mitEigenenQuellen({wie}, {mit}, hier, da, anderswo)[0];
+    const FormFeldPtr neues =
+        ohneFremdeZellen(mitEigenenQuellen({wie}, {mit}, hier, da, anderswo)[0], *wie, hier, anderswo);
     const std::vector<std::string> quellen = quellenVon(*neues);
     const bool jetzt = istNeu(f) || std::ranges::any_of(neue, [&](const FormFeldPtr& n) {
                          return std::ranges::count(quellen, n->name) > 0;
@@ -803,6 +805,31 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
       std::ranges::any_of(betraege, [&](const FormFeldPtr& wie) { return fertig(f, wie); });
   }
   if (!fertige.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(fertige); });
+  spaltenErgaenzen(seite, neue);
+}
+
+// A total whose column lacked cells takes them up when they come.
+void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
+  const Felder hier = e->eintrag(seite)->felder;
+  Summen ergaenzte;
+  for (const FormFeldPtr& summe : hier) {
+    FormFeldPtr jetzt = summe;
+    for (const FormFeldPtr& f : neue) {
+      const auto von = _vorbilder.find(f->name);
+      if ((von != _vorbilder.end() && von->second.ohne.contains(summe->name)) || !zaehltWieNachbarn(*jetzt, *f, hier))
+        continue;
+      jetzt = jetzt->kopie([&](FeldDaten& d) { d.berechnung->felder.push_back(f->name); });
+    }
+    if (jetzt == summe) continue;
+    ergaenzte[summe] = jetzt;
+    if (const auto von = _vorbilder.find(summe->name);
+        von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*summe)))
+      von->second.quellen.insert(quellenVon(*jetzt));
+  }
+  if (ergaenzte.empty()) return;
+  aufgenommen(ergaenzte);
+  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(ergaenzte); });
+  e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {laengere(ergaenzte)}));
 }
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
@@ -966,10 +993,14 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
     if ((allein || nichtsDa) && !jetzige.empty() && (!allein || jetzige != alte)) continue;
     if (allein) hiesige.clear();
     // The total of a copied table keeps its own lines, and never goes back to those of the first one.
-    for (size_t k = 0; k < std::min(hiesige.size(), jetzige.size()); ++k)
+    for (size_t k = 0; k < hiesige.size() && jetzige.size() == alte.size(); ++k)
       if ((!von.eigene.empty() && hiesige[k] == alte[k]) || von.eigene.contains(jetzige[k]) ||
           (nurFehlende && jetzige[k] != alte[k]))
         hiesige[k] = jetzige[k];
+    if (!hiesige.empty())
+      neue[i] = ohneFremdeZellen(neue[i]->kopie([&](FeldDaten& f) { f.berechnung->felder = hiesige; }), *vorbilder[i],
+                                 hier, anderswo);
+    if (!hiesige.empty()) hiesige = quellenVon(*neue[i]);
     if (hiesige == jetzige) continue;
     von.quellen.insert(hiesige);
     andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) {

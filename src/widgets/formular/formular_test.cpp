@@ -972,6 +972,49 @@ TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
   EXPECT_EQ(feld("Summe")->wert, "131");
 }
 
+// The grand total had counted the other column's missing cell twice.
+TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Mo", 40, 500), zelle("Mo1", 40, 480), zelle("Di", 100, 500), zelle("Di1", 100, 480),
+        zelle("Mi", 160, 500), zelle("SumMo", 40, 440, {"Mo", "Mo1"}), zelle("SumDi", 100, 440, {"Di", "Di1"}),
+        zelle("Alle", 300, 440, {"SumMo", "SumDi"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto kopieren = [&](const char* name, PdfPunkt ecke) {
+    st->feldAuswahlLeeren();
+    st->feldAuswahlUmschalten(feld(name));
+    e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+    e->teil<FeldEntwurf>()->einfuegen(seite, ecke);
+    t->ruhe();
+  };
+  const auto zaehlt = [&](const char* name) {
+    return feld(name)->berechnung ? verbunden(feld(name)->berechnung->felder, "+") : "";
+  };
+  const auto zeichnen = [&](double x, double y) {
+    zeichne(FeldTyp::text, {x, y + 16}, {x + 50, y});
+    t->tippe("feld_ok");
+    t->ruhe();
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren("SumDi", {160, 456});
+  EXPECT_EQ(zaehlt("SumDi1"), "Mi");
+  EXPECT_EQ(zaehlt("Alle"), "SumMo+SumDi+SumDi1");
+  zeichnen(160, 480);
+  EXPECT_EQ(zaehlt("SumDi1"), "Mi+Textfeld1");
+  kopieren("SumDi", {220, 456});
+  EXPECT_EQ(zaehlt("SumDi2"), "") << "no cells yet";
+  zeichnen(220, 480);
+  EXPECT_EQ(zaehlt("SumDi2"), "Textfeld2");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren("Di", {220, 516});
+  EXPECT_EQ(zaehlt("SumDi2"), "Textfeld2+Di2");
+  EXPECT_EQ(zaehlt("SumDi") + " " + zaehlt("SumDi1"), "Di+Di1 Mi+Textfeld1");
+}
+
 // Other programs multiply no "12,90" unless its field is told that it is counted.
 TEST_F(Formulare, CopiedProductsCountTypedCommasInOtherPrograms) {
   const auto zelle = [](const char* name, double x, double y) {

@@ -834,8 +834,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
       !schriftStil(FPDFTextObj_GetFont(b.stuecke[0].objekt)).fett)
     return true;  // a heading in a cell
   const bool angaben = oben.angabe && unten.angabe && oben.laenge <= LANGE_ANGABE;
-  if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (i > 0 && anschrift(kette, i - 1)) || angaben))
-    return true;
+  const bool inAnschrift = anschrift(kette, i) || anschrift(kette, i + 1) || (i > 0 && anschrift(kette, i - 1));
+  if (!rand && (inAnschrift || angaben)) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
   if (a.reihe)
@@ -1089,31 +1089,36 @@ const Reihenweiss& Seitenaufbau::Leser::weiss() const {
   return *_weiss;
 }
 
-// Where texts stand beside photos: the white between them.
+// Where texts stand beside photos, or boxes that hold none: the white between them.
 const std::vector<PdfRechteck>& Seitenaufbau::Leser::nebenFotos() const {
-  constexpr double KLEINSTES = 3;  // font sizes
-  constexpr size_t ZEILEN = 2;
+  constexpr double KLEINSTES = 25;  // points
+  constexpr size_t ZEILEN = 2, MEISTE = 100;
   if (_nebenFotos) return *_nebenFotos;
   std::vector<PdfRechteck>& aus = _nebenFotos.emplace();
-  for (const Grafik& g : _a._grafiken) {
-    if (!g.imWeg) continue;
-    PdfRechteck links = g.box, rechts = g.box;
-    links.links = -1e9, links.rechts = g.box.links;
-    rechts.rechts = 1e9, rechts.links = g.box.rechts;
+  std::vector<const Grafik*> fotos;
+  for (const Grafik& g : _a._grafiken)
+    if ((g.imWeg || (g.gerade && !g.gitter)) && std::min(g.box.breite(), g.box.hoehe()) > KLEINSTES)
+      fotos.push_back(&g);
+  if (fotos.size() > MEISTE) return aus;  // a plan
+  for (const Grafik* g : fotos) {
+    const PdfRechteck& foto = g->box;
+    PdfRechteck links{-1e9, foto.unten, foto.links, foto.oben}, rechts{foto.rechts, foto.unten, 1e9, foto.oben};
     std::set<long> davor, danach;  // baselines
+    bool beschrieben = false;
     for (const Textstueck& t : _eigene) {
       const double y = t.lage.f + MITTE * t.groesse;
-      if (t.leer() || y < g.box.unten || y > g.box.oben ||
-          std::min(g.box.breite(), g.box.hoehe()) < KLEINSTES * t.groesse)
-        continue;
-      if (t.kasten.rechts <= g.box.links) {
+      if (t.leer() || y < foto.unten || y > foto.oben) continue;
+      if (t.kasten.rechts <= foto.links) {
         links.links = std::max(links.links, t.kasten.rechts);
         davor.insert(std::lround(t.lage.f));
-      } else if (t.kasten.links >= g.box.rechts) {
+      } else if (t.kasten.links >= foto.rechts) {
         rechts.rechts = std::min(rechts.rechts, t.kasten.links);
         danach.insert(std::lround(t.lage.f));
+      } else {
+        beschrieben = true;
       }
     }
+    if (beschrieben && !g->imWeg) continue;
     if (davor.size() >= ZEILEN) aus.push_back(links);
     if (danach.size() >= ZEILEN) aus.push_back(rechts);
   }

@@ -314,8 +314,8 @@ TEST(Seitenaufbau, UnterschriftNebenDemArtikel) {
     zeile(212, std::exchange(y, y - 12), 138, text);
   zeile(50, 228, 300, "und die letzten Leute nach Hause gingen, wie es jedes Jahr ist,");
   zeile(50, 216, 300, "wenn die Kapelle aus dem anderen Dorf noch lange Musik macht,");
-  EXPECT_NE(alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)).find("|Die Kapelle spielt auf"),
-            std::string::npos);
+  const std::string text = "|" + alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)) + "|";
+  EXPECT_NE(text.find("|Die Kapelle spielt auf|"), std::string::npos) << text;
 }
 
 // Office programs write a blank and a jump between the words of such a line.
@@ -1441,13 +1441,27 @@ TEST(Seitenaufbau, PreiseEndenUntereinander) {
   EXPECT_NEAR(ort(mit(links, "19.30", "19.30 Uhr").pdf, "19.30 Uhr").links, ort(links, "19.30").links, 0.5);
 }
 
-// The colour behind a heading is hardly higher than it, and those beside it stay as high.
+// The colour behind a heading is hardly higher than it, and those beside it stay as high. Where it is hardly wider
+// than its words either, it is no mark on them.
 TEST(Seitenaufbau, FarbigeKoepfeWachsenMit) {
-  const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
-                          "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 70 13 re f 1 g ");
-  const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
-  EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
-  for (const int x : {140, 200}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  for (const int breit : {70, 54}) {
+    const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
+                            "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 " + std::to_string(breit) + " 13 re f 1 g ");
+    const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
+    EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
+    for (const int x : {140, 148 + breit}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  }
+}
+
+// A risk in its colour, in a row between rules that grows: the colour fills its cell.
+TEST(Seitenaufbau, FarbigeFelderFuellenIhreZelle) {
+  std::string linien = "0.6 0.8 0.4 rg 50 336 50 14 re f 0 g ";
+  for (const int y : {350, 336, 322}) linien += "50 " + std::to_string(y) + " 180 0.5 re f ";
+  for (const int x : {50, 100, 230}) linien += std::to_string(x) + " 322 0.5 28 re f ";
+  const Bytes pdf = seite({{70, 340, "12"}, {104, 340, "Leitern warten"}, {70, 326, "8"}, {104, 326, "Lager"}}, linien);
+  const Bytes neu = mit(pdf, "Leitern warten", "Leitern warten, Plaketten an ihnen erneuern").pdf;
+  EXPECT_LT(ort(neu, "Lager").oben, 326);
+  EXPECT_EQ(farbeBei(neu, 60, 329), farbeBei(pdf, 60, 343));
 }
 
 // A justified line can end in the box beside it, with a blank.
@@ -1926,6 +1940,20 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
   for (const auto& [alt, neu] :
        {std::pair("Bank", "Bank Volksbank"), {"Bank", "B"}, {"1.377,58", "21.377,58"}, {"1.377,58", "7,58"}})
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
+}
+
+// A month of measured values, whose rows end below each other: one that is corrected moves no other.
+TEST(Seitenaufbau, GetippteZahlenreihenBleibenStehen) {
+  const Bytes pdf = seite({{46, 350, "8   12  47   30   5"},
+                           {46, 338, "9   14  52   31   7"},
+                           {40, 326, "10   15  41   38   8"},
+                           {40, 314, "11   13  44   39   9"}});
+  const auto rahmen = [](const Bytes& b) { return texte(b).at(2).rahmen; };
+  for (const auto& [alt, neu] : {std::pair("38", "138"), {"38", "-38"}, {"41", "4"}, {"15", "1"}}) {
+    const PdfRechteck vorher = rahmen(pdf), danach = rahmen(mit(pdf, alt, neu).pdf);
+    EXPECT_NEAR(danach.links, vorher.links, .5) << neu;
+    EXPECT_NEAR(danach.rechts, vorher.rechts, .5) << neu;
+  }
 }
 
 TEST(Seitenaufbau, BemerkungenBleibenAuchInFastLeerenSpaltenBeiIhremNamen) {
@@ -2624,6 +2652,28 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
       alle(mit(seite({{50, 300, "13. Juli Anreise"}, {50, 286, "14. Juli Fest"}}), "Fest", "Fest\nabends Tanz").pdf),
       "13. Juli Anreise|14. Juli Fest|abends Tanz");
   EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
+  const auto amAnfang = [](const char* oben, const char* wort, const char* neu) {  // of a page, below its header
+    return alle(mit(seite({{50, 360, "Handbuch"}, {50, 300, oben}, {50, 270, "Wartung"}}), wort, neu).pdf);
+  };
+  EXPECT_EQ(amAnfang("12. Deckel schrauben.", "schrauben.", "schrauben.\nSpannung"),
+            "Handbuch|12. Deckel schrauben.|13. Spannung|Wartung");
+  EXPECT_EQ(amAnfang("14. Oktober 2026", "Oktober", "Oktober\nMontag"), "Handbuch|14. Oktober|Montag 2026|Wartung");
+}
+
+// A remark typed below an entry was left behind when one above them went.
+TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
+  const std::vector<Satz> liste{{50, 300, "*"},
+                                {62, 300, "Strom abschalten."},
+                                {50, 286, "*"},
+                                {62, 286, "Deckel abnehmen."},
+                                {50, 272, "*"},
+                                {62, 272, "Ventil lockern."},
+                                {62, 258, "Ohne Druck beginnen."},
+                                {50, 244, "*"},
+                                {62, 244, "Deckel schrauben."}};
+  const Bytes pdf = seite(liste), kurz = mit(pdf, "Deckel abnehmen.", "").pdf;
+  for (const char* wort : {"Ventil", "Ohne", "schrauben"})
+    EXPECT_NEAR(ort(kurz, wort).mitte().y, ort(pdf, wort).mitte().y + 14, 1) << wort;
 }
 
 // In the middle of a numbered list the others count on, unless the page speaks of one of them.

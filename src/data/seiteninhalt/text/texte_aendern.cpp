@@ -794,6 +794,9 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const bool gedehnt = worte > zahlen && luecken.size() > 1 && std::ranges::all_of(luecken, [&](const auto& l) {
                          return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
                        });
+  constexpr double GESPERRT =
+      2;  // font sizes: spaced letters stand closer, digits of a table that has "0" and "3" do not
+  const bool weitWeg = worte == 0 && std::ranges::all_of(luecken, [](const auto& l) { return l.first > GESPERRT; });
   if (const std::vector<size_t> raster = imRaster(s, gedehnt); !raster.empty()) {
     const auto dazu = [&](std::vector<size_t>& alle) {
       std::vector<size_t> beide;
@@ -802,7 +805,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
     };
     dazu(sichere);
     dazu(grenzen);
-  } else if (2 * grenzen.size() > o.glyphen.size()) {
+  } else if (2 * grenzen.size() > o.glyphen.size() && !weitWeg) {
     return "";  // spaced letters
   }
   if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = sichere;
@@ -1212,7 +1215,16 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     }
     if (danach != neues) auftrag.folgende = weiterzaehlen(auftrag, eintrag, *liste, danach);
   }
-  if (neues != zeichen ? liste->unten == neues || !liste->sicher : liste->oben != zeichen && liste->unten != zeichen)
+  // At the top of a page "10. Close the lid." goes on with the list of the page before; "14. Juli" does not.
+  const auto darueber = [&](const Seitenaufbau::Zeile& z) {
+    const double weg = z.grundlinie - eintrag.grundlinie;
+    return weg > mass::NAECHSTE * eintrag.groesse && weg < mass::FERNSTE * eintrag.groesse;
+  };
+  const bool fortgesetzt = liste->oben.empty() && zeichen != U"1." &&
+                           std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
+                           std::ranges::none_of(seite.zeilen(), darueber);
+  if (neues != zeichen ? liste->unten == neues || !(liste->sicher || fortgesetzt)
+                       : liste->oben != zeichen && liste->unten != zeichen)
     return {};
   std::string aus;
   std::string_view rest = auftrag.a.neu;
@@ -1228,6 +1240,15 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   return {};
 }
 
+// A row of a listing in typewriter letters: several runs of blanks part its columns.
+bool getippteSpalten(const std::string& text) {
+  constexpr std::string_view SPALTE = "   ";
+  const std::string zeile = getrimmt(text);
+  const size_t erste = zeile.find(SPALTE);
+  const size_t danach = erste == std::string::npos ? erste : zeile.find_first_not_of(' ', erste);
+  return danach != std::string::npos && zeile.find(SPALTE, danach) != std::string::npos;
+}
+
 Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
   TextAenderung& a = auftrag.a;
   const Zeilensystem system = Zeilensystem::von(auftrag.zeilen[0].stuecke[0]);
@@ -1235,6 +1256,9 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   std::ranges::move(gedreht(_neueZeilen, system), std::back_inserter(daneben));  // a cell may have grown
   auftrag.raum = raum(auftrag.zeilen, daneben);
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
+  // Its values keep their columns, wherever others of these lines end.
+  if (auftrag.zeilen.size() == 1 && a.ausrichtung == auftrag.raum.ausrichtung && getippteSpalten(a.alt))
+    a.ausrichtung = auftrag.raum.ausrichtung = TextAusrichtung::links;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
     grafikenFolgen(auftrag);
@@ -1374,6 +1398,7 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
     aus.verzeichnis = istVerzeichniszeile(auftrag.a.alt);
+    aus.getippteSpalten = getippteSpalten(auftrag.a.alt);
     aus.wachsen = zeilen[0].stuecke[0].senkrecht() ? freiDarunter(zeilen[0].stuecke) : frei + 0.5;
     return aus;
   }
