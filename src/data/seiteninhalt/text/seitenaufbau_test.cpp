@@ -2763,12 +2763,24 @@ TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
             "Butter|3. Tee|Bis "
             "morgen!");
   EXPECT_EQ(texte("Butter", "Butter\nKäse"), oben + "1. Brot|2. Butter|3. Käse|4. Tee|Bis morgen!");
+  EXPECT_EQ(texte("Brot", "Brot\nKäse"), oben + "1. Brot|2. Käse|3. Butter|4. Tee|Bis morgen!");
+  EXPECT_EQ(texte("Butter", "Butter\nErledigt: ja"), oben + "1. Brot|2. Butter|Erledigt: ja|3. Tee|Bis morgen!");
   const Bytes laenger = mit(seite(liste), "Abendessen", "Abendessen\nPause").pdf;
   EXPECT_NE(alle(laenger).find("3.|Abendessen|4.    Pause|5.|Nachtruhe"), std::string::npos) << alle(laenger);
   EXPECT_EQ(alle(mit(laenger, "4.    Pause", "").pdf), alle(seite(liste)));
   liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
   EXPECT_EQ(texte("Butter", "Butter\nKäse"),
             oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// What is typed below a numbered heading is its text, also below the last one.
+TEST(Seitenaufbau, UnterUeberschriftenStehtText) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 14 Tf 50 300 Td (4. Kosten) Tj /F1 10 Tf 0 -16 Td (Der Mieter zahlt.) Tj /F1 14 Tf "
+                "0 -30 Td (5. Haftung) Tj /F1 10 Tf 0 -16 Td (Der Mieter haftet.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(mit(pdf, "Haftung", "Haftung\nNeues").pdf),
+            "4. Kosten|Der Mieter zahlt.|5. Haftung|Neues|Der Mieter haftet.");
 }
 
 // The last line of an entry can open by itself, below a line that was full.
