@@ -89,6 +89,14 @@ void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool ge
 
 }  // namespace
 
+char16_t mitStrich(const PdfRechteck& strich, std::u16string_view letter, const PdfRechteck& ort) {
+  const double darauf = std::min(strich.rechts, ort.rechts) - std::max(strich.links, ort.links);
+  if (!(strich.breite() > 0) || darauf < 0.5 * strich.breite() || strich.mitte().y < ort.unten ||
+      strich.mitte().y > ort.oben)
+    return 0;
+  return letter == u"l" ? u'ł' : letter == u"L" ? u'Ł' : 0;
+}
+
 int akzentRichtung(FPDF_TEXTPAGE text) {
   std::array<int, 4> anzahl{};
   for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
@@ -121,7 +129,12 @@ std::vector<size_t> akzenteZuordnen(PdfPageRawText& roh, int richtung) {
   };
   size_t anzahl = 0;
   for (size_t i = 0, davor = 0; i < traeger.size(); ++i) {
-    if (istAkzent(roh.fullText[i])) {
+    const bool leer = roh.fullText[i] == u' ' && i + 1 < traeger.size();
+    if (const char16_t l =
+            leer ? mitStrich(roh.charRects[i], {&roh.fullText[i + 1], 1}, roh.charRects[i + 1]) : u'\0') {
+      roh.fullText[i + 1] = l;
+      traeger[i] = i + 1;
+    } else if (istAkzent(roh.fullText[i])) {
       if (const auto b = anzahl++ < MEISTE ? buchstabeVon(roh, i, richtung) : std::nullopt) verbinden(*b, i);
     } else if (i > 0 && mitAkzent(roh.fullText[davor], roh.fullText[i])) {  // behind its letter, as Unicode has it
       verbinden(davor, i);

@@ -162,10 +162,10 @@ class Zeichnung {
         return std::fabs(s.ort - ort) < DICK / 2 && s.von < bis - DICK && von + DICK < s.bis;
       });
     };
-    std::vector<PdfPunkt> mitten;  // of the letters
+    std::vector<PdfPunkt> mitten;  // of the letters' ink: below a bar over their upper half, dots and hyphens are left
     if (!_flaechen.empty())
       for (const Buchstabe& b : _buchstaben)
-        if (!b.leer()) mitten.push_back(gelesen(b.platz(), _richtung).mitte());
+        if (!b.leer()) mitten.push_back(gelesen(b.tinte.leer() ? b.platz() : b.tinte, _richtung).mitte());
     const auto istBalken = [&](const PdfRechteck& f) {
       return std::ranges::none_of(mitten, [&](PdfPunkt p) { return f.enthaelt(p); });
     };

@@ -240,6 +240,15 @@ TEST(Linientabellen, UnterEinemHohenBalkenFehlenLinien) {
                     text(105, 685, "Ahorn") + text(55, 665, "4414") + text(105, 665, "Rose") + text(55, 645, "4421") +
                     text(105, 645, "Apfel") + text(265, 645, "9,10")),
             "4400\tEibe\n4407\tAhorn\n4414\tRose\n4421\tApfel\t9,10");
+  // The hyphen of a sign is left below it: two rows became one.
+  std::string halb;
+  for (const int x : {50, 250, 320}) halb += std::to_string(x) + " 640 0.5 60.5 re f ";
+  for (const int y : {640, 680, 700}) halb += "50 " + std::to_string(y) + " 270 0.5 re f ";
+  halb += "120 640 0.5 8.3 re f 120 672 0.5 28 re f 50 660 52 0.5 re f 160 660 160 0.5 re f 102 648.3 58 23.7 re f ";
+  EXPECT_EQ(kopiert(halb + text(55, 685, "7.10.") + text(125, 685, "D-EOPX") + text(255, 685, "0:45") +
+                    text(55, 665, "8.10.") + text(165, 665, "LM") + text(255, 665, "1:12") + text(55, 645, "9.10.") +
+                    text(133, 645, "-") + text(165, 645, "PX") + text(255, 645, "0:51")),
+            "7.10.\tD-EOPX\t0:45\n8.10.\tLM\t1:12\n9.10.\t- PX\t0:51");
 }
 
 // Rules between columns alone, or after every few rows, do not part these, and a box for each letter is no cell.

@@ -23,7 +23,8 @@ DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::strin
   };
   DokumentGriff dokument = versuch(kennwort ? kennwortAnfang(*kennwort).c_str() : nullptr);
   if (!dokument && kennwort && FPDF_GetLastError() == FPDF_ERR_PASSWORD)
-    dokument = versuch(kennwortAnfang(kennwortVereinheitlicht(*kennwort)).c_str());  // PDFium takes passwords as they come
+    dokument =
+        versuch(kennwortAnfang(kennwortVereinheitlicht(*kennwort)).c_str());  // PDFium takes passwords as they come
   if (dokument) return dokument;
 
   static constexpr const char* NAMEN[] = {"SUCCESS",  "UNKNOWN", "FILE",    "FORMAT",   "PASSWORD",
@@ -86,6 +87,28 @@ Bytes dokumentBytes(FPDF_DOCUMENT dokument, unsigned long flags) {
   if (!FPDF_SaveAsCopy(dokument, &schreiber, flags) || schreiber.voll || schreiber.datei.size() == 0)
     throw ZustandFehler("PDF ließ sich nicht speichern");
   return mitLesbarenMetadaten(schreiber.datei.fertig(zahlenKuerzen));
+}
+
+namespace {
+
+bool aufDemKopf(FPDF_TEXTPAGE text) {  // most of it, as a page shows it that is turned by a half
+  int aufrecht = 0;
+  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
+    FS_MATRIX m;
+    if (FPDFText_GetMatrix(text, i, &m)) aufrecht += (m.a > 0) - (m.a < 0);
+  }
+  return aufrecht > 0;
+}
+
+}  // namespace
+
+TextseitenGriff textLaden(FPDF_PAGE seite) {
+  TextseitenGriff text(seite ? FPDFText_LoadPage(seite) : nullptr);
+  if (!text || FPDFPage_GetRotation(seite) != 2 || !aufDemKopf(text.get())) return text;
+  FPDFPage_SetRotation(seite, 0);
+  text.reset(FPDFText_LoadPage(seite));
+  FPDFPage_SetRotation(seite, 2);
+  return text;
 }
 
 }  // namespace ostrel

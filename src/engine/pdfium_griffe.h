@@ -79,4 +79,7 @@ DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::strin
 // The document as PDFium writes it (FPDF_SaveAsCopy with these flags). Throws PdfException.
 Bytes dokumentBytes(FPDF_DOCUMENT dokument, unsigned long flags = FPDF_NO_INCREMENTAL);
 
+// PDFium mixes up the words of lines that the page shows upside down. They are read as if it were not turned.
+TextseitenGriff textLaden(FPDF_PAGE seite);
+
 }  // namespace ostrel

@@ -34,25 +34,6 @@ std::vector<double> ortePerZeile(FPDF_TEXTPAGE text, const PdfPageRawText& roh) 
   return aus;
 }
 
-bool aufDemKopf(FPDF_TEXTPAGE text) {  // most of it, as a page shows it that is turned by a half
-  int aufrecht = 0;
-  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
-    FS_MATRIX m;
-    if (FPDFText_GetMatrix(text, i, &m)) aufrecht += (m.a > 0) - (m.a < 0);
-  }
-  return aufrecht > 0;
-}
-
-// PDFium mixes up the words of lines that the page shows upside down. They are read as if it were not turned.
-TextseitenGriff textLaden(FPDF_PAGE seite) {
-  TextseitenGriff text(seite ? FPDFText_LoadPage(seite) : nullptr);
-  if (!text || FPDFPage_GetRotation(seite) != 2 || !aufDemKopf(text.get())) return text;
-  FPDFPage_SetRotation(seite, 0);
-  text.reset(FPDFText_LoadPage(seite));
-  FPDFPage_SetRotation(seite, 2);
-  return text;
-}
-
 // PDFium tells vowel signs above a Thai letter as lines of their own.
 void zeichenZurueckholen(PdfPageRawText& t) {
   const auto umbruch = [&](size_t i) { return t.fullText[i] == u'\r' || t.fullText[i] == u'\n'; };

@@ -714,6 +714,20 @@ TEST(Seitentext, ErsatztextMitAkzenten) {
             u"Müller");
 }
 
+// TeX's older fonts have the stroke where others have their blank, and lay it over the letter.
+TEST(Seitentext, StrichDurchDasL) {
+  std::string breiten;
+  for (int c = ' '; c <= 'z'; ++c) breiten += "600 ";
+  EXPECT_EQ(
+      gelesen(testPdf({{"BT /F2 10 Tf 50 700 Td [(Herr) -600 (Pawe ) 600 (l) -600 (kommt)] TJ ET",
+                        "/MediaBox [0 0 612 792] /Resources << /Font << /F2 6 0 R >> >>"}},
+                      {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier /FirstChar 32 /LastChar 122 /Widths [" +
+                           breiten + "] /Encoding << /Type /Encoding /Differences [32 /hyphen] >> /ToUnicode 7 0 R >>",
+                       strom("begincmap 1 begincodespacerange <00> <FF> endcodespacerange 2 beginbfrange <20> <20> "
+                             "<0020> <41> <7A> <0041> endbfrange endcmap")})),
+      u"Herr Paweł kommt");
+}
+
 // Else each would be another number.
 TEST(Seitentext, FussnotenAnZahlen) {
   EXPECT_EQ(

@@ -1,4 +1,5 @@
 #include "engine/textlesung.h"
+#include "engine/akzente_verbinden.h"
 
 #include <algorithm>
 #include <cmath>
@@ -383,6 +384,11 @@ class Seitengang {
         const PdfRechteck r = hin.rahmen(b.tinte.verschoben(-b.ursprung.x, -b.ursprung.y));
         f.tinte[code] = {r.links / b.groesse, r.unten / b.groesse, r.rechts / b.groesse, r.oben / b.groesse};
       }
+    }
+    for (size_t i = 0; i + 1 < o.glyphen.size(); ++i) {
+      if (o.glyphen[i].code != " ") continue;
+      Buchstabe &strich = _aus[anfang + i], &b = _aus[anfang + i + 1];
+      if (const char16_t l = mitStrich(strich.tinte, b.text, b.tinte)) b.text = l, strich.text = u" ";
     }
   }
 

@@ -80,7 +80,7 @@ void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPunkt ursprung,
 }
 
 void weblinks(FPDF_PAGE seite, PdfPunkt ursprung, std::vector<PdfLink>& aus) {
-  const TextseitenGriff text(FPDFText_LoadPage(seite));
+  const TextseitenGriff text = textLaden(seite);
   const WeblinkGriff links(text ? FPDFLink_LoadWebLinks(text.get()) : nullptr);
   const int anzahl = links ? FPDFLink_CountWebLinks(links.get()) : 0;
   for (int i = 0; i < anzahl; ++i) {

@@ -1051,33 +1051,39 @@ class GetippteSpalten {
   size_t _breite = 0;
 };
 
-// Spreadsheets seldom have rules around the total below a table: it still stands in the columns of that.
-void summenreiheDazu(Seitentabelle& tabelle, std::vector<TextZeile>& zeilen) {
+// Spreadsheets seldom have rules around the totals below a table: they still stand in the columns of that.
+bool summenreiheDazu(Seitentabelle& tabelle, std::vector<TextZeile>& zeilen) {
   constexpr double NAH = 1, BUENDIG = 2;  // line heights, points
   const auto darunter = [&](const TextZeile& z) {
     return z.rechteck.mitte().y < tabelle.ort.unten && tabelle.ort.unten - z.rechteck.oben < NAH * z.rechteck.hoehe();
   };
   std::vector<std::string> reihe(tabelle.unterste.size());
   bool summe = false;
+  double unten = tabelle.ort.unten;
   for (const TextZeile& z : zeilen) {
     if (!darunter(z)) continue;
     const auto spalte = std::ranges::find_if(tabelle.unterste, [&](const PdfRechteck& r) {
       return !r.leer() &&
              (std::abs(r.rechts - z.rechteck.rechts) < BUENDIG || std::abs(r.links - z.rechteck.links) < BUENDIG);
     });
-    if (spalte == tabelle.unterste.end()) return;
+    if (spalte == tabelle.unterste.end()) return false;
     std::string& zelle = reihe[size_t(spalte - tabelle.unterste.begin())];
-    if (!zelle.empty()) return;
+    if (!zelle.empty()) return false;
     zelle = getrimmt(z.text);
+    unten = std::min(unten, z.rechteck.unten);
     summe = summe || (mengeIn(z) && spalte != tabelle.unterste.begin());
   }
-  if (!summe || reihe[0].empty()) return;
+  if (!summe || reihe[0].empty()) return false;
   tabelle.zellen.push_back(std::move(reihe));
   std::erase_if(zeilen, darunter);
+  tabelle.ort.unten = unten;
+  return true;
 }
 
 ZellenTabelle zeilenweise(Seitenteil teil) {
-  for (Seitentabelle& t : teil.tabellen) summenreiheDazu(t, teil.zeilen);
+  for (Seitentabelle& t : teil.tabellen)
+    while (summenreiheDazu(t, teil.zeilen)) {
+    }
   ZellenTabelle aus;
   GetippteSpalten davor;
   const auto dazu = [&](ZellenTabelle t) { std::ranges::move(t, std::back_inserter(aus)); };

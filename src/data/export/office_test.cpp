@@ -2246,9 +2246,10 @@ TEST(TextExport, TotalBelowDrawnCells) {
       page += std::to_string(x) + " " + std::to_string(y) + (i == 0 ? " 80" : " 50") + " 16 re S ";
       text(i == 3 && row > 0 ? 266.9 : x + 2, y + 4, rows[size_t(row)][size_t(i)]);
     }
-  text(52, 640, "Summe"), text(261.3, 640, "181");
+  text(52, 640, "Summe"), text(261.3, 640, "181"), text(52, 626, "Soll"), text(261.3, 626, "190");
   const std::string sheet = teil(abwarten(gepruefteMappe(testPdf({{page}}))), "xl/worksheets/sheet1.xml");
-  for (const auto& [cell, words] : {std::pair("D1", "Std."), {"D2", "45"}, {"D4", "78"}, {"D5", "181"}}) {
+  for (const auto& [cell, words] :
+       {std::pair("D1", "Std."), {"D2", "45"}, {"D4", "78"}, {"D5", "181"}, {"D6", "190"}}) {
     const size_t from = sheet.find("<c r=\"" + std::string(cell) + "\"");
     EXPECT_LT(sheet.find(words, from), sheet.find("</c>", from)) << cell << " " << words << "\n" << sheet;
   }

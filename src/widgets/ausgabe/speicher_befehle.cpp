@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <set>
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/handschrift.h"
@@ -301,8 +302,12 @@ Aufgabe<bool> SpeicherBefehle::vorDemSpeichern() {
 
 Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
   std::vector<std::string> namen;
-  for (const auto& [seite, feld] : e->bearbeitung->alleFelder())
-    if (feld->pflichtLeer() && std::find(namen.begin(), namen.end(), feld->name) == namen.end() &&
+  const auto alle = e->bearbeitung->alleFelder();
+  std::set<std::string> gewaehlt;  // the other buttons of the choice may be fields of their own
+  for (const auto& [seite, feld] : alle)
+    if (feld->an()) gewaehlt.insert(feld->name);
+  for (const auto& [seite, feld] : alle)
+    if (feld->pflichtLeer() && !gewaehlt.contains(feld->name) && std::ranges::count(namen, feld->name) == 0 &&
         !vonHand(*e->eintrag(seite), *feld))
       namen.push_back(feld->name);
   if (namen.empty()) co_return true;

@@ -217,7 +217,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
       e->bearbeitung->feldHinzufuegen(seite, feld);
       gruppeUnterscheiden(feld->name);
       summandenFormatieren(*feld);
-      zeilenErgaenzen(seite);
+      zeilenErgaenzen(seite, {feld});
       saldenFortfuehren(seite, vorher);
     });
   });
@@ -550,7 +550,7 @@ void FeldEntwurf::unfertigeZeilenNennen() {
     e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(ohne))}),
                {.fehler = true});
   if (!fremde.empty())
-    e->meldung(tr("Rechnet mit einem Feld einer anderen Zeile: {0}", {aufgezaehlt(std::move(fremde))}),
+    e->meldung(tr("Rechnet mit einem Feld einer anderen Zeile oder Spalte: {0}", {aufgezaehlt(std::move(fremde))}),
                {.fehler = true});
 }
 
@@ -665,6 +665,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
     const bool rechnet = kopien[i]->berechnung.has_value();
     if (wiederholt(*kopien[i], *vorbilder[i], hier, anderswo))
       kopien[i] = kopien[i]->kopie([](FeldDaten& f) { f.berechnung.reset(); });
+    kopien[i] = ohneFremdeZellen(kopien[i], *vorbilder[i], hier, anderswo);
     const std::vector<std::string> quellen = quellenVon(*kopien[i]);
     if (rechnet) von.quellen.insert(quellen);
     for (const std::string& quelle : quellen)
@@ -683,7 +684,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
-      zeilenErgaenzen(seite);
+      zeilenErgaenzen(seite, kopien);
       saldenFortfuehren(seite, hier);
     });
   });
@@ -748,7 +749,13 @@ bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
 void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg) {
   Felder danach = e->eintrag(seite)->felder;
   std::erase_if(danach, [&](const FormFeldPtr& f) { return weg.contains(f->name); });
-  const Summen salden = saldenVerketten(vorher, danach);
+  const int drehung = int(e->eintrag(seite)->seite->rotation());
+  const auto aufrecht = [&](Felder felder) {
+    for (FormFeldPtr& f : felder)
+      if (drehung) f = f->kopie([&](FeldDaten& d) { d.rechteck = gesehen(d.rechteck, drehung); });
+    return felder;
+  };
+  const Summen salden = saldenVerketten(aufrecht(vorher), aufrecht(std::move(danach)));
   for (const auto& [alt, neu] : salden)
     if (const auto von = _vorbilder.find(alt->name);
         von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*alt)))
@@ -757,7 +764,7 @@ void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldn
 }
 
 // An amount that was copied alone finds the fields of its line when they come later.
-void FeldEntwurf::zeilenErgaenzen(int seite) {
+void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   const auto [vorbilder, kopien] = mitVorbildern(seite, hier);
   std::pair<Felder, Felder> unfertige;
@@ -767,13 +774,69 @@ void FeldEntwurf::zeilenErgaenzen(int seite) {
     unfertige.second.push_back(kopien[i]);
   }
   if (!unfertige.first.empty()) eigeneQuellen(seite, unfertige, true);
+  // Last week's are known by the total that counts them with the amounts of the other lines.
+  Summen fertige;
+  const Feldnamen da = namen();
+  const auto istNeu = [&](const FormFeldPtr& f) { return std::ranges::count(neue, f->name, &FormFeld::name) > 0; };
+  const auto fertig = [&](const FormFeldPtr& f, const FormFeldPtr& wie) {
+    const FormFeldPtr mit = f->kopie([&](FeldDaten& d) { d.berechnung = wie->berechnung; });
+    const FormFeldPtr neues =
+        ohneFremdeZellen(mitEigenenQuellen({wie}, {mit}, hier, da, anderswo)[0], *wie, hier, anderswo);
+    const std::vector<std::string> quellen = quellenVon(*neues);
+    const bool jetzt = istNeu(f) || std::ranges::any_of(neue, [&](const FormFeldPtr& n) {
+                         return std::ranges::count(quellen, n->name) > 0;
+                       });
+    if (jetzt && zaehltAndereZeile(*mit, *wie, hier, anderswo) && !zaehltAndereZeile(*neues, *wie, hier, anderswo))
+      fertige[f] = neues;
+    return fertige.contains(f);
+  };
+  for (const FormFeldPtr& summe : hier) {
+    if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
+    Felder leere, betraege;
+    for (const FormFeldPtr& f : hier) {
+      if (std::ranges::count(summe->berechnung->felder, f->name) == 0) continue;
+      if (f->berechnung)
+        betraege.push_back(f);
+      else if (f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() &&
+               (istNeu(f) || !_vorbilder.contains(f->name)))
+        leere.push_back(f);
+    }
+    for (const FormFeldPtr& f : leere)
+      std::ranges::any_of(betraege, [&](const FormFeldPtr& wie) { return fertig(f, wie); });
+  }
+  if (!fertige.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(fertige); });
+  spaltenErgaenzen(seite, neue);
+}
+
+// A total whose column lacked cells takes them up when they come.
+void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
+  const Felder hier = e->eintrag(seite)->felder;
+  Summen ergaenzte;
+  for (const FormFeldPtr& summe : hier) {
+    FormFeldPtr jetzt = summe;
+    for (const FormFeldPtr& f : neue) {
+      const auto von = _vorbilder.find(f->name);
+      if ((von != _vorbilder.end() && von->second.ohne.contains(summe->name)) || !zaehltWieNachbarn(*jetzt, *f, hier))
+        continue;
+      jetzt = jetzt->kopie([&](FeldDaten& d) { d.berechnung->felder.push_back(f->name); });
+    }
+    if (jetzt == summe) continue;
+    ergaenzte[summe] = jetzt;
+    if (const auto von = _vorbilder.find(summe->name);
+        von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*summe)))
+      von->second.quellen.insert(quellenVon(*jetzt));
+  }
+  if (ergaenzte.empty()) return;
+  aufgenommen(ergaenzte);
+  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(ergaenzte); });
+  e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {laengere(ergaenzte)}));
 }
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   const Felder vorher = e->eintrag(seite)->felder;
   eigeneQuellen(seite, mitVorbildern(seite, felder));
-  zeilenErgaenzen(seite);
+  zeilenErgaenzen(seite, felder);
   saldenFortfuehren(seite, vorher);
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
@@ -785,7 +848,10 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
     return mitzaehlenAnbieten(summen);
   }
   aufgenommen(summen);
-  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
+  e->bearbeitung->schrittSofort([&] {
+    rechnungenSetzen(summen);
+    zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
+  });
   const std::string namen = laengere(summen);
   if (namen.empty()) return;
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
@@ -829,7 +895,7 @@ void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& 
 }
 
 // The totals of all pages that would count the new lines if these did not lie apart. The lines beside them were offered
-// a moment ago, and who says yes now means all of them.
+// a moment ago, and who says yes now means all of them. So are those that a counted line has come to.
 void FeldEntwurf::uebergangene(Summen& weitere, int seite, const Felder& neue) const {
   const Felder hier = e->eintrag(seite)->felder, alle = alleFelder();
   Feldnamen dabei;
@@ -840,7 +906,8 @@ void FeldEntwurf::uebergangene(Summen& weitere, int seite, const Felder& neue) c
     const auto da = std::ranges::find(weitere, summe->name, [](const auto& w) { return w.first->name; });
     FormFeldPtr neu = da == weitere.end() ? summe : da->second;
     for (const FormFeldPtr& f : neue)
-      if (std::ranges::count(zeilen, f->name, &FormFeld::name) > 0)
+      if (std::ranges::count(zeilen, f->name, &FormFeld::name) > 0 ||
+          std::ranges::count(summe->berechnung->felder, f->name) > 0)
         neu = neu->kopie([&](FeldDaten& d) {
           for (const FormFeldPtr& z : zusammenhaengende(*f, zeilen))
             if (std::ranges::count(d.berechnung->felder, z->name) == 0) d.berechnung->felder.push_back(z->name);
@@ -926,10 +993,14 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
     if ((allein || nichtsDa) && !jetzige.empty() && (!allein || jetzige != alte)) continue;
     if (allein) hiesige.clear();
     // The total of a copied table keeps its own lines, and never goes back to those of the first one.
-    for (size_t k = 0; k < std::min(hiesige.size(), jetzige.size()); ++k)
+    for (size_t k = 0; k < hiesige.size() && jetzige.size() == alte.size(); ++k)
       if ((!von.eigene.empty() && hiesige[k] == alte[k]) || von.eigene.contains(jetzige[k]) ||
           (nurFehlende && jetzige[k] != alte[k]))
         hiesige[k] = jetzige[k];
+    if (!hiesige.empty())
+      neue[i] = ohneFremdeZellen(neue[i]->kopie([&](FeldDaten& f) { f.berechnung->felder = hiesige; }), *vorbilder[i],
+                                 hier, anderswo);
+    if (!hiesige.empty()) hiesige = quellenVon(*neue[i]);
     if (hiesige == jetzige) continue;
     von.quellen.insert(hiesige);
     andere[kopien[i]] = neue[i]->kopie([&](FeldDaten& f) {

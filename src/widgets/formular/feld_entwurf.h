@@ -75,7 +75,8 @@ class FeldEntwurf : public EditorTeil {
   std::pair<Felder, Felder> mitVorbildern(int seite, const Felder& felder) const;  // models and their copies
   void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende = false);
   bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
-  void zeilenErgaenzen(int seite);
+  void zeilenErgaenzen(int seite, const Felder& neue);
+  void spaltenErgaenzen(int seite, const Felder& neue);
   void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {});
   void unfertigeZeilenNennen();
   Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;

@@ -115,9 +115,12 @@ FeldWerte FormularAustausch::werte() const {
   Feldnamen ohne;
   for (const auto& [seite, f] : alle)  // a picture that is in the file stays there
     if (f->kennwort || (f->typ == FeldTyp::bild && !f->geaendert())) ohne.insert(f->name);
+  Feldnamen gewaehlt;  // some programs write each button of a choice as a field of its own: the one that is on counts
+  for (const auto& [seite, f] : alle)
+    if (f->an()) gewaehlt.insert(f->name);
   FeldWerte aus;
   for (const auto& [seite, f] : alle)  // a button that only its state tells apart goes by that
-    if (!ohne.contains(f->name))
+    if (!ohne.contains(f->name) && (!f->istAuswahl() || f->an() || !gewaehlt.contains(f->name)))
       aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : dateiWert(*f, f->wert));
   return aus;
 }

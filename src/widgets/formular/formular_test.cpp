@@ -304,7 +304,7 @@ TEST_F(Formulare, PlacesKeepTheirOwnWhenTheFieldChanges) {
                    platz + "/Parent 6 0 R /Rect [80 500 94 514] /AS /Off" + bild + "karte 12 0 R /Off 12 0 R >> >> >>",
                    "<< /FT /Tx /T (Name) /Kids [10 0 R 11 0 R] >>", platz + "/Parent 9 0 R /Rect [40 400 200 418] >>",
                    platz + "/Parent 9 0 R /Q 2 /Rect [40 300 200 318] >>",
-                   "<< /Type /XObject /Subtype /Form /BBox [0 0 14 14] /Length 0 >>\nstream\n\nendstream"},
+                   strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
                   "/AcroForm << /Fields [6 0 R 9 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
   ASSERT_EQ(felder().size(), 4u);
   st->feldWerkzeugUmschalten(FeldTyp::text);
@@ -804,6 +804,11 @@ TEST_F(Formulare, LinesBeyondAGapAreCountedWhenItIsFilled) {
   neuOeffnen();
   meldungenVon(e->bearbeitung.get());
   st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge", "Gesamt"}) st->feldAuswahlUmschalten(feld(name));
+  ziehe({125, 508}, {125, 488});
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto")) << "a counted line comes to one that is not";
+  e->rueckgaengig();
+  meldungenSchliessen(tr("Mitzählen"));
   kopieren({"Menge1", "Gesamt1"}, 440);
   EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Netto"));
   EXPECT_EQ(feld("Netto")->berechnung->felder, Namen{"Gesamt"});
@@ -954,10 +959,60 @@ TEST_F(Formulare, AmountsThatAreCopiedAloneWaitForTheFieldsOfTheirLine) {
     ziehe(feld(kopie)->rechteck.mitte(), {feld(name)->rechteck.mitte().x, 488});
     if (name != std::string("Menge")) continue;
     abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
-    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile: Gesamt1"));
+    EXPECT_TRUE(t->da("~Rechnet mit einem Feld einer anderen Zeile oder Spalte: Gesamt1"));
   }
   fuellen({{"Menge1", "3"}, {"Preis1", "7"}});
   EXPECT_EQ(werte(), "21 31");
+  menue(feld("Gesamt1"), "duplizieren");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const char* name : {"Menge1", "Preis1"}) menue(feld(name), "duplizieren");
+  neuOeffnen();
+  fuellen({{"Menge11", "2"}, {"Preis11", "50"}});
+  EXPECT_EQ(feld("Summe")->wert, "131");
+}
+
+// The grand total had counted the other column's missing cell twice.
+TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Mo", 40, 500), zelle("Mo1", 40, 480), zelle("Di", 100, 500), zelle("Di1", 100, 480),
+        zelle("Mi", 160, 500), zelle("SumMo", 40, 440, {"Mo", "Mo1"}), zelle("SumDi", 100, 440, {"Di", "Di1"}),
+        zelle("Alle", 300, 440, {"SumMo", "SumDi"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  const auto kopieren = [&](const char* name, PdfPunkt ecke) {
+    st->feldAuswahlLeeren();
+    st->feldAuswahlUmschalten(feld(name));
+    e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+    e->teil<FeldEntwurf>()->einfuegen(seite, ecke);
+    t->ruhe();
+  };
+  const auto zaehlt = [&](const char* name) {
+    return feld(name)->berechnung ? verbunden(feld(name)->berechnung->felder, "+") : "";
+  };
+  const auto zeichnen = [&](double x, double y) {
+    zeichne(FeldTyp::text, {x, y + 16}, {x + 50, y});
+    t->tippe("feld_ok");
+    t->ruhe();
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren("SumDi", {160, 456});
+  EXPECT_EQ(zaehlt("SumDi1"), "Mi");
+  EXPECT_EQ(zaehlt("Alle"), "SumMo+SumDi+SumDi1");
+  zeichnen(160, 480);
+  EXPECT_EQ(zaehlt("SumDi1"), "Mi+Textfeld1");
+  kopieren("SumDi", {220, 456});
+  EXPECT_EQ(zaehlt("SumDi2"), "") << "no cells yet";
+  zeichnen(220, 480);
+  EXPECT_EQ(zaehlt("SumDi2"), "Textfeld2");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren("Di", {220, 516});
+  EXPECT_EQ(zaehlt("SumDi2"), "Textfeld2+Di2");
+  EXPECT_EQ(zaehlt("SumDi") + " " + zaehlt("SumDi1"), "Di+Di1 Mi+Textfeld1");
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.
@@ -1225,6 +1280,24 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
   t->dateiAntwort({datei});
   e->befehlen("formular_importieren");
   ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln am Rhein"; }));
+}
+
+// Some programs write each button of a choice as a field of its own, all of one name.
+TEST_F(Formulare, TheChosenButtonLeavesWithItsForm) {
+  const auto knopf = [](const std::string& wert, int x, const std::string& jetzt) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Btn /Ff 49152 /T (Kurs) /V /b /AS /" + jetzt + " /Rect [" +
+           std::to_string(x) + " 500 " + std::to_string(x + 14) + " 514] /AP << /N << /" + wert +
+           " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  oeffnen(testPdf({{"", "/MediaBox [0 0 450 610] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                  {knopf("a", 40, "Off"), knopf("b", 80, "b"), knopf("c", 120, "Off"),
+                   strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                  "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>"));
+  const std::string datei = ordner + "/kurs.xfdf";
+  t->dateiAntwort({datei});
+  e->befehlen("formular_exportieren");
+  fertig();
+  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Kurs", "b"}}));
 }
 
 // One field with two boxes, of which the first is on and means "A".

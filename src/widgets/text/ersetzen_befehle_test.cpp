@@ -151,8 +151,7 @@ TEST_F(TextBefehle, DescriptionsOfPicturesAreTold) {
   suche = e->teil<EditorSuche>();
   suchen("Meister", "Schmidt");
   befehl("ersetzen_alle");
-  EXPECT_EQ(t->text("meldung_text"),
-            "1 Stelle ersetzt. Derselbe Text steht noch in: Bildbeschreibungen und Namen");
+  EXPECT_EQ(t->text("meldung_text"), "1 Stelle ersetzt. Derselbe Text steht noch in: Bildbeschreibungen und Namen");
 }
 
 TEST_F(TextBefehle, LinksFollowTheirWordsAtOnce) {
@@ -163,6 +162,36 @@ TEST_F(TextBefehle, LinksFollowTheirWordsAtOnce) {
   suchen("ada@a.example", "bo@b.example");
   befehl("ersetzen_alle");
   EXPECT_EQ(abwarten(e->anzeige->seiten()[0]->loadLinks(false)).at(0).url, "mailto:bo@b.example");
+}
+
+// A box that grew over the text below it, and a line that left the page: nobody was told.
+TEST_F(TextBefehle, TypedTextsThatGetTooLongAreAskedAbout) {
+  struct Fall {
+    AnmerkungsDaten text;
+    std::string neu;
+    bool platz;
+  };
+  const std::string lang = "Frau Oberstudienrätin Schmidt-Lindemann";
+  const Fall faelle[] = {
+      {{.art = Art::textkasten, .punkte = {{60, 550}, {160, 530}}, .text = "Ada"}, lang, false},
+      {{.art = Art::textkasten, .punkte = {{60, 550}, {160, 530}}, .text = "Ada"}, "Eva", true},
+      {{.art = Art::textkasten, .punkte = {{60, 300}, {160, 280}}, .text = "Ada"}, lang, true},
+      {{.art = Art::textkasten, .punkte = {{60, 30}, {160, 10}}, .text = "Ada"}, lang, false},
+      {{.art = Art::text, .punkte = {{330, 300}}, .text = "Ada"}, lang, true},  // goes on below
+  };
+  for (const Fall& f : faelle) {
+    SCOPED_TRACE(f.text.punkte[0].y);
+    e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {neueAnmerkung(f.text)}); });
+    suchen("Ada", f.neu);
+    ASSERT_TRUE(e->befehlen("ersetzen_alle"));
+    t->warteBis([&] { return da()[0]->text != "Ada"; });
+    t->warteBis([&] { return t->da("text_so_lassen") || t->da("=1 Stelle ersetzt"); });
+    EXPECT_EQ(t->da("text_so_lassen"), !f.platz);
+    EXPECT_LT(da()[0]->umriss().rechts, 450);
+    if (f.platz) continue;
+    t->tippe("=Rückgängig");
+    t->warteBis([&] { return da()[0]->text == "Ada"; });
+  }
 }
 
 TEST_F(TextBefehle, FieldsThatKeepTheirTextAreTold) {

@@ -256,10 +256,56 @@ bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std
            f->berechnung->felder != kopie.berechnung->felder &&
            (spalte ? inEinerSpalte(f->rechteck, da) : inEinerReihe(f->rechteck, da));
   });
-  return !(einzeln && (!spalte || !vonHier)) && std::ranges::any_of(dort, [&](const FormFeldPtr& f) {
+  const bool summe = kopie.berechnung->art != "PRD";
+  return !(einzeln && ((!spalte && summe) || !vonHier)) && std::ranges::any_of(dort, [&](const FormFeldPtr& f) {
     return f->name != vorbild.name && zaehlt(kopie, f->name) &&
            (spalte ? inEinerReihe(f->rechteck, da) : inEinerSpalte(f->rechteck, da));
   });
+}
+
+FormFeldPtr ohneFremdeZellen(const FormFeldPtr& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
+                             const std::vector<FormFeldPtr>& anderswo) {
+  if (!kopie->berechnung || !vorbild.berechnung || kopie->berechnung->art == "PRD") return kopie;
+  std::vector<FormFeldPtr> ersetzte, gebliebene;
+  for (const auto* felder : {&seite, &anderswo})
+    for (const FormFeldPtr& f : *felder)
+      if (zaehlt(vorbild, f->name)) (zaehlt(*kopie, f->name) ? gebliebene : ersetzte).push_back(f);
+  const auto fremd = [&](const std::string& name) {
+    return std::ranges::any_of(gebliebene, [&](const FormFeldPtr& f) {
+      const auto inLinie = [&](const auto& linie) {
+        return linie(f->rechteck, vorbild.rechteck) && !linie(f->rechteck, kopie->rechteck) &&
+               std::ranges::any_of(ersetzte, [&](const FormFeldPtr& x) {
+                 return linie(x->rechteck, f->rechteck) && gleichGebaut(*x, *f);
+               });
+      };
+      return f->name == name && (inLinie(inEinerSpalte) || inLinie(inEinerReihe));
+    });
+  };
+  const bool eigene =
+      std::ranges::any_of(kopie->berechnung->felder, [&](const std::string& name) { return !zaehlt(vorbild, name); });
+  if (!eigene || std::ranges::none_of(kopie->berechnung->felder, fremd)) return kopie;
+  return mitQuellen(*kopie, [&](Namen& quellen) { std::erase_if(quellen, fremd); });
+}
+
+bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite) {
+  if (!summe.berechnung || summe.berechnung->art == "PRD" || summe.name == zelle.name || zaehlt(summe, zelle.name))
+    return false;
+  const auto zaehltIn = [&](const FormFeld& s, const auto& passt) {
+    return std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+      return zaehlt(s, f->name) && gleichGebaut(*f, zelle) && passt(f->rechteck);
+    });
+  };
+  const auto inLinie = [&](const auto& linie, const auto& quer) {
+    return linie(zelle.rechteck, summe.rechteck) &&
+           zaehltIn(summe, [&](const PdfRechteck& r) { return linie(r, summe.rechteck); }) &&
+           std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+             return f->name != summe.name && f->berechnung && f->berechnung->art == summe.berechnung->art &&
+                    gleichGebaut(*f, summe) && quer(f->rechteck, summe.rechteck) &&
+                    zaehltIn(*f,
+                             [&](const PdfRechteck& r) { return linie(r, f->rechteck) && quer(r, zelle.rechteck); });
+           });
+  };
+  return inLinie(inEinerSpalte, inEinerReihe) || inLinie(inEinerReihe, inEinerSpalte);
 }
 
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,

@@ -26,14 +26,6 @@ int leserichtung(const std::vector<FormFeldPtr>& felder, int seitendrehung) {
   return int(std::ranges::max_element(anzahl) - anzahl.begin());
 }
 
-PdfRechteck gesehen(const PdfRechteck& r, int drehung) {
-  const auto [rechts, runter] = sichtAchsen(drehung);
-  const auto ecke = [&](double x, double y) {
-    return PdfPunkt{x * rechts.x + y * rechts.y, -x * runter.x - y * runter.y};
-  };
-  return PdfRechteck::ausPunkten(ecke(r.links, r.unten), ecke(r.rechts, r.oben));
-}
-
 PdfRechteck aufDerSeite(const PdfRechteck& gesehen, int drehung) {
   const auto [rechts, runter] = sichtAchsen(drehung);
   const auto ecke = [&](double x, double y) { return rechts * x - runter * y; };
@@ -64,6 +56,14 @@ std::vector<PdfRechteck> verteilt(std::vector<PdfRechteck> rahmen, bool waagerec
 }
 
 }  // namespace
+
+PdfRechteck gesehen(const PdfRechteck& r, int drehung) {
+  const auto [rechts, runter] = sichtAchsen(drehung);
+  const auto ecke = [&](double x, double y) {
+    return PdfPunkt{x * rechts.x + y * rechts.y, -x * runter.x - y * runter.y};
+  };
+  return PdfRechteck::ausPunkten(ecke(r.links, r.unten), ecke(r.rechts, r.oben));
+}
 
 std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus,
                                           int seitendrehung) {

@@ -7,6 +7,9 @@
 
 namespace ostrel {
 
+// The rectangle on the upright page, as one sees it.
+PdfRechteck gesehen(const PdfRechteck& r, int drehung);
+
 // `modus`: "links", "rechts", "oben", "unten", "mitte_h", "mitte_v", "breite", "hoehe", "groesse" follow the frame at
 // `bezug`; "verteilen_h" and "verteilen_v" make the gaps equal. Left is where one sees it on the turned page.
 std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus,

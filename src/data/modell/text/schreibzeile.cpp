@@ -232,15 +232,20 @@ size_t hinterKaestchen(std::u16string_view text, size_t i) {
   return ende != text.npos && text[ende] == zu ? ende + 1 : i;
 }
 
-// The middle of the printed box that was tapped.
-std::optional<double> gedrucktesKaestchen(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse) {
+// The printed boxes, as they are read.
+std::vector<PdfRechteck> gedruckteKaestchen(const SeitenZeichen& z, const Lesart& lesart) {
   const std::u16string_view text = std::u16string_view(z.text).substr(0, z.rechtecke.size());
+  std::vector<PdfRechteck> aus;
   for (size_t i = 0; i < text.size(); ++i)
     if (const size_t ende = hinterKaestchen(text, i); ende > i)
-      if (const PdfRechteck r = lesart.hin(z.rechtecke[i].vereint(z.rechtecke[ende - 1]));
-          r.erweitert(GETROFFEN * groesse).enthaelt(p))
-        return r.mitte().x;
-  return {};
+      aus.push_back(lesart.hin(z.rechtecke[i].vereint(z.rechtecke[ende - 1])));
+  return aus;
+}
+
+// The one of them that was tapped.
+auto getroffenes(const std::vector<PdfRechteck>& kaestchen, PdfPunkt p, double groesse) {
+  return std::ranges::find_if(kaestchen,
+                              [&](const PdfRechteck& r) { return r.erweitert(GETROFFEN * groesse).enthaelt(p); });
 }
 
 // Where nothing is meant, the tap is in the middle; but what is written close below words or above them does not touch
@@ -414,8 +419,9 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
   const double grund = zeile ? zeile->grund : aufStrich.value_or(freieGrundlinie(zeilen, p, groesse));
   const bool leerraum = (zeile && zeile->leer) || reihe.zumSchreiben();
   constexpr double KREUZ = 0.67;  // the width of an "X", in font sizes
-  const auto gedruckt = gedrucktesKaestchen(zeichen, lesart, p, groesse);
-  const auto kaestchen = gedruckt ? gedruckt : reihe.kaestchen();
+  const std::vector<PdfRechteck> gedruckte = gedruckteKaestchen(zeichen, lesart);
+  const auto gedruckt = getroffenes(gedruckte, p, groesse);
+  const auto kaestchen = gedruckt != gedruckte.end() ? std::optional(gedruckt->mitte().x) : reihe.kaestchen();
   return {.unter = tipp.y - grund,
           .naechste = leerraum ? naechsterLeerraum(zeilen, reihe, grund, groesse) : 0,
           .davor = kaestchen ? tipp.x - *kaestchen + KREUZ / 2 * groesse : 0};
@@ -428,13 +434,16 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   const Lesart lesart(drehung);
   const double schritt = 0.3 * groesse;  // across the rule between two cells
   const auto bei = [&](double x, double y) { return Reihe(linien, lesart, {x, y}, HOHE_REIHEN * groesse).feld(); };
-  const auto bedruckt = [&](const PdfRechteck& zelle) {  // a unit at its end leaves the cell free, a number does not
+  const std::vector<PdfRechteck> gedruckte = gedruckteKaestchen(zeichen, lesart);
+  // A unit at its end leaves the cell free, and a box to tick, a number does not.
+  const auto bedruckt = [&](const PdfRechteck& zelle) {
     constexpr int EINHEIT = 3;
     int alle = 0, vorn = 0;
     for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i) {
       if (u_isUWhiteSpace(zeichen.text[i]) || zeichen.rechtecke[i].leer()) continue;
       const PdfPunkt mitte = lesart.hin(zeichen.rechtecke[i]).mitte();
       if (!zelle.enthaelt(mitte)) continue;
+      if (std::ranges::any_of(gedruckte, [&](const PdfRechteck& r) { return r.enthaelt(mitte); })) continue;
       if (alle++ == 0 && (u_isdigit(zeichen.text[i]) || u_charType(zeichen.text[i]) == U_DASH_PUNCTUATION)) return true;
       vorn += mitte.x < zelle.mitte().x;
     }
@@ -464,6 +473,11 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     return platz(*strich, strich->links + schritt, strich->mitte().y);
   // Behind the boxes of a row there can be a rule for remarks.
   const auto hinterKaestchen = [&]() -> std::optional<Zellenplatz> {
+    if (const auto da = getroffenes(gedruckte, p, groesse); da != gedruckte.end()) {
+      if (da == (zurueck ? gedruckte.begin() : gedruckte.end() - 1)) return {};
+      const PdfRechteck& aus = zurueck ? *(da - 1) : *(da + 1);
+      return platz(aus, aus.mitte().x, aus.mitte().y);
+    }
     const PdfPunkt darin = amRandEinesKaestchens(linien, lesart, p, groesse).value_or(p);
     const Reihe reihe(linien, lesart, darin, groesse);
     if (zurueck || !reihe.kaestchen()) return {};
@@ -483,7 +497,7 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     return aus ? aus : da(groesse);
   };
   if (const auto um = neben(*hier, false); um && um->enthaelt(hier->mitte())) hier = um;  // a box in its cell
-  if (bedruckt(*hier)) return {};
+  if (bedruckt(*hier)) return hinterKaestchen();
   const auto freie = [&](std::optional<PdfRechteck> zelle) {  // this one or one beside it
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
@@ -501,6 +515,8 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
   }
   if (!aus) return hinterKaestchen();
   if (bedruckt(*aus)) return {};
+  for (const PdfRechteck& r : gedruckte)
+    if (aus->enthaelt(r.mitte())) return platz(*aus, r.mitte().x, r.mitte().y);
   if (const auto kaestchen = kaestchenIn(*aus)) return platz(*aus, *kaestchen, aus->mitte().y);
   const double rand = std::min(schritt, aus->hoehe() / 2);
   const double y = std::clamp(aus->oben - (hier->oben - p.y), aus->unten + rand, aus->oben - rand);

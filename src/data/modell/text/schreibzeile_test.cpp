@@ -235,6 +235,31 @@ TEST(Schreibzeile, TheNextOfBoxesThatStandApart) {
   }
 }
 
+// Boxes that are printed as letters, in the cells of a table and in a line of text.
+TEST(Schreibzeile, TheNextPrintedBox) {
+  for (const int drehung : {0, 1}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    b.text(0, 350, u"[ ] regel [ ] verdacht");
+    for (const double y : {300, 270}) {
+      for (const double x : {0, 100, 140, 180}) b.kasten(x, y, x == 0 ? 100 : x == 180 ? 110 : 40, 30);
+      b.text(4, y + 18, u"hygiene");
+      for (const double x : {104, 144}) b.text(x, y + 18, u"[ ]");
+    }
+    for (const auto& [x, y, zuX, zuY, zurueck] : {std::tuple{5, 354, 55, 354, false},
+                                                  {55, 354, 5, 354, true},
+                                                  {109, 322, 149, 322, false},
+                                                  {149, 322, 184, 322, false},
+                                                  {184, 322, 109, 292, false},
+                                                  {109, 292, 184, 322, true}}) {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
+      ASSERT_TRUE(platz) << x << " " << y;
+      const PdfPunkt weg = platz->anfang - b.p(zuX, zuY);
+      EXPECT_LT(std::hypot(weg.x, weg.y), 3) << x << " " << y << " " << zurueck;
+    }
+  }
+}
+
 // A sheet to inspect a car by: "fine" or "fault", and a rule for remarks.
 TEST(Schreibzeile, BehindTheBoxesOfARowItsRule) {
   for (const int drehung : {0, 1}) {

@@ -355,6 +355,16 @@ double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende();
 }
 
+// Words behind a photo are lost: new lines end before it.
+double Absatzsatz::randVorBild(size_t nummer) const {
+  const double em = _alte[0].stuecke[0].groesse, y = grundlinie(nummer) + mass::MITTE * em;
+  double aus = rand();
+  for (const PdfRechteck& b : _w.bilder)
+    if (b.unten < y + mass::MITTE * em && b.oben > y - mass::MITTE * em)
+      aus = std::min(aus, b.links - mass::VOR_BILD * em);
+  return aus;
+}
+
 // The right edge of a line; the first one is indented there when it reads from the right.
 double Absatzsatz::ende(size_t nummer) const {
   return _alte.size() == 1 || _linkslaeufig ? (nummer == 0 ? _glyphen.zeilen[_ab].rechts : _box.rechts) : rand();
@@ -491,8 +501,9 @@ void Absatzsatz::umbrechen() {
     // A line of its own that reads from the right takes the room on its other side when it needs it.
     const double frei = _linkslaeufig
                             ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - linkerRand()
-                            : rand() - (vonLinks(_a.ausrichtung) ? anfang(z, nummer) : _links);
-    const size_t altes = altesZeilenende(w, frei);
+                            : randVorBild(nummer) - (vonLinks(_a.ausrichtung) ? anfang(z, nummer) : _links);
+    const bool hinterBild = !_linkslaeufig && randVorBild(nummer) < rand() && _woerter[w].altzeile != int(_ab + nummer);
+    const size_t altes = hinterBild ? w : altesZeilenende(w, frei);
     const bool gleich =
         altes > w && kuerzer(w, altes) < 0.5 * _alte[0].stuecke[0].groesse;  // no other word may come up
     z.bis = gleich ? altes : std::max(zeilenende(w, frei), altes);
@@ -753,7 +764,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     constexpr double ENGER = 0.25;  // of the usual gap
     x = _linkslaeufig ? linkerRand() : links;
-    dehnung = ((_linkslaeufig ? ende(nummer) : rand()) - x - ganze) / dehnbare;
+    dehnung = ((_linkslaeufig ? ende(nummer) : randVorBild(nummer)) - x - ganze) / dehnbare;
     if (_linkslaeufig) dehnung = std::max(dehnung, -ENGER * _leer);
   }
 

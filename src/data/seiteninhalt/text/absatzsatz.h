@@ -23,17 +23,18 @@ class Absatzsatz {
     const Objekttexte& texte;
     Codetafeln& tafeln;
     Schriftwahl& schriften;
-    const Seitenaufbau::Absatz& raum;  // as it stands on the page
-    double fuss = -1e9;                // the page has no room below
-    Wortwege* wege = nullptr;          // learns where the words go
-    bool laufend = false;              // the lines are running text
-    int* neuerText = nullptr;          // the next free number of a text: see Lesemarke
-    std::optional<double> zeichen{};   // where the sign of its list stands, if that is a text of its own
-    std::optional<double> reihe{};     // the baseline of the other cells beside it …
-    double darueber = 0;               // … and how much higher it can begin
-    double listenabstand = 0;          // from entry to entry of its list; 0: unknown
-    double abstand = 0;                // of the lines of texts like it; 0: unknown
-    std::vector<int> listenpunkt{};    // the objects before its entry that are the sign of each one in its list
+    const Seitenaufbau::Absatz& raum;   // as it stands on the page
+    double fuss = -1e9;                 // the page has no room below
+    Wortwege* wege = nullptr;           // learns where the words go
+    bool laufend = false;               // the lines are running text
+    int* neuerText = nullptr;           // the next free number of a text: see Lesemarke
+    std::optional<double> zeichen{};    // where the sign of its list stands, if that is a text of its own
+    std::optional<double> reihe{};      // the baseline of the other cells beside it …
+    double darueber = 0;                // … and how much higher it can begin
+    double listenabstand = 0;           // from entry to entry of its list; 0: unknown
+    double abstand = 0;                 // of the lines of texts like it; 0: unknown
+    std::vector<int> listenpunkt{};     // the objects before its entry that are the sign of each one in its list
+    std::vector<PdfRechteck> bilder{};  // that cover the ends of some of its lines
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.
   Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>& zeilen, const Zeilenkarte& karte,
@@ -79,6 +80,7 @@ class Absatzsatz {
   void eintraegeAusrichten();
   double anfang(const Zeile& zeile, size_t nummer) const;
   double rand() const { return _rand - _a.einzugRechts; }
+  double randVorBild(size_t nummer) const;
   double ende(size_t nummer) const;
   double linkerRand() const;
   double grundlinie(size_t nummer) const;

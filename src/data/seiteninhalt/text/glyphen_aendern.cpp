@@ -289,12 +289,12 @@ class Neusatz {
     _neuerOrt.assign(alte.size(), 0);
     size_t i = 0;
     double weg = 0, davor = alte.empty() ? 0 : alte[0].von;  // where what stood before ended
-    size_t ab = 0, fest = 0;      // the first old glyph behind the last change, and how many stand before it now
-    constexpr size_t SPALTE = 3;  // blanks: so reports in typewriter letters part columns
+    size_t ab = 0, fest = 0;  // the first old glyph behind the last change, and how many stand before it now
+    const size_t spalte = platz.getippteSpalten ? 2 : 3;  // blanks: so reports in typewriter letters part columns
     const auto leereVor = [&](size_t k) {
       size_t von = k;
       while (von > 0 && istLeer(alte[von - 1])) --von;
-      return von > 0 && k - von >= SPALTE && ausrichtung == TextAusrichtung::links && !istLeer(alte[k]) ? k - von : 0;
+      return von > 0 && k - von >= spalte && ausrichtung == TextAusrichtung::links && !istLeer(alte[k]) ? k - von : 0;
     };
     const auto ohneLeere = [&](double ende) {  // that the next glyph covers
       while (_alle.size() > fest && istLeer(_alle.back()) && _alle.back().bis > ende + 0.01) _alle.pop_back();
@@ -330,8 +330,8 @@ class Neusatz {
         const double weit = alte[w.schnitt.von].von - alte[w.schnitt.von - leere - 1].bis;
         return w.laenger < weit - weit / double(leere) + 0.01;
       };
-      const bool betrag = weg == 0 && leere > 0 && hatPlatz() && istZiffer(alte[w.schnitt.von]) &&
-                          (w.neue.empty() || istZiffer(w.neue[0]));
+      const bool betrag = weg == 0 && leere > 0 && hatPlatz() && zahlBeginnt(alte, w.schnitt.von) &&
+                          (w.neue.empty() || zahlBeginnt(w.neue, 0));
       if (betrag) {
         if (!w.neue.empty()) ohneLeere(w.neue[0].von - w.laenger);
         weg = -w.laenger;
@@ -424,6 +424,10 @@ class Neusatz {
   }
   static bool istLeer(const Stelle& s) { return !s.text.empty() && istLeerraum(s.text[0]); }
   static bool istZiffer(const Stelle& s) { return !s.text.empty() && s.text[0] >= U'0' && s.text[0] <= U'9'; }
+  static bool zahlBeginnt(const std::vector<Stelle>& s, size_t i) {
+    const bool vorzeichen = i + 1 < s.size() && (s[i].text == U"-" || s[i].text == U"−" || s[i].text == U"+");
+    return istZiffer(s[i + vorzeichen]);
+  }
   static void verschieben(Stelle& s, double weg) {
     s.von += weg;
     s.bis += weg;

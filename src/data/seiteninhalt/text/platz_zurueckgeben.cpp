@@ -240,9 +240,9 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
     if (z.traeger >= 0 || z.eintrag >= 0 || !untereinander(z.box, liste)) continue;
     const std::optional<double> hier = anfang(z);
     const bool neuer = hier && std::fabs(*hier - *links) < erste.groesse;
-    if (davor->grundlinie - z.grundlinie > FERNSTE * erste.groesse ||
-        !(neuer || (!untere.empty() && z.absatz == davor->absatz)))
-      break;
+    const double weit = davor->grundlinie - z.grundlinie, einzug = z.box.links - davor->box.links;
+    const bool dazu = weit < FERNSTE * erste.groesse / 1.5 && einzug > -BUENDIG && einzug < EINZUG * erste.groesse;
+    if (weit > FERNSTE * erste.groesse || !(neuer || (!untere.empty() && (z.absatz == davor->absatz || dazu)))) break;
     untere.insert(int(i));
     liste = liste.vereint(z.box);
     davor = &z;

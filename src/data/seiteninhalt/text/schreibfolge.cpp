@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
@@ -169,7 +170,8 @@ bool Schreibfolge::zeilenweise() const {
     return raender.try_emplace({std::lround(z.groesse), std::lround(z.kasten.links / BUENDIG)}, -1e9).first->second;
   };
   for (const Schreibzeile& z : _zeilen) rand(z) = std::max(rand(z), z.kasten.rechts);
-  int ganze = 0, getrennte = 0, volle = 0, alle = 0;
+  int ganze = 0, getrennte = 0, alle = 0;
+  std::set<std::pair<double, double>> volle;  // remarks are short and repeated: they count once
   for (size_t i = 0; i < _zeilen.size(); ++i) {
     const Schreibzeile& a = _zeilen[i];
     if (a.zeichen || !(a.satz || a.komma || a.trennstrich)) continue;
@@ -179,11 +181,16 @@ bool Schreibfolge::zeilenweise() const {
       if (!darunter(i, k) || std::fabs(a.kasten.links - b.kasten.links) > BUENDIG) continue;
       if (!b.beginntKlein) break;
       if (a.komma || a.trennstrich) ++(folgt(i, k) ? ganze : getrennte);
-      if (a.satz && !folgt(i, k)) ++alle, volle += a.kasten.rechts + b.wort > rand(a);
+      if (a.satz && !folgt(i, k)) {
+        ++alle;
+        if (a.kasten.rechts + b.wort <= rand(a)) break;
+        volle.emplace(lang(i) ? double(i) : -std::round(a.kasten.breite()), std::round(a.wort));
+      }
       break;
     }
   }
-  return (getrennte >= MEHRERE && getrennte > ganze) || (volle >= GENUG && volle > FAST_ALLE * alle);
+  return (getrennte >= MEHRERE && getrennte > ganze) ||
+         (std::ssize(volle) >= GENUG && std::ssize(volle) > FAST_ALLE * alle);
 }
 
 }  // namespace ostrel

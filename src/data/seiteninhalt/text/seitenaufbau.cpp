@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/reihenweiss.h"
 #include "data/seiteninhalt/text/schreibfolge.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
@@ -158,10 +159,13 @@ struct Wortlaut {
     const auto ziffern = [](std::string_view wort) {
       return std::min(wort.find_first_not_of("0123456789"), wort.size());
     };
-    const size_t nummer = ziffern(letztes), vorn = ziffern(alle[0]);
+    std::string_view postleitzahl = alle[0];
+    if (const size_t land = alle[0].find('-'); land != alle[0].npos && alle[0].find_first_of("0123456789") == land + 1)
+      postleitzahl.remove_prefix(land + 1);  // "D-80331"
+    const size_t nummer = ziffern(letztes), vorn = ziffern(alle[0]), plz = ziffern(postleitzahl);
     const bool kurz = alle.size() > 1 && alle.size() <= ANSCHRIFT;
     strasse = kurz && vorn == 0 && (hausnummer || (nummer > 0 && nummer + 1 >= letztes.size()));
-    ort = kurz && vorn == alle[0].size() && (vorn == 4 || vorn == 5) && !beginntMitten(zuUtf32(alle[1])[0]);
+    ort = kurz && plz == postleitzahl.size() && (plz == 4 || plz == 5) && !beginntMitten(zuUtf32(alle[1])[0]);
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
@@ -352,7 +356,15 @@ class Seitenaufbau::Leser {
   bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
+  std::pair<double, double> sichtbares(const Textstueck& s) const;
+  const Reihenweiss& weiss() const;
+  bool zweiTexte(const Textstueck& davor, const Textstueck& s) const;
+  const std::vector<PdfRechteck>& nebenFotos() const;
+  bool nebenUnterschrift(const Textstueck& davor, const Textstueck& s) const;
+  bool beruehren(const Textstueck& davor, const Textstueck& s) const;
+  bool teiltWoerter() const;
   bool hatBuchstaben(const Textstueck& s) const;
+  bool ohneLeerzeichen(const Textstueck& davor, const Textstueck& s, double breite) const;
   bool ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const;
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
@@ -475,6 +487,9 @@ class Seitenaufbau::Leser {
   mutable std::map<int, std::vector<double>> _reihenabstaende{};  // by column: from row to row of its table
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::optional<std::vector<Reihe>> _wortgruppen{};
+  mutable std::optional<Reihenweiss> _weiss{};
+  mutable std::optional<bool> _teiltWoerter{};
+  mutable std::optional<std::vector<PdfRechteck>> _nebenFotos{};
   mutable std::vector<double> _enden{};                               // of all texts
   mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts …
   mutable std::optional<bool> _schreibtLeerzeichen{};                 // … and between nearly all words
@@ -515,6 +530,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (zweiTexte(davor, s)) return true;
   if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
@@ -798,22 +814,28 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   if (a.verbund < 0) return false;  // so it was read before
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis || zerrissen(a) || zerrissen(b))
     return true;
-  const auto inSpalten = [&](const Zeile& z) {  // behind tabs
+  const auto inSpalten = [&](const Zeile& z) {  // how many others stand beside it, behind tabs
     const size_t hier = size_t(&z - _a._zeilen.data());
     const auto daneben = [&](size_t k) {
       return k < _a._zeilen.size() && _a._zeilen[k].verbund == z.verbund &&
              std::fabs(_a._zeilen[k].grundlinie - z.grundlinie) < REIHE * z.groesse;
     };
-    return daneben(hier + 1) || daneben(hier - 1);
+    size_t von = hier, bis = hier;
+    while (daneben(von - 1)) --von;
+    while (daneben(bis + 1)) ++bis;
+    return bis - von;
   };
-  if (inSpalten(a) && inSpalten(b)) return true;
+  const size_t untere = inSpalten(b);
+  if (untere > 0 && inSpalten(a) > 0) return true;
+  if (untere > 1 && !unten.mitten && !oben.offen) return true;  // "Beginn: 9.15   Ende: 10.00   Datum: 3.1."
   if (oben.vonRechts || oben.getrennt) return false;
   if (eigeneNetzadresse(a, b)) return true;
   if (!oben.offen && !unten.mitten && durchweg(a, &SchriftStil::fett) &&
       !schriftStil(FPDFTextObj_GetFont(b.stuecke[0].objekt)).fett)
     return true;  // a heading in a cell
   const bool angaben = oben.angabe && unten.angabe && oben.laenge <= LANGE_ANGABE;
-  if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || angaben)) return true;
+  const bool inAnschrift = anschrift(kette, i) || anschrift(kette, i + 1) || (i > 0 && anschrift(kette, i - 1));
+  if (!rand && (inAnschrift || angaben)) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
   if (a.reihe)
@@ -1041,12 +1063,129 @@ bool Seitenaufbau::Leser::hatBuchstaben(const Textstueck& s) const {
 }
 
 // Whether a text begins so far behind the one before it, with no blank between them.
-bool Seitenaufbau::Leser::ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const {
-  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+bool Seitenaufbau::Leser::ohneLeerzeichen(const Textstueck& davor, const Textstueck& s, double breite) const {
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
   return !davor.leer() && !s.leer() && r - l >= breite * em && !_texte.nachLeerzeichen(s.objekt) &&
-         !_texte.schliesstAn(davor, s) && !verdeckteWoerter(s, l - KANTE * em, r + KANTE * em) &&
-         !wieDieAnderen(zeile, bis);
+         !_texte.schliesstAn(davor, s) && !verdeckteWoerter(s, l - KANTE * em, r + KANTE * em);
+}
+
+bool Seitenaufbau::Leser::ohneLeerzeichen(const Textstuecke& zeile, size_t bis, double breite) const {
+  return ohneLeerzeichen(zeile[bis - 1], zeile[bis], breite) && !wieDieAnderen(zeile, bis);
+}
+
+// From left to right. Spreadsheets hide what is too long for its cell behind the edges of that.
+std::pair<double, double> Seitenaufbau::Leser::sichtbares(const Textstueck& s) const {
+  if (_texte.mitFormen()) return {s.kasten.links, s.kasten.rechts};
+  const PdfRechteck r = Zeilensystem::von(s).hin.rahmen(rahmenVon(s.objekt));
+  return {std::max(s.kasten.links, r.links), std::min(s.kasten.rechts, r.rechts)};
+}
+
+// The white between columns of these texts.
+const Reihenweiss& Seitenaufbau::Leser::weiss() const {
+  if (_weiss) return *_weiss;
+  _weiss.emplace();
+  for (const Textstueck& t : _eigene)
+    if (const auto [von, bis] = sichtbares(t); !t.leer()) _weiss->dazu(t.lage.f, t.groesse, von, bis);
+  return *_weiss;
+}
+
+// Where texts stand beside photos, or boxes that hold none: the white between them.
+const std::vector<PdfRechteck>& Seitenaufbau::Leser::nebenFotos() const {
+  constexpr double KLEINSTES = 25;  // points
+  constexpr size_t ZEILEN = 2, MEISTE = 100;
+  if (_nebenFotos) return *_nebenFotos;
+  std::vector<PdfRechteck>& aus = _nebenFotos.emplace();
+  std::vector<const Grafik*> fotos;
+  for (const Grafik& g : _a._grafiken)
+    if ((g.imWeg || (g.gerade && !g.gitter)) && std::min(g.box.breite(), g.box.hoehe()) > KLEINSTES)
+      fotos.push_back(&g);
+  if (fotos.size() > MEISTE) return aus;  // a plan
+  for (const Grafik* g : fotos) {
+    const PdfRechteck& foto = g->box;
+    PdfRechteck links{-1e9, foto.unten, foto.links, foto.oben}, rechts{foto.rechts, foto.unten, 1e9, foto.oben};
+    std::set<long> davor, danach;  // baselines
+    bool beschrieben = false;
+    for (const Textstueck& t : _eigene) {
+      const double y = t.lage.f + MITTE * t.groesse;
+      if (t.leer() || y < foto.unten || y > foto.oben) continue;
+      if (t.kasten.rechts <= foto.links) {
+        links.links = std::max(links.links, t.kasten.rechts);
+        davor.insert(std::lround(t.lage.f));
+      } else if (t.kasten.links >= foto.rechts) {
+        rechts.rechts = std::min(rechts.rechts, t.kasten.links);
+        danach.insert(std::lround(t.lage.f));
+      } else {
+        beschrieben = true;
+      }
+    }
+    if (beschrieben && !g->imWeg) continue;
+    if (davor.size() >= ZEILEN) aus.push_back(links);
+    if (danach.size() >= ZEILEN) aus.push_back(rechts);
+  }
+  return aus;
+}
+
+// Whether one of them is the caption of a photo, and the other one stands beside that: below the photo the white goes
+// on between them.
+bool Seitenaufbau::Leser::nebenUnterschrift(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double TIEFSTE = 5;  // font sizes: the last line of a caption
+  const double em = s.groesse, spiel = SPIEL * em;
+  return std::ranges::any_of(nebenFotos(), [&](const PdfRechteck& r) {
+    return s.lage.f < r.unten + spiel && s.lage.f > r.unten - TIEFSTE * em && r.breite() > LEERE * em &&
+           davor.kasten.rechts < r.links + spiel && s.kasten.links > r.rechts - spiel;
+  });
+}
+
+// Whether the file itself parts them, however close they stand: between two columns it has no blank where it writes
+// those of its texts, or one of them ends at the edge of its cell.
+bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.3, VERDECKT = 0.05, HOCH = 1.15;  // points; font sizes
+  const double em = s.groesse, links = davor.kasten.rechts, rechts = s.kasten.links;
+  if (davor.leer() || s.leer() || rechts - davor.kasten.links < GENAU) return false;
+  if (nebenUnterschrift(davor, s)) return true;
+  const auto durchgehend = [&](double von, double bis, double breite) {
+    return weiss().durchgehend(s.lage.f, em, von, bis, breite) == true;
+  };
+  bool gerahmt = false;
+  if (!_texte.mitFormen()) {
+    const PdfMatrix hin = Zeilensystem::von(s).hin;
+    const PdfRechteck a = hin.rahmen(rahmenVon(davor.objekt)), b = hin.rahmen(rahmenVon(s.objekt));
+    gerahmt = std::fabs(a.links - b.links) > GENAU || std::fabs(a.rechts - b.rechts) > GENAU;
+    const auto kante = [&](double x, const PdfRechteck& rahmen,
+                           bool verdeckt) {  // printed once more, letters have some
+      return x > std::min(links, a.rechts) - GENAU && x < std::max(rechts, b.links) + GENAU &&
+             (verdeckt || rahmen.hoehe() > HOCH * em) && durchgehend(x, x, 0);
+    };
+    if (gerahmt && (kante(a.rechts, a, links > a.rechts + VERDECKT) || kante(b.links, b, rechts < b.links - VERDECKT)))
+      return true;
+  }
+  if (mitEinheit(davor, s) || !schreibtLeerzeichen()) return false;
+  if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
+  if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
+  // A text can fill its cell up to the next one, if the white of the others tells where that begins.
+  return !gerahmt && beruehren(davor, s) && durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
+         !teiltWoerter();
+}
+
+// Whether no white and no blank stands between them, though nothing else than their place differs.
+bool Seitenaufbau::Leser::beruehren(const Textstueck& davor, const Textstueck& s) const {
+  return !davor.leer() && !s.leer() && !_texte.endetLeer(davor) && !_texte.nachLeerzeichen(s.objekt) &&
+         !_texte.zeichenVon(s.objekt).starts_with(U' ') && s.kasten.links - davor.kasten.rechts < LEERE * s.groesse &&
+         FPDFTextObj_GetFont(davor.objekt) == FPDFTextObj_GetFont(s.objekt) && _texte.schliesstAn(davor, s);
+}
+
+// Some files write parts of words, also where other rows have no white.
+bool Seitenaufbau::Leser::teiltWoerter() const {
+  if (_teiltWoerter) return *_teiltWoerter;
+  _teiltWoerter = std::ranges::any_of(alleZeilen(_eigene, &_texte), [&](const Textstuecke& z) {
+    for (size_t i = 1; i < z.size(); ++i)
+      if (const double x = (z[i - 1].kasten.rechts + z[i].kasten.links) / 2;
+          beruehren(z[i - 1], z[i]) &&
+          weiss().durchgehend(z[i].lage.f, z[i].groesse, x, x, KANTE * z[i].groesse) != true)
+        return true;
+    return false;
+  });
+  return *_teiltWoerter;
 }
 
 // Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
@@ -1092,9 +1231,10 @@ bool Seitenaufbau::Leser::schreibtLeerzeichen() const {
   const std::vector<Textstuecke> zeilen = alleZeilen(_eigene, &_texte);
   for (const Textstuecke& z : zeilen)
     for (size_t i = 1; i < z.size() && SELTEN * luecken <= leere; ++i) {
-      const double weit = z[i].kasten.links - z[i - 1].kasten.rechts;
-      luecken += weit > KANTE * z[i].groesse && weit < LEERE * z[i].groesse && !_texte.endetLeer(z[i - 1]) &&
-                 ohneLeerzeichen(z, i, KANTE) && !anSpaltenkante(z[i], 2) && !anSpaltenende(z[i - 1]);
+      const Textstueck &davor = z[i - 1], &t = z[i];
+      luecken += !_texte.endetLeer(davor) && ohneLeerzeichen(davor, t, KANTE) &&
+                 weiss().durchgehend(t.lage.f, t.groesse, davor.kasten.rechts, t.kasten.links) == false &&
+                 !anSpaltenkante(t, 2) && !anSpaltenende(davor);
     }
   _schreibtLeerzeichen =
       leere > 0 && SELTEN * luecken <= leere && std::ranges::none_of(_eigene, [&](const Textstueck& s) {
@@ -1571,8 +1711,9 @@ void Seitenaufbau::Leser::gestreckteVerbinden(std::vector<Textstuecke>& zeilen) 
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Textstueck s = zeilen[i].front();
     Textstuecke ganze = zeilen[i];
-    for (size_t k = i + 1; k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
-                           einText(ganze.back(), zeilen[k].front()) != false;
+    for (size_t k = i + 1;
+         k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
+         einText(ganze.back(), zeilen[k].front()) != false && !zweiTexte(ganze.back(), zeilen[k].front());
          ++k) {
       ganze.insert(ganze.end(), zeilen[k].begin(), zeilen[k].end());
       if (!gestreckt(ganze)) continue;
@@ -1622,7 +1763,7 @@ void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) co
     if (s.richtung != 0 || t.richtung != 0 || luecke <= 0 || luecke > WEITESTE * em ||
         std::fabs(s.lage.f - t.lage.f) > GLEICH * em || std::fabs(t.groesse - em) > GLEICH * em)
       return false;
-    if (spalteBeginnt(t, kasten(a).rechts)) return false;
+    if (spalteBeginnt(t, kasten(a).rechts) || zweiTexte(a.back(), t)) return false;
     std::vector<double> innen = _texte.wortluecken(a);
     std::ranges::copy(_texte.wortluecken(b), std::back_inserter(innen));
     return innen.empty() ? imBlocksatz(i)
@@ -1912,7 +2053,8 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
     constexpr int RAHMEN = 6;            // segments
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
-    Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
+    Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
+    g.bild = art == FPDF_PAGEOBJ_IMAGE;
     g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
@@ -3465,12 +3607,13 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
 
+  const auto inListe = [&](int i) { return _wortlaute[size_t(i)].listenzeichen || _mitZeichen[size_t(i)]; };
   const auto andererEintrag = [&](int i) {  // of the same list
     const Zeile& k = _a._zeilen[size_t(i)];
-    return i != nummer && _wortlaute[size_t(i)].listenzeichen && std::fabs(k.box.links - z.box.links) < BUENDIG &&
+    return i != nummer && inListe(i) && std::fabs(k.box.links - z.box.links) < BUENDIG &&
            std::fabs(k.box.rechts - z.box.rechts) > 2 * BUENDIG;
   };
-  if (wortlaut(z).listenzeichen && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
+  if (inListe(nummer) && std::ranges::any_of(spalte.zeilen, andererEintrag)) return TextAusrichtung::links;
   int links = 0, rechts = 0, mitte = 0;
   const double spiel = kantenspiel(z);
   // Numbers of as many digits agree everywhere, but for the little ink of a "1": only others tell how they stand.
@@ -3998,6 +4141,21 @@ bool Seitenaufbau::frei(const PdfRechteck& flaeche) const {
   };
   return std::ranges::none_of(_zeilen, letter) && std::ranges::none_of(_grafiken, bild) &&
          std::ranges::none_of(_waagrechte, quer) && std::ranges::none_of(_senkrechte, hoch);
+}
+
+std::vector<PdfRechteck> Seitenaufbau::bilderDarauf(const Absatz& absatz) const {
+  PdfRechteck text;
+  for (const int i : absatz.zeilen) text = text.leer() ? _zeilen[size_t(i)].box : text.vereint(_zeilen[size_t(i)].box);
+  std::vector<PdfRechteck> aus;
+  for (const Grafik& g : _grafiken)
+    if (g.bild && g.box.links > text.mitte().x && g.box.rechts > text.rechts &&
+        std::ranges::any_of(absatz.zeilen, [&](int i) {
+          const Zeile& z = _zeilen[size_t(i)];
+          return g.index > z.stuecke.back().index && g.box.links < z.box.rechts - z.groesse &&
+                 g.box.unten < z.box.mitte().y && g.box.oben > z.box.mitte().y;
+        }))
+      aus.push_back(g.box);
+  return aus;
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {

@@ -77,7 +77,8 @@ class Seitenaufbau {
   enum class Fuss { bleibt, nurSeitenzahl };
   double fuss(const Zeile* text = nullptr, Fuss was = Fuss::bleibt) const;
   bool durchgestrichen(const Textstueck& text) const;
-  bool frei(const PdfRechteck& flaeche) const;  // no letter and no edge is there
+  bool frei(const PdfRechteck& flaeche) const;                        // no letter and no edge is there
+  std::vector<PdfRechteck> bilderDarauf(const Absatz& absatz) const;  // that cover the ends of its lines
   // Whether a drawn line parts two cells there, in the line of this text.
   bool linieZwischen(double links, double rechts, const Textstueck& text) const;
   const Zeile* zeileVon(int objekt) const;
@@ -129,7 +130,8 @@ class Seitenaufbau {
   struct Grafik {
     int index = 0;
     PdfRechteck box{};
-    bool imWeg = false;   // texts end beside it
+    bool imWeg = false;  // texts end beside it
+    bool bild = false;
     bool gerade = false;  // drawn of upright and level lines alone, but for round corners …
     bool gitter = false;  // … of more than a frame needs
     bool dunkel = false;  // filled with a dark colour, as the covers of redacted words are

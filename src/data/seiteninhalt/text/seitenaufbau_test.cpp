@@ -275,6 +275,48 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
 }
 
+// Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
+// its texts and has none between two of them, where it is white in all rows; what is too long ends at the edge of its
+// cell.
+TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
+  const std::vector<std::vector<std::string>> reihen{{"Mo", "Di", "Mi", "Do", "Fr"},
+                                                     {"Mo Di", "Spät", "Mo Di", "Mo Di", "F"},
+                                                     {"S1", "Mo Di", "Mo Di", "Nachts", "Mo Di"},
+                                                     {"Mo Di", "Mo Di", "Spät", "Mo Di", "Mo Di"},
+                                                     {"F", "Nachts", "Nachts", "Mo Di", "S1"}};
+  std::string inhalt, erwartet;
+  for (size_t i = 0; i < reihen.size(); ++i)
+    for (size_t k = 0; k < reihen[i].size(); ++k) {
+      constexpr double BREITE = 28;
+      const std::string& text = reihen[i][k];
+      const double weit = 10 * standardTextBreite(text, false, "helvetica"), links = 50 + BREITE * double(k);
+      const std::string rahmen = std::to_string(links) + " 20 " + std::to_string(BREITE) + " 300 re W n ";
+      inhalt += "q " + (weit > BREITE - 1 ? rahmen : "") + "BT /F1 10 Tf " +
+                std::to_string(links + (BREITE - weit) / 2) + " " + std::to_string(300 - 12 * i) + " Td (" + text +
+                ") Tj ET Q ";
+      erwartet += (erwartet.empty() ? "" : "|") + text;
+    }
+  EXPECT_EQ(alle(testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}})), erwartet);
+}
+
+// Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
+TEST(Seitenaufbau, UnterschriftNebenDemArtikel) {
+  std::string inhalt = "q 150 0 0 60 50 252 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
+  const auto zeile = [&](int x, int y, double breite, const std::string& text) {
+    const double frei = breite - 10 * standardTextBreite(text, false, "helvetica");
+    inhalt += " BT /F1 10 Tf " + std::to_string(frei / double(std::ranges::count(text, ' '))) + " Tw " +
+              std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET";
+  };
+  int y = 300;
+  for (const char* text : {"Der Verein hat am Samstag", "sein Fest gefeiert, und viele", "kamen in den Garten, wo es",
+                           "Musik gab und viel Kuchen", "von allen Nachbarn und aus", "dem Dorf, bis es dunkel war"})
+    zeile(212, std::exchange(y, y - 12), 138, text);
+  zeile(50, 228, 300, "und die letzten Leute nach Hause gingen, wie es jedes Jahr ist,");
+  zeile(50, 216, 300, "wenn die Kapelle aus dem anderen Dorf noch lange Musik macht,");
+  const std::string text = "|" + alle(seite({{50, 240, "Die Kapelle spielt auf"}}, inhalt)) + "|";
+  EXPECT_NE(text.find("|Die Kapelle spielt auf|"), std::string::npos) << text;
+}
+
 // Office programs write a blank and a jump between the words of such a line.
 TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
   const auto zeile = [](int y, int sprung, const std::vector<std::string>& worte) {
@@ -1398,13 +1440,27 @@ TEST(Seitenaufbau, PreiseEndenUntereinander) {
   EXPECT_NEAR(ort(mit(links, "19.30", "19.30 Uhr").pdf, "19.30 Uhr").links, ort(links, "19.30").links, 0.5);
 }
 
-// The colour behind a heading is hardly higher than it, and those beside it stay as high.
+// The colour behind a heading is hardly higher than it, and those beside it stay as high. Where it is hardly wider
+// than its words either, it is no mark on them.
 TEST(Seitenaufbau, FarbigeKoepfeWachsenMit) {
-  const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
-                          "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 70 13 re f 1 g ");
-  const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
-  EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
-  for (const int x : {140, 200}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  for (const int breit : {70, 54}) {
+    const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
+                            "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 " + std::to_string(breit) + " 13 re f 1 g ");
+    const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
+    EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
+    for (const int x : {140, 148 + breit}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  }
+}
+
+// A risk in its colour, in a row between rules that grows: the colour fills its cell.
+TEST(Seitenaufbau, FarbigeFelderFuellenIhreZelle) {
+  std::string linien = "0.6 0.8 0.4 rg 50 336 50 14 re f 0 g ";
+  for (const int y : {350, 336, 322}) linien += "50 " + std::to_string(y) + " 180 0.5 re f ";
+  for (const int x : {50, 100, 230}) linien += std::to_string(x) + " 322 0.5 28 re f ";
+  const Bytes pdf = seite({{70, 340, "12"}, {104, 340, "Leitern warten"}, {70, 326, "8"}, {104, 326, "Lager"}}, linien);
+  const Bytes neu = mit(pdf, "Leitern warten", "Leitern warten, Plaketten an ihnen erneuern").pdf;
+  EXPECT_LT(ort(neu, "Lager").oben, 326);
+  EXPECT_EQ(farbeBei(neu, 60, 329), farbeBei(pdf, 60, 343));
 }
 
 // A justified line can end in the box beside it, with a blank.
@@ -1885,6 +1941,20 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
 }
 
+// A month of measured values, whose rows end below each other: one that is corrected moves no other.
+TEST(Seitenaufbau, GetippteZahlenreihenBleibenStehen) {
+  const Bytes pdf = seite({{46, 350, "8   12  47   30   5"},
+                           {46, 338, "9   14  52   31   7"},
+                           {40, 326, "10   15  41   38   8"},
+                           {40, 314, "11   13  44   39   9"}});
+  const auto rahmen = [](const Bytes& b) { return texte(b).at(2).rahmen; };
+  for (const auto& [alt, neu] : {std::pair("38", "138"), {"38", "-38"}, {"41", "4"}, {"15", "1"}}) {
+    const PdfRechteck vorher = rahmen(pdf), danach = rahmen(mit(pdf, alt, neu).pdf);
+    EXPECT_NEAR(danach.links, vorher.links, .5) << neu;
+    EXPECT_NEAR(danach.rechts, vorher.rechts, .5) << neu;
+  }
+}
+
 TEST(Seitenaufbau, BemerkungenBleibenAuchInFastLeerenSpaltenBeiIhremNamen) {
   const Bytes pdf = seite({{30, 370, "Dienstplan im Juli"},
                            {30, 345, "Emil Balkon"},
@@ -1933,6 +2003,74 @@ TEST(Seitenaufbau, TafelnEinesFaltblattsSchiebenEinanderNicht) {
   const auto davor = orte(pdf), danach = orte(mit(pdf, "Markt 1", "Markt mit Trachtenkapelle und Wein").pdf);
   ASSERT_EQ(davor.size(), danach.size());
   for (const auto& [text, hoehe] : davor) EXPECT_NEAR(danach.at(text), hoehe, .1) << text;
+}
+
+// Short articles and lists on one grid often begin side by side, and photos leave white in each column. The file has
+// one column after the other.
+TEST(Seitenaufbau, SpaltenEinesVereinsblattsSchiebenEinanderNicht) {
+  using Spalte = std::vector<int>;  // the lines of each text; 1: an entry of a list, below zero: a photo
+  const auto blatt = [](const std::vector<Spalte>& spalten) {
+    std::vector<Satz> aus;
+    for (int s = 0; s < int(spalten.size()); ++s) {
+      const int x = 30 + 180 * s;
+      int y = 380;
+      for (const int zeilen : spalten[size_t(s)]) {
+        const std::string nummer = std::to_string(100 * s + y);
+        if (zeilen == 1) aus.insert(aus.end(), {{x, y, "\\225"}, {x + 12, y, "Termin " + nummer}});
+        for (int i = 0; zeilen > 1 && i < zeilen; ++i)
+          aus.push_back({x, y - 12 * i,
+                         i == 0           ? "Beitrag " + nummer + " aus dem Verein, der"
+                         : i + 1 < zeilen ? "am Abend im gro\\337en Saal tagt und"
+                                          : "sich freut."});
+        y -= 12 * std::abs(zeilen);
+      }
+    }
+    return seite(aus);
+  };
+  const auto rechts = [](const Bytes& pdf) {
+    std::map<std::string, double> aus;
+    const auto dokument = abwarten(PdfDocument::openData(pdf));
+    for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+      if (z.rechteck.links > 200) aus[z.text] += z.rechteck.unten;
+    return aus;
+  };
+  for (const std::vector<Spalte>& spalten :
+       {std::vector<Spalte>{{2, 5, 1, 1, 1, 1, 1, 4, 1, 4, 4, 4}, {2, 3, 1, 1, 4, 5, 1, 1, 1, 1, 1, 5, 1, 1}},
+        {{2, 1, 5, 4, -6, 5, 4, 1}, {2, 1, 1, 1, 3, 3, -5, 1, 1, 1, 1, 4, 1, 1, 1, 2}}}) {
+    const Bytes pdf = blatt(spalten);
+    EXPECT_GT(rechts(pdf).size(), 10);
+    EXPECT_EQ(rechts(pdf), rechts(mit(pdf, "Beitrag 380", "Beitrag mit vielen Bildern und Berichten 380").pdf));
+  }
+}
+
+// On a full page the paragraph above it came down to the heading's own line, since its last word does not reach there.
+TEST(Seitenaufbau, UnterKurzenZeilenBleibtDieUeberschriftAllein) {
+  const std::string voll = "Der Mieter zahlt die Miete an jedem dritten Werktag eines Monats im";
+  std::vector<Satz> saetze{{30, 380, "Der Vermieter \\374bergibt die Wohnung am ersten Tag des Monats, und"},
+                           {30, 368, "der Mieter pr\\374ft alle R\\344ume sowie den Keller am selben Tag."},
+                           {30, 352, voll},
+                           {30, 340, "Voraus."},
+                           {170, 322, "5. Schl\\374ssel"}};
+  for (int y = 310; y > 8; y -= 12) saetze.push_back({30, y, voll});
+  const Bytes pdf = seite(saetze), neu = mit(pdf, "alle Räume", "alle Räume und alle Geräte der Küche und").pdf;
+  EXPECT_LT(ort(neu, "Voraus.").unten, ort(pdf, "Voraus.").unten - 5);
+  EXPECT_GT(ort(neu, "Voraus.").unten, ort(neu, "Schlüssel").unten + 9);
+}
+
+// Lines that a photo covered at their ends took the new words behind it, too.
+TEST(Seitenaufbau, NeueZeilenEndenVorDemFotoAufDemText) {
+  std::string inhalt;
+  for (int y = 380; y > 310; y -= 12)
+    inhalt += " BT /F1 10 Tf 30 " + std::to_string(y) +
+              " Td (Der Mieter zahlt die Miete an jedem dritten Werktag des Monats im) Tj ET";
+  inhalt += " BT /F1 10 Tf 30 308 Td (Voraus.) Tj ET q 80 0 0 40 290 318 cm BI /W 1 /H 1 /BPC 8 /CS /G ID a EI Q";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Voraus", "Voraus und").pdf;
+  EXPECT_EQ(ort(neu, "Der Mieter zahlt"), ort(pdf, "Der Mieter zahlt"));  // what did not change stays
+  const auto dokument = abwarten(PdfDocument::openData(
+      mit(pdf, "Der Mieter zahlt die Miete", "Der Mieter oder sein gesetzlicher Vertreter zahlt die Miete").pdf));
+  for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+    if (z.rechteck.mitte().y < 358 && z.rechteck.mitte().y > 318) EXPECT_LT(z.rechteck.rechts, 290) << z.text;
 }
 
 // Clauses in two columns, each behind its number; and a curriculum whose side bar was written behind its text.
@@ -2513,6 +2651,28 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
       alle(mit(seite({{50, 300, "13. Juli Anreise"}, {50, 286, "14. Juli Fest"}}), "Fest", "Fest\nabends Tanz").pdf),
       "13. Juli Anreise|14. Juli Fest|abends Tanz");
   EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
+  const auto amAnfang = [](const char* oben, const char* wort, const char* neu) {  // of a page, below its header
+    return alle(mit(seite({{50, 360, "Handbuch"}, {50, 300, oben}, {50, 270, "Wartung"}}), wort, neu).pdf);
+  };
+  EXPECT_EQ(amAnfang("12. Deckel schrauben.", "schrauben.", "schrauben.\nSpannung"),
+            "Handbuch|12. Deckel schrauben.|13. Spannung|Wartung");
+  EXPECT_EQ(amAnfang("14. Oktober 2026", "Oktober", "Oktober\nMontag"), "Handbuch|14. Oktober|Montag 2026|Wartung");
+}
+
+// A remark typed below an entry was left behind when one above them went.
+TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
+  const std::vector<Satz> liste{{50, 300, "*"},
+                                {62, 300, "Strom abschalten."},
+                                {50, 286, "*"},
+                                {62, 286, "Deckel abnehmen."},
+                                {50, 272, "*"},
+                                {62, 272, "Ventil lockern."},
+                                {62, 258, "Ohne Druck beginnen."},
+                                {50, 244, "*"},
+                                {62, 244, "Deckel schrauben."}};
+  const Bytes pdf = seite(liste), kurz = mit(pdf, "Deckel abnehmen.", "").pdf;
+  for (const char* wort : {"Ventil", "Ohne", "schrauben"})
+    EXPECT_NEAR(ort(kurz, wort).mitte().y, ort(pdf, wort).mitte().y + 14, 1) << wort;
 }
 
 // A wedding's menu, and a programme that names the place below each event.
@@ -2749,6 +2909,16 @@ TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
                                          {{links, 285, langer + " "}, {RECHTS, 285, "Seeger"}},
                                          {{50, 270, "Andacht"}, {RECHTS, 270, "Seeger"}}}));
   EXPECT_NE(text.find(langer + "|"), text.npos) << text;
+}
+
+// A record's head: what stands behind tabs in the second line of a paragraph is no end of the full line above it.
+TEST(Seitenaufbau, AngabenHinterTabulatorenSindEigeneTexte) {
+  EXPECT_EQ(alle(getaggt({{{50, 360, "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle"},
+                           {50, 348, "Beginn: 10.05 Uhr"},
+                           {170, 348, "Ende: 10.50 Uhr"},
+                           {280, 348, "Datum: 19.11.2026"}}})),
+            "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle|Beginn: 10.05 Uhr|Ende: 10.50 Uhr|"
+            "Datum: 19.11.2026");
 }
 
 // Browsers write each letter by itself. Words that end where the amounts of a table above them do stay in their
@@ -3049,6 +3219,20 @@ TEST(Seitenaufbau, PunkteImInhaltsverzeichnisWeichen) {
   EXPECT_FALSE(abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0).ohnePlatz) << t->text;
   const std::string neu = alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf);
   EXPECT_LT(std::ranges::count(neu, '.'), std::ranges::count(alle(pdf), '.')) << neu;
+}
+
+// Browsers write each letter of justified lines by itself.
+TEST(Seitenaufbau, BuchstabenAufDemKopfBleibenWoerter) {
+  const std::string satz = "Am Samstag, dem 13. Juni 2026, feiern wir ab 14 Uhr.";
+  for (const std::string drehung : {"0", "180"}) {
+    std::string inhalt;
+    double x = 50;
+    for (const char c : satz) {
+      inhalt += "BT /F1 11 Tf " + std::to_string(x) + " 300 Td (" + c + ") Tj ET ";
+      x += 11 * standardTextBreite(std::string(1, c), false, "helvetica");
+    }
+    EXPECT_EQ(alle(testPdf({{inhalt, "/MediaBox [0 0 400 400] /Rotate " + drehung}})), satz) << drehung;
+  }
 }
 
 std::string gedreht(int x, int y, const std::string& text) {

@@ -31,6 +31,7 @@ using Reihen = std::vector<Reihe>;
 // What tells that two columns run on beside each other, and what tells that they are those of a table.
 struct Zeugen {
   int dafuer = 0, dagegen = 0;
+  double zufall = 0;     // as many would begin side by side by chance
   bool laufend = false;  // there is text that runs on in both
 };
 
@@ -131,7 +132,10 @@ Zeugen vergleichen(const Reihen& a, const Reihen& b, double abstand, double em) 
   aus.laufend = std::ranges::count_if(a, &Reihe::mitten) >= WENIGSTE_ZEUGEN &&
                 std::ranges::count_if(b, &Reihe::mitten) >= WENIGSTE_ZEUGEN;
   if (!aus.laufend) return aus;
-  for (const auto& [eine, andere] : {std::pair(&a, &b), std::pair(&b, &a)})
+  for (const auto& [eine, andere] : {std::pair(&a, &b), std::pair(&b, &a)}) {
+    const auto anfaenge = double(std::ranges::count_if(*andere, &Reihe::anfang));
+    const double anteil = anfaenge / (anfaenge + double(std::ranges::count_if(*andere, &Reihe::mitten)));
+    const int davor = aus.dafuer + aus.dagegen;
     for (const Reihe& r : *eine) {
       if (!r.anfang) continue;
       const auto daneben = std::ranges::min_element(*andere, {}, [&](const Reihe& n) { return std::fabs(n.y - r.y); });
@@ -142,6 +146,23 @@ Zeugen vergleichen(const Reihen& a, const Reihen& b, double abstand, double em) 
       else
         aus.dafuer += daneben->mitten || weg > MITTE * em;
     }
+    aus.zufall += anteil * (aus.dafuer + aus.dagegen - davor);
+  }
+  return aus;
+}
+
+// Articles of a few lines often begin side by side, but no more often than by chance. Where one gap parts two columns,
+// others that hardly tell anything do, too.
+bool zufaellig(const std::vector<Zeugen>& zeugen, bool gleiche) {
+  constexpr int GENUG = 8;
+  constexpr double ANTEIL = 0.4;  // of those that would not do so by chance
+  bool aus = false;
+  for (const Zeugen& z : zeugen) {
+    const int alle = z.dafuer + z.dagegen;
+    const bool genug = z.laufend && alle >= GENUG;
+    if (genug ? z.dagegen - z.zufall >= ANTEIL * (alle - z.zufall) : !gleiche) return false;
+    aus = aus || genug;
+  }
   return aus;
 }
 
@@ -190,6 +211,20 @@ Folge dateifolge(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& s
   return vorwaerts ? Folge::vorwaerts : zurueck ? Folge::zurueck : Folge::keine;
 }
 
+// Whether the file goes on below the white in one column before it comes to the next one above it.
+bool uebergreifend(std::span<const Satzzeile> oben, std::span<const Satzzeile> unten,
+                   const std::vector<Spanne>& spalten) {
+  constexpr size_t SELTEN = 10;  // one pair of lines in so many is out of place
+  size_t paare = 0, dagegen = 0;
+  for (const Satzzeile& z : unten)
+    for (const Satzzeile& o : oben) {
+      if (spalteVon(z, spalten) >= spalteVon(o, spalten)) continue;
+      ++paare;
+      dagegen += z.ort > o.ort;
+    }
+  return paare > 0 && SELTEN * dagegen <= paare;
+}
+
 // Whether the lines of the columns stand on baselines of their own: those of a table agree. `jede`: of each column.
 // Dates beside the lines of a curriculum all have their neighbour, and few of these have one.
 bool versetzt(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten, bool jede) {
@@ -234,17 +269,29 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
     return std::any_of(spalten.begin() + 1, spalten.end(),
                        [&](const Spanne& s) { return r.links < s.von && r.rechts > s.von + 2 * spiel; });
   };
-  const auto getrennt = [&](const Satzzeile& a, const Satzzeile& b) {
-    return quer(a.box) || quer(b.box) || a.grundlinie - b.grundlinie > (gleiche ? FERNSTE : WEISS) * em ||
-           std::ranges::any_of(linien, [&](const PdfRechteck& l) {
+  const auto geteilt = [&](const Satzzeile& a, const Satzzeile& b) {
+    return quer(a.box) || quer(b.box) || std::ranges::any_of(linien, [&](const PdfRechteck& l) {
              return l.unten < a.grundlinie && l.unten > b.grundlinie && quer(l);
            });
+  };
+  const auto getrennt = [&](const Satzzeile& a, const Satzzeile& b) {
+    return geteilt(a, b) || a.grundlinie - b.grundlinie > (gleiche ? FERNSTE : WEISS) * em;
   };
   std::vector<Abschnitt> abschnitte;
   std::vector<Zeugen> alle(spalten.size() - 1);
   for (size_t von = 0, bis = 0; von < zeilen.size(); von = bis) {
-    for (bis = von + 1; bis < zeilen.size() && !getrennt(zeilen[bis - 1], zeilen[bis]);) ++bis;
-    const std::span hier = std::span(zeilen).subspan(von, bis - von);
+    const auto ende = [&](size_t i) {
+      for (++i; i < zeilen.size() && !getrennt(zeilen[i - 1], zeilen[i]);) ++i;
+      return i;
+    };
+    const auto teil = [&](size_t a, size_t b) { return std::span(zeilen).subspan(a, b - a); };
+    bis = ende(von);
+    while (bis < zeilen.size() && !geteilt(zeilen[bis - 1], zeilen[bis])) {  // by white alone, as beside pictures
+      const size_t danach = ende(bis);
+      if (!uebergreifend(teil(von, bis), teil(bis, danach), spalten)) break;
+      bis = danach;
+    }
+    const std::span hier = teil(von, bis);
     abschnitte.push_back({von, bis, zeugen(hier, spalten, em)});
     // A leaflet has prices and addresses beside little running text, and two short articles have few witnesses.
     const auto dafuer = [](const Zeugen& z) { return z.laufend && z.dafuer > z.dagegen; };
@@ -252,7 +299,8 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
     abschnitte.back().zurueck = !gleiche && folge == Folge::zurueck;
     abschnitte.back().sicher =
         (folge == Folge::vorwaerts || abschnitte.back().zurueck) &&
-        (versetzt(hier, spalten, !gleiche) || std::ranges::all_of(abschnitte.back().zeugen, dafuer));
+        (versetzt(hier, spalten, !gleiche) || std::ranges::all_of(abschnitte.back().zeugen, dafuer) ||
+         zufaellig(abschnitte.back().zeugen, gleiche));
     for (size_t i = 0; i < alle.size(); ++i) {
       alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
@@ -265,10 +313,8 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
   // White below pictures that stand side by side parts nothing.
   const auto gehtWeiter = [&](const Abschnitt& a, const Abschnitt& b) {
     const Satzzeile &oben = zeilen[a.bis - 1], &unten = zeilen[b.von];
-    return a.bis - a.von >= 2 * spalten.size() && !quer(oben.box) && !quer(unten.box) &&
-           oben.grundlinie - unten.grundlinie < WEISS * em && std::ranges::none_of(linien, [&](const PdfRechteck& l) {
-             return l.unten < oben.grundlinie && l.unten > unten.grundlinie && quer(l);
-           });
+    return a.bis - a.von >= 2 * spalten.size() && !geteilt(oben, unten) &&
+           oben.grundlinie - unten.grundlinie < WEISS * em;
   };
   int nummer = 0;
   for (size_t k = 0; k < abschnitte.size(); ++k) {

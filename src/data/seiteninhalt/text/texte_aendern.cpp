@@ -10,11 +10,13 @@
 #include <unicode/uchar.h>
 
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/text/absatzsatz.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/glyphen_aendern.h"
+#include "data/seiteninhalt/text/reihenweiss.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/verlegen.h"
@@ -138,6 +140,8 @@ class Seitentext {
     std::u32string text{};
   };
   std::vector<Lauf> laeufeVon(const Textstueck& s);
+  static bool mitEinheit(const Lauf& davor, const Lauf& l, double groesse);
+  std::set<size_t> ohneLeereGetrennt(const Textstueck& s);
   void reihenLesen();
   bool weissDurch(const Textstueck& s, double links, double rechts, size_t zeugen);
   std::vector<size_t> imRaster(const Textstueck& s, bool gedehnt);
@@ -206,6 +210,7 @@ class Seitentext {
     std::vector<std::pair<double, double>> laeufe{};
   };
   std::vector<Reihe> _reihen{};  // of each direction from top to bottom
+  std::map<int, Reihenweiss> _weiss{};
   bool _geaendert = false;
   int _neuerText = 1;  // the next free number of a text
 };
@@ -538,6 +543,27 @@ bool Seitentext::anKanten(const Textstueck& s, double von, double bis) const {
   return zeugen(_enden, von) || zeugen(_anfaenge, bis);
 }
 
+// "12,50 €"
+bool Seitentext::mitEinheit(const Lauf& davor, const Lauf& l, double groesse) {
+  if (l.links - davor.rechts >= mass::WORTLUECKE * groesse || !istZahl(davor.text) || istZahl(l.text)) return false;
+  const auto betrag = betragLesen(zuUtf8(davor.text + U" " + l.text));
+  return betrag && !(betrag->einheit.empty() && betrag->seite.empty());
+}
+
+// Where cells of a row begin between which the file has no blank, though it writes those of its texts, and all rows
+// have white.
+std::set<size_t> Seitentext::ohneLeereGetrennt(const Textstueck& s) {
+  std::set<size_t> aus;
+  if (!schreibtLeerzeichen(s)) return aus;
+  const std::vector<Lauf> laeufe = laeufeVon(s);
+  for (size_t i = 1; i < laeufe.size(); ++i)
+    if (const Lauf& davor = laeufe[i - 1], &l = laeufe[i];
+        !mitEinheit(davor, l, s.groesse) &&
+        _weiss[s.richtung].durchgehend(s.lage.f, s.groesse, davor.rechts, l.links) == true)
+      aus.insert(l.erste);
+  return aus;
+}
+
 // The first glyphs of the cells in a row of a table. Where they begin, all rows tell, not the gaps of one: between its
 // columns it is white above and below, too. A spaced heading has no such neighbours, and words of running text stand on
 // the gaps around them. Nothing: it is no such row.
@@ -558,11 +584,7 @@ std::vector<size_t> Seitentext::imRaster(const Textstueck& s, bool gedehnt) {
   for (size_t i = 1; i < laeufe.size(); ++i) {
     const Lauf &davor = laeufe[i - 1], &l = laeufe[i];
     const double weit = (l.links - davor.rechts) / s.groesse;
-    const auto betrag = [&] {
-      const auto b = betragLesen(zuUtf8(davor.text + U" " + l.text));
-      return b && !(b->einheit.empty() && b->seite.empty());
-    };
-    if (weit < mass::WORTLUECKE && istZahl(davor.text) && !istZahl(l.text) && betrag()) continue;  // "12,50 €"
+    if (mitEinheit(davor, l, s.groesse)) continue;
     ++luecken;
     if ((weit > mass::LEERE || mitLeeren) && weissDurch(s, davor.rechts, l.links, zeugen)) aus.push_back(l.erste);
   }
@@ -648,7 +670,12 @@ void Seitentext::reihenLesen() {
     if (_reihen.empty() || _reihen.back().richtung != s->richtung ||
         _reihen.back().y - s->lage.f > mass::REIHE * s->groesse)
       _reihen.push_back({s->richtung, s->lage.f, s->groesse});
-    for (const Lauf& l : laeufeVon(*s)) _reihen.back().laeufe.emplace_back(l.links, l.rechts);
+    const PdfRechteck rahmen = Zeilensystem::von(*s).hin.rahmen(rahmenVon(s->objekt));  // of its cell
+    for (const Lauf& l : laeufeVon(*s)) {
+      _reihen.back().laeufe.emplace_back(l.links, l.rechts);
+      _weiss[s->richtung].dazu(s->lage.f, s->groesse, std::max(l.links, rahmen.links),
+                               std::min(l.rechts, rahmen.rechts));
+    }
   }
 }
 
@@ -656,12 +683,12 @@ void Seitentext::reihenLesen() {
 // that between two words. Printing once more leaves the blanks of one font and takes those of another.
 bool Seitentext::schreibtLeerzeichen(const Textstueck& s) {
   constexpr int SELTEN = 10, GENUG = 6;  // one in so many; blanks that tell it for a font
-  constexpr size_t DURCHGEHEND = 4;      // rows with white in the same place
   const auto art = [&](const Textstueck& t) {
     return std::pair(_s.strom->objekte[size_t(t.index)].schrift.get(), std::lround(10 * t.groesse));
   };
   if (_schreibtLeerzeichen.empty()) {
     kantenLesen();
+    reihenLesen();
     std::map<std::pair<const InhaltSchrift*, long>, std::pair<int, int>> zahlen;  // blanks and gaps
     for (const Textstueck& t : _alle) {
       const Malobjekt& o = _s.strom->objekte[size_t(t.index)];
@@ -670,9 +697,9 @@ bool Seitentext::schreibtLeerzeichen(const Textstueck& s) {
       auto& [leere, luecken] = zahlen[art(t)];
       double ende = 0;
       bool leer = false;  // justified lines have blanks and gaps
-      const auto spalte = [&](double links, double rechts) {
+      const auto zwischenWorten = [&](double links, double rechts) {
         const double von = hin.punkt(o.zeile.punkt(links, 0)).x, bis = hin.punkt(o.zeile.punkt(rechts, 0)).x;
-        return anKanten(t, von, bis) || weissDurch(t, von, bis, DURCHGEHEND);
+        return _weiss[t.richtung].durchgehend(t.lage.f, t.groesse, von, bis) == false && !anKanten(t, von, bis);
       };
       for (const Glyphe& g : o.glyphen) {
         const auto text = texte.find(g.code);
@@ -680,7 +707,7 @@ bool Seitentext::schreibtLeerzeichen(const Textstueck& s) {
         if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0]))
           ++leere, leer = true;
         else
-          luecken += !std::exchange(leer, false) && sprung > mass::KANTE && sprung < mass::LEERE && !spalte(ende, g.x);
+          luecken += !std::exchange(leer, false) && sprung > mass::KANTE && zwischenWorten(ende, g.x);
         ende = g.x + g.breite;
       }
     }
@@ -709,8 +736,9 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const auto linie = [&](double von, double bis) {
     return aufbau(s.richtung).linieZwischen(hin.punkt(o.zeile.punkt(von, 0)).x, hin.punkt(o.zeile.punkt(bis, 0)).x, s);
   };
-  std::vector<size_t> grenzen;                       // the first glyph of each further cell
-  std::vector<size_t> sichere;                       // … behind a drawn line, or below and above others
+  std::vector<size_t> grenzen;  // the first glyph of each further cell
+  std::vector<size_t> sichere;  // … behind a drawn line, or below and above others
+  const std::set<size_t> getrennte = ohneLeereGetrennt(s);
   std::vector<std::pair<double, char32_t>> luecken;  // between words, in font sizes, and what stands before them
   std::optional<double> ende;                        // of the last letter
   double sprung = 0;                                 // what no blank fills since then
@@ -741,7 +769,8 @@ std::string Seitentext::zellen(const Textstueck& s) {
              anKanten(s, hin.punkt(o.zeile.punkt(*ende, 0)).x, hin.punkt(o.zeile.punkt(g.x, 0)).x);
     };
     const double weg = std::min(luecke, sprung);
-    if ((weg > mass::SPIEL && linie(*ende, g.x)) || (weg > mass::KANTE && spalte())) sichere.push_back(i);
+    if ((weg > mass::SPIEL && linie(*ende, g.x)) || (weg > mass::KANTE && spalte()) || getrennte.contains(i))
+      sichere.push_back(i);
     if ((!sichere.empty() && sichere.back() == i) ||
         ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
          !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))
@@ -753,6 +782,9 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const bool gedehnt = worte > zahlen && luecken.size() > 1 && std::ranges::all_of(luecken, [&](const auto& l) {
                          return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
                        });
+  constexpr double GESPERRT =
+      2;  // font sizes: spaced letters stand closer, digits of a table that has "0" and "3" do not
+  const bool weitWeg = worte == 0 && std::ranges::all_of(luecken, [](const auto& l) { return l.first > GESPERRT; });
   if (const std::vector<size_t> raster = imRaster(s, gedehnt); !raster.empty()) {
     const auto dazu = [&](std::vector<size_t>& alle) {
       std::vector<size_t> beide;
@@ -761,7 +793,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
     };
     dazu(sichere);
     dazu(grenzen);
-  } else if (2 * grenzen.size() > o.glyphen.size()) {
+  } else if (2 * grenzen.size() > o.glyphen.size() && !weitWeg) {
     return "";  // spaced letters
   }
   if (gedehnt && !ueberSpalten(s, o, grenzen)) grenzen = sichere;
@@ -995,7 +1027,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     return alle.size() > 1 ? alle[1] : "";
   };
   const auto nebenan = [&](const Seitenaufbau::Zeile& z) {
-    return &z != &eintrag && &z != davor && z.traeger < 0 &&
+    return &z != &eintrag && &z != davor && z.traeger < 0 && z.seitenspalte == eintrag.seitenspalte &&
            std::fabs(z.grundlinie - eintrag.grundlinie) < mass::REIHE * eintrag.groesse;
   };
   if (std::ranges::any_of(seite.zeilen(), nebenan)) return {};
@@ -1020,7 +1052,15 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   };
   std::u32string neues = naechstes(zeichen);
   const bool gezaehlt = neues != zeichen;
-  if (gezaehlt ? unten == neues || (naechstes(oben.empty() ? U"-" : oben) != zeichen && !davor)
+  // At the top of a page "10. Close the lid." goes on with the list of the page before; "14. Juli" does not.
+  const auto darueber = [&](const Seitenaufbau::Zeile& z) {
+    const double weg = z.grundlinie - eintrag.grundlinie;
+    return weg > mass::NAECHSTE * eintrag.groesse && weg < mass::FERNSTE * eintrag.groesse;
+  };
+  const bool fortgesetzt = oben.empty() && zeichen != U"1." &&
+                           std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
+                           std::ranges::none_of(seite.zeilen(), darueber);
+  if (gezaehlt ? unten == neues || (naechstes(oben.empty() ? U"-" : oben) != zeichen && !davor && !fortgesetzt)
                : oben != zeichen && unten != zeichen)
     return {};
   std::string aus;
@@ -1037,6 +1077,15 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   return {};
 }
 
+// A row of a listing in typewriter letters: several runs of blanks part its columns.
+bool getippteSpalten(const std::string& text) {
+  constexpr std::string_view SPALTE = "   ";
+  const std::string zeile = getrimmt(text);
+  const size_t erste = zeile.find(SPALTE);
+  const size_t danach = erste == std::string::npos ? erste : zeile.find_first_not_of(' ', erste);
+  return danach != std::string::npos && zeile.find(SPALTE, danach) != std::string::npos;
+}
+
 Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
   TextAenderung& a = auftrag.a;
   const Zeilensystem system = Zeilensystem::von(auftrag.zeilen[0].stuecke[0]);
@@ -1044,6 +1093,9 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   std::ranges::move(gedreht(_neueZeilen, system), std::back_inserter(daneben));  // a cell may have grown
   auftrag.raum = raum(auftrag.zeilen, daneben);
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
+  // Its values keep their columns, wherever others of these lines end.
+  if (auftrag.zeilen.size() == 1 && a.ausrichtung == auftrag.raum.ausrichtung && getippteSpalten(a.alt))
+    a.ausrichtung = auftrag.raum.ausrichtung = TextAusrichtung::links;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
     grafikenFolgen(auftrag);
@@ -1068,7 +1120,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
                              &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0,
-                             listenpunkt},
+                             listenpunkt, seite.bilderDarauf(auftrag.raum)},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
@@ -1180,6 +1232,7 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
     aus.verzeichnis = istVerzeichniszeile(auftrag.a.alt);
+    aus.getippteSpalten = getippteSpalten(auftrag.a.alt);
     aus.wachsen = zeilen[0].stuecke[0].senkrecht() ? freiDarunter(zeilen[0].stuecke) : frei + 0.5;
     return aus;
   }

@@ -589,6 +589,15 @@ TEST(TexteAendern, EngeBetraegeEinerSpalte) {
   EXPECT_EQ(absatz(pdf, {120, 203}).alt, "11.312,26");
 }
 
+// TeX writes a comma in another font, and all digits up to the next one as one text: they are no spaced word.
+TEST(TexteAendern, EinzelneZiffernEinerReihe) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td [(4) -3500 (0) -3200 (3) -3800 (7)] TJ 0 -40 Td [(2) -700 (0) -700 (2) -700 (7)] TJ ET",
+        "/MediaBox [0 0 400 300]"}});
+  EXPECT_EQ(absatz(pdf, {42, 203}).alt, "4");
+  EXPECT_EQ(verbunden(woerter(absatz(pdf, {42, 163}).alt), ""), "2027");
+}
+
 // Printing once more takes the blanks of the letter and leaves those of its table.
 TEST(TexteAendern, EngeZellenUnterEinemBrief) {
   const Bytes pdf =

@@ -259,7 +259,7 @@ PdfRechteck kasten(const Textstuecke& zeile) {
 }
 
 Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbundene)
-    : _seite(FPDFText_LoadPage(seite)), _mitFormen(lesart == Lesart::ganz) {
+    : _seite(textLaden(seite)), _mitFormen(lesart == Lesart::ganz) {
   const std::vector<size_t> traeger = lesart == Lesart::einzeln ? std::vector<size_t>() : akzenteVerbinden();
   Text* davor = nullptr;  // the text that the last character went to
   Anfuehrungen anfuehrungen;

@@ -91,6 +91,7 @@ class Objekttexte {
   // From where one's advance ends to where the other begins, however much white there is between their letters.
   std::optional<double> abstand(const Textstueck& davor, const Textstueck& s) const;
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;  // there is none
+  bool istLuecke(const Textstueck& davor, const Textstueck& s) const;    // one reads a blank between them
 
  private:
   bool haeltZellen(const Textstueck& s) const;  // its words stand so far apart that two texts would be two lines
@@ -104,7 +105,6 @@ class Objekttexte {
   const Text& text(FPDF_PAGEOBJECT objekt) const;
   void gesperrtVerbinden(const Textstueck& s);
   std::optional<PdfRechteck> raum(const Textstueck& s) const;
-  bool istLuecke(const Textstueck& davor, const Textstueck& s) const;
   double fussnote(const Textstueck& davor, const Textstueck& s) const;
   std::optional<char32_t> einzeln(int ort) const;
   bool vorTrennstrich(int luecke) const;
