@@ -51,7 +51,8 @@ struct Feld {  // a cell in which something stands
 };
 
 struct Reihe {
-  int breite = 0;  // columns, as the file counts them
+  int breite = 0;         // columns, as the file counts them
+  bool gefunden = false;  // it lacked some: places have told the columns of the others
   std::vector<Feld> felder{};
 
   double oben() const {
@@ -94,7 +95,7 @@ class Tabelle {
     std::ranges::stable_sort(_reihen, std::greater(), &Reihe::oben);  // totals may come first in the file
     if (_spalten < 2 || felder > MEISTE || istBriefkopf() || !nebeneinander()) return false;
     fehlendeFinden();
-    return untereinander() && !zweiSpaltenInEiner();
+    return untereinander() && !zweiSpaltenInEiner() && !vertauscht();
   }
 
   PdfRechteck flaeche() const {
@@ -199,6 +200,29 @@ class Tabelle {
     return false;
   }
 
+  // Whether a cell whose column had to be found stands further right than one of the next column, or that one further
+  // left. So it is where no row has all cells, or the headings have no tags, as those that browsers turn: a cross would
+  // come below another heading.
+  bool vertauscht() const {
+    struct Ort {
+      long links = 0, rechts = 0;
+      bool gefunden = false;
+      auto operator<=>(const Ort&) const = default;
+    };
+    std::vector<std::set<Ort>> orte(size_t(_spalten) + 1);
+    for (const Reihe& r : _reihen)
+      for (const Feld& f : r.felder)
+        if (f.spalten == 1 && f.spalte < _spalten)
+          orte[size_t(f.spalte)].insert({std::lround(f.kasten.links), std::lround(f.kasten.rechts), r.gefunden});
+    for (size_t s = 0; s + 1 < orte.size(); ++s)
+      for (const Ort& a : orte[s])
+        if (std::ranges::any_of(orte[s + 1], [&](const Ort& b) {
+              return (a.gefunden || b.gefunden) && b.links <= a.links && b.rechts <= a.rechts;
+            }))
+          return true;
+    return false;
+  }
+
   // How badly this would stand in that column.
   double kosten(const Feld& feld, int spalte) const {
     constexpr double LEER = 0.8, DARUNTER = 0.3, WEIT = 20;
@@ -236,6 +260,7 @@ class Tabelle {
         r.felder[i - 1].spalte = int(k);
       }
       r.breite = _spalten;  // it tells where the columns are, too
+      r.gefunden = true;
     }
   }
 

@@ -159,6 +159,14 @@ TEST(Seitentext, TiefeAnfuehrungszeichen) {
   EXPECT_EQ(gelesen(testPdf({{zeile}})), u"Das sind „neue“ Regeln, sagt er: “So”\nund geht");
 }
 
+// TeX has no blanks, and sets the dots up to a page number far apart.
+TEST(Seitentext, WoerterVorFuehrungspunkten) {
+  std::string zeile = "BT /F1 10 Tf 40 200 Td [(2.1) -1022 (Ein) -333 (Brief) -253";
+  for (int i = 0; i < 25; ++i) zeile += " (.) -500";
+  const std::u16string text = gelesen(testPdf({{zeile + " -860 (5)] TJ ET"}}));
+  EXPECT_TRUE(text.starts_with(u"2.1 Ein Brief.....") && text.ends_with(u"... 5")) << zuUtf8(text);
+}
+
 TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {
   const std::string text = " cm BT /F1 12 Tf 50 150 Td (Erste Zeile) Tj 0 -15 Td (Zweite) Tj 0 -15 Td (Dritte) Tj ET";
   const std::pair<std::string, std::string> faelle[] = {

@@ -580,16 +580,22 @@ class Zeilentext {
       sichtbare.push_back(i);
       davor = i;
     }
-    std::vector<double> enge;
+    std::u32string letter;
+    for (const size_t i : sichtbare) letter += _b[i].text[0];
+    const std::vector<bool> punkte = fuehrungspunkte(letter);
+    std::vector<double> enge, ohnePunkte;
     bool mitLeeren = false;
     for (size_t k = 1; k < sichtbare.size(); ++k) {
       if (!leere[k]) enge.push_back(luecken[k]);
+      if (!leere[k] && !punkte[k - 1] && !punkte[k]) ohnePunkte.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
     const bool ziffern = std::ranges::any_of(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
     const bool marken = sindMarken(sichtbare);
-    if ((ziffern && einzelneZahlen(enge)) || marken) enge.clear();
-    std::vector<double> grenzen(sichtbare.size(), wortgrenze(enge, mitLeeren));
+    if ((ziffern && einzelneZahlen(ohnePunkte)) || marken) enge.clear(), ohnePunkte.clear();
+    std::vector<double> grenzen(sichtbare.size(), wortgrenze(ohnePunkte, mitLeeren));
+    for (size_t k = 1; ohnePunkte.size() < enge.size() && k < sichtbare.size(); ++k)
+      if (punkte[k - 1] || punkte[k]) grenzen[k] = wortgrenze(enge, mitLeeren);
     if (mitLeeren) gesperrteWoerter(sichtbare, leere, luecken, grenzen);
     std::vector<double> mitten;
     if (!mitLeeren && !z.gebogen && !marken)

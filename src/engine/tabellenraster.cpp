@@ -165,12 +165,16 @@ struct Wortluecken {
     if (luecken.size() < GENUG) return;
     std::ranges::sort(luecken);
     const double mitte = luecken[luecken.size() / 2];
-    const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
-    if (3 * size_t(gleiche) > 2 * luecken.size()) weite = mitte;
+    const auto gleiche = [&](double genau) {
+      return size_t(std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < genau; }));
+    };
+    const size_t n = luecken.size();
+    if (3 * gleiche(GENAU) > 2 * n || (2 * gleiche(GENAU) > n && gleiche(FETT) == n)) weite = mitte;
   }
 
  private:
   static constexpr size_t GENUG = 3;
+  static constexpr double FETT = 0.055;  // font sizes by which the gaps of bold headings are wider
 
   static std::vector<size_t> engeLuecken(const PdfPageText& text) {
     constexpr float WEITESTE = 0.5;
@@ -471,6 +475,7 @@ class Zeilenlagen {
     constexpr size_t VIELE = 5;  // gaps: no row of cells is so even
     double eng = std::numeric_limits<double>::max(), weit = 0;
     size_t luecken = 0, zahlen = 0, unklare = 0;
+    if (gleicheLuecken(z, VIELE)) return true;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') {
         const double hier = lage(i + 1).links - lage(i - 1).rechts;
@@ -483,6 +488,24 @@ class Zeilenlagen {
         unklare += unklar;
       }
     return luecken > 1 && (unklare == 0 || luecken >= VIELE) && 2 * zahlen <= luecken && weit - eng < 0.25 * z.groesse;
+  }
+
+  // The same, hardly stretched, between words that files write without blanks: however narrow, between cells the gaps
+  // differ as their words do. In narrow columns lines side by side make rows.
+  bool gleicheLuecken(const Rasterzeile& z, size_t genug) const {
+    constexpr float WEITESTE = 0.6F;  // font sizes
+    constexpr double KUERZESTE = 25;  // font sizes
+    if (z.rechts - z.links < KUERZESTE * z.groesse) return false;
+    float eng = std::numeric_limits<float>::max(), weit = 0;
+    std::set<std::u16string_view> worte;
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i) {
+      if (_text.fullText[i] != u' ') continue;
+      const float luecke = _text.angaben.empty() ? 0 : _text.angaben[i].luecke;
+      eng = std::min(eng, luecke), weit = std::max(weit, luecke);
+      if (eng <= 0 || weit > WEITESTE || weit - eng > GENAU) return false;
+      if (u_isalpha(_text.fullText[i + 1])) worte.insert(wortAb(i + 1));
+    }
+    return worte.size() >= genug;
   }
 
   std::u16string_view wortAb(size_t i) const {
@@ -1420,14 +1443,16 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
 
 // They know the sign of their country's currency, but not its other names.
 std::string mitWaehrungszeichen(const std::string& zelle) {
-  constexpr std::array<std::pair<std::string_view, std::string_view>, 8> ZEICHEN{{{"eur", "€"},
-                                                                                  {"euro", "€"},
-                                                                                  {"gbp", "£"},
-                                                                                  {"tl", "₺"},
-                                                                                  {"try", "₺"},
-                                                                                  {"pln", "zł"},
-                                                                                  {"fr.", "CHF"},
-                                                                                  {"sfr.", "CHF"}}};
+  constexpr std::array<std::pair<std::string_view, std::string_view>, 10> ZEICHEN{{{"eur", "€"},
+                                                                                   {"euro", "€"},
+                                                                                   {"gbp", "£"},
+                                                                                   {"tl", "₺"},
+                                                                                   {"try", "₺"},
+                                                                                   {"pln", "zł"},
+                                                                                   {"czk", "Kč"},
+                                                                                   {"huf", "Ft"},
+                                                                                   {"fr.", "CHF"},
+                                                                                   {"sfr.", "CHF"}}};
   const auto betrag = betragLesen(zelle);
   if (!betrag) return zelle;
   const auto da =

@@ -223,7 +223,7 @@ void summenAbtrennen(Reihen& reihen) {
   for (auto& reihe : reihen)
     for (size_t i = 0; i < reihe.size(); ++i) {
       TextZeile& z = reihe[i];
-      const std::string text = getrimmt(z.text);
+      const std::string text = getrimmt(mitPunkten(z.text));
       const auto geleitet = betragHinterPunkten(text);
       const auto ort = geleitet ? geleitet : betragAmEnde(text, luecken);
       if (!ort) continue;

@@ -1925,6 +1925,10 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_EQ(tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("Und so weiter ...", 52, 680),
                               zeile(".......... 2,50", 303, 680), zeile("2", 52, 660), zeile("________", 303, 660)}),
             (ZellenTabelle{{"Pos", "Preis"}, {"Und so weiter ...", "2,50"}, {"2"}}));
+  // TeX sets the dots apart.
+  EXPECT_EQ(tabelleAusZeilen({zeile("Schuber . . . . . . . .12,00", 50, 700, 10, 300),
+                              zeile("Halbleder . . . . . . 146,00", 50, 688, 10, 300)}),
+            (ZellenTabelle{{"Schuber", "12,00"}, {"Halbleder", "146,00"}}));
   EXPECT_EQ(tabelleAusZeilen({zeile("..100,25..", 50, 700), zeile("Los 1..5", 300, 700)}),
             (ZellenTabelle{{"100,25", "Los 1..5"}}));
   EXPECT_EQ(tabelleAusZeilen({zeile("Summe: _12,50__________", 50, 700)}), (ZellenTabelle{{"Summe: 12,50"}}));
@@ -2902,6 +2906,21 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
 }
 
+// TeX writes gaps, whoever changed a word there blanks: a stretched line is one text all the same.
+TEST(ExcelExport, GestreckteZeileOhneLeerzeichen) {
+  std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
+  for (const std::string ware : {"Band in Leder", "Band in Leinen", "Band mit Schnitt"})
+    inhalt += "[(" + ware + ") -20000 (18,50)] TJ 0 -14 Td ";
+  std::string text;
+  for (const std::string wort :
+       {"Alle", "Preise", "gelten", "netto", "und", "nur", "bei", "Abnahme", "ganzer", "Kartons"}) {
+    inhalt += (text.empty() ? "[(" : " -450 (") + wort + ")";
+    text += (text.empty() ? "" : " ") + wort;
+  }
+  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt + "] TJ ET"}}))), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find(">" + text + "<"), std::string::npos) << blatt;
+}
+
 // Reports write the plain cells of a row as one text, and its bold ones behind them.
 TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
   const Bytes pdf = testPdf(
@@ -2966,15 +2985,21 @@ TEST(ExcelExport, WorteZwischenBetraegen) {
 
 TEST(ExcelExport, UeberschriftenAufDerSeite) {
   std::string inhalt = "BT /F1 10 Tf 50 740 Td (Name) Tj ET BT /F1 10 Tf 300 740 Td (Lohn) Tj ET ";
-  int x = 130;
+  int x = 133;
   for (const char* tag : {"Dienstag", "Mittwoch", "Donnerstag"})
     inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x += 30) + " 717 Tm (" + tag + ") Tj ET ";
   for (const int y : {700, 687, 674})
     for (const auto& [ort, text] : {std::pair(50, "Ada"), {155, "F"}, {185, "S"}, {215, "U"}, {300, "412,50"}})
       inhalt += "BT /F1 10 Tf " + std::to_string(ort) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
   const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
-  for (const std::string tag : {">Dienstag<", ">Mittwoch<", ">Donnerstag<"})
-    EXPECT_NE(blatt.find(tag), std::string::npos) << tag << blatt;
+  const auto zelle = [&](const std::string& text) {
+    const size_t ort = blatt.find(">" + text + "<");
+    return ort == std::string::npos ? "" : blatt.substr(blatt.rfind(" r=\"", ort) + 4, 2);
+  };
+  for (const auto& [tag, dienst] : {std::pair("Dienstag", "F"), {"Mittwoch", "S"}, {"Donnerstag", "U"}}) {
+    EXPECT_EQ(zelle(tag)[0], zelle(dienst)[0]) << tag << blatt;
+    EXPECT_EQ(zelle(tag)[1], zelle("Name")[1]) << tag << blatt;
+  }
 }
 
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
