@@ -76,6 +76,7 @@ class FeldEntwurf : public EditorTeil {
   void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende = false);
   bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
   void zeilenErgaenzen(int seite, const Felder& neue);
+  void spaltenErgaenzen(int seite, const Felder& neue);
   void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {});
   void unfertigeZeilenNennen();
   Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;
@@ -86,7 +87,7 @@ class FeldEntwurf : public EditorTeil {
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
-  void mitzaehlenAnbieten(const Summen& weitere);
+  void mitzaehlenAnbieten(Summen weitere);
   void rechnungenSetzen(const Summen& summen);
   void quellenErgaenzen(const Summen& summen);
   Aufgabe<> duplizieren(int seite, FormFeldPtr feld);

@@ -5,7 +5,9 @@
 #include <tuple>
 
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/dokument/seiten_zeichen.h"
+#include "data/dokument/umzuege.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/ersetzen.h"
@@ -15,8 +17,11 @@
 #include "engine/pdfium.h"
 #include "grund/schreibweisen.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
+#include "widgets/anmerkungsebene/schreiben.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/geschwaerztes.h"
 #include "widgets/malen/seiten_lage.h"
@@ -123,6 +128,70 @@ std::string laengereWoerter(std::vector<std::string> woerter, int stellen) {
   return ". " + tr("Auch in längeren Wörtern: {0}", {aufgezaehlt(std::move(woerter))});
 }
 
+bool stehtAufSeite(const Anmerkung& a) {
+  return a.art == AnmerkungsArt::text || a.art == AnmerkungsArt::textkasten || a.art == AnmerkungsArt::legende;
+}
+
+// What was typed onto a page, with other words: lines without a box end at the edge of the page, as while typing.
+AnmerkungPtr mitWorten(const Anmerkung& a, std::string worte, const PdfRechteck& blatt) {
+  if (stehtAufSeite(a) && !a.kastenFest() && !a.punkte.empty()) {
+    const double innen = a.art == AnmerkungsArt::text ? 0 : 0.8 * a.schriftgroesse;
+    const double frei = skalar(rahmenPunkt(blatt, a.drehung, 1, 1) - a.punkte[0], sichtAchsen(a.drehung).x) - innen;
+    worte = verbunden(amRandUmbrochen(worte, a.format, a.schriftgroesse, frei), "\n");
+  }
+  return a.kopie([&](AnmerkungsDaten& k) { k.text = std::move(worte); });
+}
+
+PdfRechteck blattVon(const PdfPage& seite) {
+  const auto [breite, hoehe] = ungedrehteGroesse(seite);
+  return {0, 0, breite, hoehe};
+}
+
+using Anmerkungspaare = std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>;
+
+// Whether one of these texts hides now what it did not hide before, or leaves its page.
+Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare paare) {
+  constexpr double KNAPP = 2;       // points
+  constexpr double EIN_TEIL = 0.2;  // of a line: they may touch
+  const auto anteil = [](const PdfRechteck& r, const PdfRechteck& oben) {
+    const double breite = std::min(r.rechts, oben.rechts) - std::max(r.links, oben.links),
+                 hoehe = std::min(r.oben, oben.oben) - std::max(r.unten, oben.unten);
+    return r.leer() || breite <= 0 || hoehe <= 0 ? 0 : breite * hoehe / (r.breite() * r.hoehe());
+  };
+  std::erase_if(paare, [](const auto& p) {
+    return !stehtAufSeite(*p.first) || p.first->umriss().ungefaehr(p.second->umriss(), KNAPP);
+  });
+  if (paare.empty()) co_return false;
+  const SeitenZeichen zeichen = (co_await seitenZeichenLaden(std::move(seite))).value_or(SeitenZeichen());
+  std::vector<PdfRechteck> dinge = belegt(*eintrag);
+  for (const AnmerkungPtr& a : eintrag->anmerkungen)
+    if (stehtAufSeite(*a) && a->art != AnmerkungsArt::text) dinge.push_back(a->umriss());
+  const PdfRechteck blatt = blattVon(*eintrag->seite);
+  co_return std::ranges::any_of(paare, [&](const auto& p) {
+    const PdfRechteck davor = p.first->umriss(), jetzt = p.second->umriss(), innen = jetzt.erweitert(-KNAPP);
+    for (size_t i = 0; i < zeichen.rechtecke.size(); ++i)
+      if (const PdfPunkt mitte = zeichen.rechtecke[i].mitte();
+          zeichen.text[i] > u' ' && jetzt.enthaelt(mitte) && !davor.enthaelt(mitte))
+        return true;
+    return std::ranges::any_of(dinge, [&](const auto& r) { return anteil(r, jetzt) > anteil(r, davor) + EIN_TEIL; }) ||
+           (wegAufSeite(innen, blatt) != PdfPunkt{} && wegAufSeite(davor, blatt) == PdfPunkt{});
+  });
+}
+
+// A text box of another program with these words, about as large as it will be drawn.
+AnmerkungPtr alsKasten(const FremdeAnmerkung& f, std::string worte) {
+  constexpr double UEBLICH = 12;
+  double groesse = 0;  // "/Helv 11 Tf"
+  const std::vector<std::string> stil = woerter(f.aussehen);
+  if (const auto tf = std::ranges::find(stil, "Tf"); tf != stil.end() && tf != stil.begin())
+    groesse = zahlLesen(*(tf - 1)).value_or(0);
+  const auto ecken = (f.kasten.leer() ? f.rechteck : f.kasten).ecken();
+  return neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                        .punkte = {ecken[0], ecken[1]},
+                        .text = std::move(worte),
+                        .schriftgroesse = groesse > 0 ? groesse : UEBLICH});
+}
+
 // Its picture shows the words, and nobody but its program could draw it anew.
 bool nurAlsBild(const FremdeAnmerkung& f) {
   return f.typ == FPDF_ANNOT_STAMP || (f.typ == FPDF_ANNOT_FREETEXT && f.aussehen.empty());
@@ -168,7 +237,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
   std::set<int> nochDa;  // pages where answers, stamps, locked comments and fields keep the old words
-  std::set<int> aehnliche;
+  std::set<int> aehnliche, volle;
   const AndereSchreibweisen andere(zuUtf16(getrimmt(suche->text.text())));
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
@@ -207,6 +276,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       if (std::ranges::any_of(beschreibungen, trifft)) nebenSeiten.push_back(tr("Bildbeschreibungen und Namen"));
     }
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
+      Anmerkungspaare kaesten;
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;
         const Ersetzung neu = allesErsetzen(f->text, *begriff, ersatz);
@@ -214,15 +284,19 @@ Aufgabe<> ErsetzenBefehle::alle() {
         if ((bleibt && neu.stellen > 0) || std::ranges::any_of(f->alleAntworten(), stehtIn)) nochDa.insert(i);
         if (bleibt || neu.stellen == 0) continue;
         fremde.emplace_back(i, f, f->kopie({.text = neu.text}));
+        if (f->typ == FPDF_ANNOT_FREETEXT) kaesten.emplace_back(alsKasten(*f, f->text), alsKasten(*f, neu.text));
         gesamt += neu.stellen;
       }
       for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
         if (std::ranges::any_of(a->antworten, stehtIn)) nochDa.insert(i);
         const Ersetzung neu = keinText(a->art) ? Ersetzung() : allesErsetzen(a->text, *begriff, ersatz);
         if (neu.stellen == 0) continue;
-        anmerkungen[i].emplace_back(a, a->kopie([&](AnmerkungsDaten& k) { k.text = neu.text; }));
+        anmerkungen[i].emplace_back(a, mitWorten(*a, neu.text, blattVon(*e->eintrag(i)->seite)));
         gesamt += neu.stellen;
       }
+      kaesten.insert(kaesten.end(), anmerkungen[i].begin(), anmerkungen[i].end());
+      if (size_t(i) < seiten.size() && co_await zuLang(e->eintrag(i), seiten[size_t(i)], std::move(kaesten)))
+        volle.insert(i);
     }
     for (const auto& [seite, f] :
          wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
@@ -284,6 +358,12 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (lesezeichen) e->bearbeitung->lesezeichenSetzen(std::move(*lesezeichen));
   });
   if (!ersetzt) co_return;
+  for (const int i : volle) {
+    const std::string hinweis =
+        tr("Seite {0}: Der geänderte Text hat auf der Seite keinen Platz mehr", {std::to_string(i + 1)});
+    if (std::ranges::find(folgen.hinweise, hinweis) == folgen.hinweise.end()) folgen.hinweise.push_back(hinweis);
+    folgen.ohnePlatz = true;
+  }
   if (folgen.ohnePlatz) {
     const std::string getan =
         gesamt == 1 ? tr("1 Stelle ersetzt") : tr("Alle {0} Stellen ersetzt", {std::to_string(gesamt)});

@@ -289,16 +289,22 @@ class Neusatz {
     _neuerOrt.assign(alte.size(), 0);
     size_t i = 0;
     double weg = 0, davor = alte.empty() ? 0 : alte[0].von;  // where what stood before ended
-    size_t ab = 0, fest = 0;      // the first old glyph behind the last change, and how many stand before it now
-    constexpr size_t SPALTE = 3;  // blanks: so reports in typewriter letters part columns
+    size_t ab = 0, fest = 0;  // the first old glyph behind the last change, and how many stand before it now
+    const size_t spalte = platz.getippteSpalten ? 2 : 3;  // blanks: so reports in typewriter letters part columns
     const auto leereVor = [&](size_t k) {
       size_t von = k;
       while (von > 0 && istLeer(alte[von - 1])) --von;
-      return von > 0 && k - von >= SPALTE && ausrichtung == TextAusrichtung::links && !istLeer(alte[k]) ? k - von : 0;
+      return von > 0 && k - von >= spalte && ausrichtung == TextAusrichtung::links && !istLeer(alte[k]) ? k - von : 0;
     };
     const auto ohneLeere = [&](double ende) {  // that the next glyph covers
       while (_alle.size() > fest && istLeer(_alle.back()) && _alle.back().bis > ende + 0.01) _alle.pop_back();
       for (size_t& ort : _neuerOrt) ort = std::min(ort, _alle.size() - 1);  // of those that went
+    };
+    const auto antwort = [&](size_t k, double em) {  // "☐ yes  ☐ no" has no columns: the next answer makes way
+      size_t wort = k + 1;
+      while (wort < alte.size() && istLeer(alte[wort])) ++wort;
+      return istAnkreuzzeichen(alte[k].text) && wort < alte.size() && !istAnkreuzzeichen(alte[wort].text) &&
+             alte[wort].von - alte[k].bis < mass::WORTLUECKE * em;
     };
     const auto bis = [&](size_t ende) {
       for (; i < ende; ++i) {
@@ -313,7 +319,7 @@ class Neusatz {
         const double em = _zeile.teile[alte[i].objekt].geviert, luecke = alte[i].von - davor;
         if (ausrichtung == TextAusrichtung::links && luecke > mass::WORTLUECKE * em) {
           weg = std::max(0.0, weg - luecke + mass::VOR_SPALTE * em);
-          _verdraengt = _verdraengt || weg > 0;
+          _verdraengt = _verdraengt || (weg > 0 && !antwort(i, em));
         }
         _neuerOrt[i] = _alle.size();
         _alle.push_back(alte[i]);
@@ -330,8 +336,8 @@ class Neusatz {
         const double weit = alte[w.schnitt.von].von - alte[w.schnitt.von - leere - 1].bis;
         return w.laenger < weit - weit / double(leere) + 0.01;
       };
-      const bool betrag = weg == 0 && leere > 0 && hatPlatz() && istZiffer(alte[w.schnitt.von]) &&
-                          (w.neue.empty() || istZiffer(w.neue[0]));
+      const bool betrag = weg == 0 && leere > 0 && hatPlatz() && zahlBeginnt(alte, w.schnitt.von) &&
+                          (w.neue.empty() || zahlBeginnt(w.neue, 0));
       if (betrag) {
         if (!w.neue.empty()) ohneLeere(w.neue[0].von - w.laenger);
         weg = -w.laenger;
@@ -424,6 +430,10 @@ class Neusatz {
   }
   static bool istLeer(const Stelle& s) { return !s.text.empty() && istLeerraum(s.text[0]); }
   static bool istZiffer(const Stelle& s) { return !s.text.empty() && s.text[0] >= U'0' && s.text[0] <= U'9'; }
+  static bool zahlBeginnt(const std::vector<Stelle>& s, size_t i) {
+    const bool vorzeichen = i + 1 < s.size() && (s[i].text == U"-" || s[i].text == U"−" || s[i].text == U"+");
+    return istZiffer(s[i + vorzeichen]);
+  }
   static void verschieben(Stelle& s, double weg) {
     s.von += weg;
     s.bis += weg;

@@ -20,7 +20,8 @@ class Glyphenaenderung {
     TextAusrichtung ausrichtung = TextAusrichtung::links;
     double wachsen = 1e9;  // how much longer the line may get
     double schrumpfen = 1e9;
-    bool verzeichnis = false;  // dots lead to the number at its end
+    bool verzeichnis = false;      // dots lead to the number at its end
+    bool getippteSpalten = false;  // a row of a listing in typewriter letters
   };
   struct Ort {  // along the line
     double von = 0, bis = 0;

@@ -523,8 +523,9 @@ class Seitenaufbau::Verschieber {
       for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);
     }
     const std::optional<PdfRechteck> farbe = farbeDahinter();
-    const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike
-      return farbe && std::fabs(farbe->unten - r.unten) < 1 && std::fabs(farbe->oben - r.oben) < 1;
+    const PdfRechteck fach = zwischenLinien(_letzte.box);
+    const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike, as do the colours of its cells
+      return (farbe && gleichHoch(*farbe, r, 1)) || (!fach.leer() && gleichHoch(fach, r, NAHE));
     };
     const auto danebenGezogen = [&](const PdfRechteck& r) {  // rules may part the cells of each row anew
       return r.breite() < DUENN && r.hoehe() > em && r.unten < _letzte.box.mitte().y && r.oben > _letzte.box.mitte().y;
@@ -600,12 +601,23 @@ class Seitenaufbau::Verschieber {
     return aus;
   }
 
-  // The colours of a table's headings are hardly higher than their words, but wider.
+  static bool gleichHoch(const PdfRechteck& a, const PdfRechteck& b, double fast) {
+    return std::fabs(a.unten - b.unten) < fast && std::fabs(a.oben - b.oben) < fast;
+  }
+
+  // The colours of a table's headings are hardly higher than their words, but wider, or go on in the next cell.
   std::optional<PdfRechteck> farbeDahinter() const {
     const PdfRechteck& text = _letzte.box;
+    const auto gehtWeiter = [&](const PdfRechteck& r) {
+      return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+        return gleichHoch(g.box, r, 1) && (g.box.mitte().x < text.links || g.box.mitte().x > text.rechts) &&
+               (std::fabs(g.box.rechts - r.links) < 1 || std::fabs(g.box.links - r.rechts) < 1);
+      });
+    };
     for (const Grafik& g : _a._grafiken)
-      if (g.gerade && g.box.hoehe() > _letzte.groesse && g.box.breite() > text.breite() + _letzte.groesse &&
-          g.box.enthaelt(text.mitte()) && g.box.hoehe() <= RAHMENHOEHE * _letzte.groesse)
+      if (g.gerade && g.box.hoehe() > _letzte.groesse && g.box.enthaelt(text.mitte()) &&
+          g.box.hoehe() <= RAHMENHOEHE * _letzte.groesse &&
+          (g.box.breite() > text.breite() + _letzte.groesse || gehtWeiter(g.box)))
         return g.box;
     return {};
   }
@@ -699,7 +711,7 @@ class Seitenaufbau::Verschieber {
         dazu(z.traeger);
         continue;
       }
-      if (z.eintrag >= 0) dazu(z.eintrag);
+      if (z.eintrag >= 0 && !_a.ohneReihe(z, zeilen[size_t(z.eintrag)])) dazu(z.eintrag);
       for (int k = i + 1; z.ware >= 0 && k < std::ssize(zeilen); ++k) {  // a price stands below none of its words
         if (zeilenweise && z.grundlinie - zeilen[size_t(k)].grundlinie > REIHE * z.groesse) break;
         if (zeilen[size_t(k)].ware == z.ware) dazu(k);

@@ -24,7 +24,6 @@
 #include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
-#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -330,6 +329,7 @@ class Seitenaufbau::Leser {
   };
   struct Fach {  // in which lines are broken: the cells of a column, or what begins below each other
     double links = 1e9, rechts = -1e9;
+    std::vector<double> enden{};  // of its lines, outside of tables
   };
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
@@ -375,6 +375,7 @@ class Seitenaufbau::Leser {
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
+  bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
   void wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const;
   bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
@@ -417,6 +418,7 @@ class Seitenaufbau::Leser {
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool weiter(const Zeile& z, const Zeile& andere) const;
+  bool ungedehnt(const std::vector<int>& nummern) const;
   bool fortgesetzt(int zeile) const;
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
@@ -789,6 +791,7 @@ void Seitenaufbau::Leser::faecherMessen() {
     Fach& fach = _faecher[fachort(int(i))];
     fach.links = std::min(fach.links, z.box.links);
     fach.rechts = std::max(fach.rechts, z.box.rechts);
+    if (!z.reihe) fach.enden.push_back(z.box.rechts);
   }
 }
 
@@ -858,8 +861,8 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
       !schriftStil(FPDFTextObj_GetFont(b.stuecke[0].objekt)).fett)
     return true;  // a heading in a cell
   const bool angaben = oben.angabe && unten.angabe && oben.laenge <= LANGE_ANGABE;
-  if (!rand && (anschrift(kette, i) || anschrift(kette, i + 1) || (i > 0 && anschrift(kette, i - 1)) || angaben))
-    return true;
+  const bool inAnschrift = anschrift(kette, i) || anschrift(kette, i + 1) || (i > 0 && anschrift(kette, i - 1));
+  if (!rand && (inAnschrift || angaben)) return true;
 
   double grenze = a.rechts;  // no line reaches into the next cell
   if (a.reihe)
@@ -878,13 +881,18 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   const TextAusrichtung ausrichtung = ausrichtungErkennen(boxen);
   const bool vonLinks = ausrichtung == TextAusrichtung::links || ausrichtung == TextAusrichtung::block;
   const Fach& fach = _faecher.at(fachort(linkeste));
+  const bool enger = !a.reihe && a.rechts < fach.rechts;  // other lines reach over the text that stands beside this one
+  double fachende = enger ? laengste : fach.rechts;
+  if (enger)
+    for (const double ende : fach.enden)
+      if (ende <= a.rechts) fachende = std::max(fachende, ende);
   const double wort = KNAPP * ersteswort(b);
   const auto frei = [&](double links, double rechts) {
     return vonLinks ? rechts - a.box.rechts : rechts - links - a.box.breite();
   };
-  if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
+  if (frei(fach.links, std::min(grenze, rand.value_or(fachende))) > wort) return true;
   // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
-  return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
+  return !rand && (enger || laengste > fach.rechts - BUENDIG) && frei(std::max(a.links, fach.links), grenze) > wort &&
          !(oben.komma || unten.mitten || (unten.satzende && !oben.satzende) ||
            beginntMitten(zuUtf32(woerter(a.text).back())[0]));
 }
@@ -1214,12 +1222,13 @@ bool Seitenaufbau::Leser::teiltWoerter() const {
 }
 
 // Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
-// around it, which justified lines stretch.
+// around it, which justified lines stretch. Behind a sentence TeX does so more than elsewhere.
 bool Seitenaufbau::Leser::wortfremd(const Textstuecke& zeile, size_t bis, double breite) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const bool satz = hatBuchstaben(davor) && hatBuchstaben(s) && getrimmt(_texte.von(davor.objekt)).ends_with('.');
   return ohneLeerzeichen(zeile, bis, breite) && std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
            return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) {
-             return luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
+             return (satz ? 2 : 1) * luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
            });
          });
 }
@@ -1284,6 +1293,16 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
+// Programs that print once more end a text anywhere, also behind the sign of a number. Its digits begin exactly below
+// those of others.
+bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02;  // font sizes
+  constexpr std::u32string_view ZAHL = U"0123456789.,-+−–±";
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  return !vorn.empty() && !hinten.empty() && ZAHL.find(vorn.back()) != ZAHL.npos && ZAHL.find(hinten[0]) != ZAHL.npos &&
+         _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
+}
+
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
 // word do so only behind the same letters.
 bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstueck& s) const {
@@ -1292,7 +1311,7 @@ bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstue
   const auto endetLeer = [&](const Textstueck& t) { return t.leer() || _texte.endetLeer(t); };
   if (endetLeer(davor) || s.leer() || _texte.nachLeerzeichen(s.objekt) ||
       _texte.zeichenVon(s.objekt).starts_with(U' ') ||
-      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt))
+      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt) || inEinerZahl(davor, s))
     return false;
   int zeugen = 0;
   for (const Textstueck& t : _eigene) {
@@ -1723,11 +1742,16 @@ bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
       spannenDazu(daneben[std::lround(t.lage.f)], t);
   bool laeuft = false;
   for (auto& [_, zeichen] : daneben) {
-    std::vector<double> weiten;  // of the white in this gap
-    for (const auto& [links, rechts] : weisse(zeichen))
-      if (links < bis && rechts > von) weiten.push_back(rechts - links);
-    const bool gedehnt = weiten.size() > 1 && std::ranges::max(weiten) - std::ranges::min(weiten) < KANTE * em;
-    if (!weiten.empty() && !gedehnt) return false;
+    const Spannen weiss = weisse(zeichen);
+    Spannen darin;  // in this gap
+    std::ranges::copy_if(weiss, std::back_inserter(darin),
+                         [&](const auto& w) { return w.first < bis && w.second > von; });
+    const auto gedehnt = [&](const Spannen& alle) {
+      const auto breite = [](const auto& w) { return w.second - w.first; };
+      const auto [engste, weiteste] = std::ranges::minmax(alle, {}, breite);
+      return alle.size() > 1 && breite(weiteste) - breite(engste) < KANTE * em;
+    };
+    if (!darin.empty() && !gedehnt(darin) && !gedehnt(weiss)) return false;
     laeuft = laeuft || (!zeichen.empty() && zeichen.front().first < von && zeichen.back().second > bis);
   }
   return laeuft;
@@ -1934,11 +1958,7 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-static bool istHaken(const std::string& zeile) {
-  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
-  const std::u16string text = zuUtf16(getrimmt(zeile));
-  return text.size() == 1 && HAKEN.find(ausSymbolschrift(text[0])) != HAKEN.npos;
-}
+static bool istHaken(const std::string& zeile) { return istAnkreuzzeichen(zuUtf32(getrimmt(zeile))); }
 
 // Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
 // there only ticks say something of their own.
@@ -2933,10 +2953,29 @@ bool Seitenaufbau::Leser::gedehnt(const std::vector<int>& nummern, double rand) 
 
 // Whether the gaps between its words are wider than those of the other line.
 bool Seitenaufbau::Leser::weiter(const Zeile& z, const Zeile& andere) const {
-  constexpr double ANDERS = 0.05;  // font sizes
-  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)),
-             dort = mittlereLuecke(_texte.wortluecken(andere.stuecke));
-  return hier && dort && *hier - *dort > ANDERS * z.groesse;
+  constexpr double ANDERS = 0.05, UNTERSCHNITTEN = 0.08;  // font sizes; a single gap can be drawn closer before an "A"
+  constexpr size_t MEHRERE = 3;
+  std::vector<double> luecken = _texte.wortluecken(andere.stuecke);
+  const double anders = luecken.size() < MEHRERE ? UNTERSCHNITTEN : ANDERS;
+  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)), dort = mittlereLuecke(std::move(luecken));
+  return hier && dort && *hier - *dort > anders * z.groesse;
+}
+
+// Whether all lines have the same gaps between their words: nobody has stretched them, though they can end at one edge.
+bool Seitenaufbau::Leser::ungedehnt(const std::vector<int>& nummern) const {
+  constexpr double GLEICHE = 0.01;  // font sizes
+  constexpr size_t MEHRERE = 3;
+  double engste = 1e9, weiteste = -1e9;
+  int zeilen = 0;
+  for (const int i : nummern) {
+    std::vector<double> luecken = _texte.wortluecken(_a._zeilen[size_t(i)].stuecke);
+    if (luecken.size() < MEHRERE) continue;
+    const double mitte = *mittlereLuecke(std::move(luecken)) / _a._zeilen[size_t(i)].groesse;
+    engste = std::min(engste, mitte);
+    weiteste = std::max(weiteste, mitte);
+    ++zeilen;
+  }
+  return zeilen > 1 && weiteste - engste < GLEICHE;
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -3376,7 +3415,11 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::eintraege(std::vector<std::ve
     const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
     if (!a.kurz || a.komma || a.offen || b.mitten) return false;
     const std::vector<std::string> worte = woerter(_a._zeilen[size_t(oben)].text);
-    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;  // "Neue Lampen, alte"
+    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;      // "Neue Lampen, alte"
+    static const Muster VORWAHL("^0[1-9][0-9]{1,4}$"), RUFNUMMER("^[0-9]{2,4}[.,]?$");  // "Praxis, 034297" and "555 40"
+    if (worte.size() > 1 && !VORWAHL.teile(worte.back()).empty() &&
+        !RUFNUMMER.teile(woerter(_a._zeilen[size_t(unten)].text)[0]).empty())
+      return false;
     int getrennte = 0, verbundene = 0;
     const auto zaehlen = [&](int i, int k, int& anzahl) {
       anzahl += std::fabs(abstand(i, k) - abstand(oben, unten)) < GENAU * abstand(oben, unten);
@@ -3690,7 +3733,16 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const bool titel = rechts == 2 && std::get<Wortart>(sorte(z)) == Wortart::text && unterMittigen(z);
   if (preis || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
-  if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
+  // The date below the name of a newspaper: their first letters stand below each other, whatever ink these have.
+  const bool unterTitel = std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
+    constexpr double GENAU = 0.3, NAH = 2;  // points, font sizes
+    const double weg = k.grundlinie - z.grundlinie;
+    return k.traeger < 0 && weg > NAECHSTE * z.groesse && weg < NAH * k.groesse &&
+           std::fabs(k.stuecke[0].lage.e - z.stuecke[0].lage.e) < GENAU &&
+           std::fabs(k.box.rechts - z.box.rechts) > z.groesse;
+  });
+  if (mitte > std::max(links, 1) && !unterTitel &&
+      !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
     return TextAusrichtung::zentriert;
   if (links > 1) return z.block && !nebenNummer(nummer) ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.
@@ -3825,6 +3877,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
+  if (a.ausrichtung == TextAusrichtung::block && nummern.size() > 1 && !imBlock && !vonRechts && ungedehnt(nummern))
+    a.ausrichtung = TextAusrichtung::links;
   // The title of a page is as wide as that, however narrow the running text far below it is set beside a picture.
   const bool titel = !rand && _a._zeilen[size_t(nummern[0])].seitenspalte < 0 &&
                      std::none_of(spalte.zeilen.begin(), std::ranges::find(spalte.zeilen, nummern[0]),

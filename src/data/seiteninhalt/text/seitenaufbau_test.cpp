@@ -7,6 +7,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -185,6 +186,35 @@ TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
   const Bytes neu = mit(pdf, "209", "209\nDank").pdf;
   EXPECT_NEAR(ort(neu, "209").rechts, ort(pdf, "209").rechts, 1);
   EXPECT_NEAR(ort(neu, "Dank").links, 50, 1);
+}
+
+// In contents that TeX has set, the dots stand apart, but not the letters of the words before them.
+TEST(Seitenaufbau, WoerterVorFuehrungspunkten) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td [(Ein) -333 (Brief) -253";
+  for (int i = 0; i < 25; ++i) inhalt += " (.) -500";
+  const Bytes pdf = testPdf({{inhalt + " -860 (5)] TJ ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_TRUE(alle(pdf).starts_with("Ein Brief")) << alle(pdf);
+  const InhaltErgebnis neu = mit(pdf, "Brief", "langer Brief");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_TRUE(alle(neu.pdf).starts_with("Ein langer Brief .")) << alle(neu.pdf);
+  EXPECT_NEAR(ort(neu.pdf, "5").rechts, ort(pdf, "5").rechts, 1);
+}
+
+// TeX lowers the mark that opens a quotation, which is an object of its own: it goes with its words, at the beginning
+// of a paragraph, too.
+TEST(Seitenaufbau, TiefeAnfuehrungszeichen) {
+  const std::string auf = " 0 -5.9 Td (\\224) Tj 3.4 5.9 Td ";
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td" + auf + "(Sie kommen heute recht sp\\344t\\223, sagte er.) Tj 181.5 0 Td" + auf +
+            "(Oder) Tj -188.3 -12 Td (fr\\374h.\\223 Dann ging er wieder an seine Arbeit im Lager) Tj 0 -12 Td "
+            "(und sah nicht mehr auf.) Tj ET",
+        "/MediaBox [0 0 280 300]"}});
+  ASSERT_EQ(texte(pdf).size(), 1U) << alle(pdf);
+  EXPECT_TRUE(alle(pdf).starts_with("„Sie kommen heute")) << alle(pdf);
+  EXPECT_NE(alle(pdf).find("sagte er. „Oder früh.“ Dann"), std::string::npos) << alle(pdf);
+  const Bytes neu = mit(pdf, "heute", "heute wieder").pdf;
+  EXPECT_NE(alle(neu).find("„Sie kommen heute wieder recht spät“, sagte er. „Oder früh.“"), std::string::npos)
+      << alle(neu);
 }
 
 // The heading stood beside the text, and the table went down alone.
@@ -1460,13 +1490,27 @@ TEST(Seitenaufbau, PreiseEndenUntereinander) {
   EXPECT_NEAR(ort(mit(links, "19.30", "19.30 Uhr").pdf, "19.30 Uhr").links, ort(links, "19.30").links, 0.5);
 }
 
-// The colour behind a heading is hardly higher than it, and those beside it stay as high.
+// The colour behind a heading is hardly higher than it, and those beside it stay as high. Where it is hardly wider
+// than its words either, it is no mark on them.
 TEST(Seitenaufbau, FarbigeKoepfeWachsenMit) {
-  const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
-                          "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 70 13 re f 1 g ");
-  const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
-  EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
-  for (const int x : {140, 200}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  for (const int breit : {70, 54}) {
+    const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
+                            "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 " + std::to_string(breit) + " 13 re f 1 g ");
+    const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
+    EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
+    for (const int x : {140, 148 + breit}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+  }
+}
+
+// A risk in its colour, in a row between rules that grows: the colour fills its cell.
+TEST(Seitenaufbau, FarbigeFelderFuellenIhreZelle) {
+  std::string linien = "0.6 0.8 0.4 rg 50 336 50 14 re f 0 g ";
+  for (const int y : {350, 336, 322}) linien += "50 " + std::to_string(y) + " 180 0.5 re f ";
+  for (const int x : {50, 100, 230}) linien += std::to_string(x) + " 322 0.5 28 re f ";
+  const Bytes pdf = seite({{70, 340, "12"}, {104, 340, "Leitern warten"}, {70, 326, "8"}, {104, 326, "Lager"}}, linien);
+  const Bytes neu = mit(pdf, "Leitern warten", "Leitern warten, Plaketten an ihnen erneuern").pdf;
+  EXPECT_LT(ort(neu, "Lager").oben, 326);
+  EXPECT_EQ(farbeBei(neu, 60, 329), farbeBei(pdf, 60, 343));
 }
 
 // A justified line can end in the box beside it, with a blank.
@@ -1945,6 +1989,35 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
   for (const auto& [alt, neu] :
        {std::pair("Bank", "Bank Volksbank"), {"Bank", "B"}, {"1.377,58", "21.377,58"}, {"1.377,58", "7,58"}})
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
+}
+
+// Printed to PDF once more, a row ends its texts anywhere: who corrected "-9.2" kept the sign unseen.
+TEST(Seitenaufbau, DasVorzeichenGehoertZurZahl) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 350;
+  for (const char* wert : {"5.3", "-9.2", "7.5", "4.1", "6.6", "-3.4"}) {
+    const std::string hoehe = " " + std::to_string(y) + " Tm (";
+    inhalt += " 1 0 0 1 40" + hoehe + "Probe vom Markt) Tj 1 0 0 1 240" + hoehe + "ohne Befund) Tj";
+    if (*wert == '-') inhalt += " 1 0 0 1 196.67" + hoehe + "-) Tj";
+    inhalt += " 1 0 0 1 200" + hoehe + (wert + (*wert == '-')) + ") Tj";
+    y -= 14;
+  }
+  const std::string da = alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}}));
+  for (const char* wert : {"|5.3|", "|-9.2|", "|-3.4|"}) EXPECT_NE(da.find(wert), da.npos) << wert << " in " << da;
+}
+
+// A month of measured values, whose rows end below each other: one that is corrected moves no other.
+TEST(Seitenaufbau, GetippteZahlenreihenBleibenStehen) {
+  const Bytes pdf = seite({{46, 350, "8   12  47   30   5"},
+                           {46, 338, "9   14  52   31   7"},
+                           {40, 326, "10   15  41   38   8"},
+                           {40, 314, "11   13  44   39   9"}});
+  const auto rahmen = [](const Bytes& b) { return texte(b).at(2).rahmen; };
+  for (const auto& [alt, neu] : {std::pair("38", "138"), {"38", "-38"}, {"41", "4"}, {"15", "1"}}) {
+    const PdfRechteck vorher = rahmen(pdf), danach = rahmen(mit(pdf, alt, neu).pdf);
+    EXPECT_NEAR(danach.links, vorher.links, .5) << neu;
+    EXPECT_NEAR(danach.rechts, vorher.rechts, .5) << neu;
+  }
 }
 
 TEST(Seitenaufbau, BemerkungenBleibenAuchInFastLeerenSpaltenBeiIhremNamen) {
@@ -2643,6 +2716,100 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
       alle(mit(seite({{50, 300, "13. Juli Anreise"}, {50, 286, "14. Juli Fest"}}), "Fest", "Fest\nabends Tanz").pdf),
       "13. Juli Anreise|14. Juli Fest|abends Tanz");
   EXPECT_EQ(texte("Aufbau", "Aufbau\nder Zelte"), "*|Zelt|*|Regenjacke|1. Anreise|2. Aufbau|der Zelte|3. Abendessen");
+  const auto amAnfang = [](const char* oben, const char* wort, const char* neu) {  // of a page, below its header
+    return alle(mit(seite({{50, 360, "Handbuch"}, {50, 300, oben}, {50, 270, "Wartung"}}), wort, neu).pdf);
+  };
+  EXPECT_EQ(amAnfang("12. Deckel schrauben.", "schrauben.", "schrauben.\nSpannung"),
+            "Handbuch|12. Deckel schrauben.|13. Spannung|Wartung");
+  EXPECT_EQ(amAnfang("14. Oktober 2026", "Oktober", "Oktober\nMontag"), "Handbuch|14. Oktober|Montag 2026|Wartung");
+}
+
+// Below the name of a newspaper a new month was set in the middle, because the middle of another line was there, too.
+TEST(Seitenaufbau, DatumUnterDemTitelBleibtLinks) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 22 Tf 50 340 Td (Dorfblatt Altenhain) Tj ET BT /F1 10 Tf 50 322 Td "
+                "(Juni 2026, Ausgabe 6) Tj ET BT /F1 10 Tf 42.23 300 Td (Die Arbeiten dauern wohl) Tj ET "
+                "BT /F1 10 Tf 36 270 Td (Umleitung) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_NEAR(ort(mit(pdf, "Juni", "September").pdf, "September").links, ort(pdf, "Juni").links, 1);
+}
+
+// A remark typed below an entry was left behind when one above them went.
+TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
+  const std::vector<Satz> liste{{50, 300, "*"},
+                                {62, 300, "Strom abschalten."},
+                                {50, 286, "*"},
+                                {62, 286, "Deckel abnehmen."},
+                                {50, 272, "*"},
+                                {62, 272, "Ventil lockern."},
+                                {62, 258, "Ohne Druck beginnen."},
+                                {50, 244, "*"},
+                                {62, 244, "Deckel schrauben."}};
+  const Bytes pdf = seite(liste), kurz = mit(pdf, "Deckel abnehmen.", "").pdf;
+  for (const char* wort : {"Ventil", "Ohne", "schrauben"})
+    EXPECT_NEAR(ort(kurz, wort).mitte().y, ort(pdf, wort).mitte().y + 14, 1) << wort;
+}
+
+// In the middle of a numbered list the others count on, unless the page speaks of one of them.
+TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
+  std::vector<Satz> liste{{50, 300, "1."},     {70, 300, "Anreise"},    {50, 286, "2."},      {70, 286, "Aufbau"},
+                          {70, 272, "a\\)"},   {90, 272, "Zelte"},      {50, 258, "3."},      {70, 258, "Abendessen"},
+                          {50, 244, "4."},     {70, 244, "Nachtruhe"},  {50, 210, "1. Brot"}, {50, 196, "2. Butter"},
+                          {50, 182, "3. Tee"}, {50, 160, "Bis morgen!"}};
+  const auto texte = [&](const char* wort, const char* neu) { return alle(mit(seite(liste), wort, neu).pdf); };
+  const std::string oben = "1.|Anreise|2.|Aufbau|a)    Zelte|3.|Abendessen|4.|Nachtruhe|";
+  EXPECT_EQ(texte("Anreise", "Anreise\nBegrüßung\nPause"),
+            "1.|Anreise|2.    Begrüßung|3.    Pause|4.|Aufbau|a)    Zelte|5.|Abendessen|6.|Nachtruhe|1. Brot|2. "
+            "Butter|3. Tee|Bis "
+            "morgen!");
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"), oben + "1. Brot|2. Butter|3. Käse|4. Tee|Bis morgen!");
+  const Bytes laenger = mit(seite(liste), "Abendessen", "Abendessen\nPause").pdf;
+  EXPECT_NE(alle(laenger).find("3.|Abendessen|4.    Pause|5.|Nachtruhe"), std::string::npos) << alle(laenger);
+  EXPECT_EQ(alle(mit(laenger, "4.    Pause", "").pdf), alle(seite(liste)));
+  liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"),
+            oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// The last line of an entry can open by itself, below a line that was full.
+TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichenAuchUnterVollenZeilen) {
+  std::vector<Satz> saetze{{50, 300, "*"},
+                           {62, 300, "Zelt mit Plane und "},
+                           {62, 288, "Heringen sowie Hammer"},
+                           {62, 276, "Regenjacke"},
+                           {50, 250, "Wir treffen uns am Bahnhof "},
+                           {50, 238, "und fahren mit dem Zug und "},
+                           {50, 226, "bis an den See, wo der Wirt "},
+                           {50, 214, "auf uns wartet."}};
+  for (int y = 300; y > 200; y -= 12) saetze.push_back({195, y, "Im Lager gibt es Tee und Brot "});
+  const Bytes pdf = seite(saetze);
+  ASSERT_NE(alle(pdf).find("|Regenjacke|"), std::string::npos);
+  EXPECT_NE(alle(mit(pdf, "Regenjacke", "Regenjacke\nHut").pdf).find("|Regenjacke|*|Hut|"), std::string::npos);
+}
+
+// Two lines that are as long by chance: their gaps tell that nobody has stretched them.
+TEST(Seitenaufbau, GleichLangeZeilenSindKeinBlocksatz) {
+  const std::vector<TextObjektInfo> t = texte(seite({{50, 300, "der Mieter und die Nachbarn sowie der Hausmeister"},
+                                                     {50, 288, "der Hausmeister sowie die Nachbarn und der Mieter"},
+                                                     {50, 276, "treffen sich an jedem Montag."}}));
+  ASSERT_EQ(t.size(), 1);
+  EXPECT_EQ(t[0].ausrichtung, TextAusrichtung::links);
+}
+
+// The last of three columns is short and begins in the middle of a list.
+TEST(Seitenaufbau, DieLetzteSpalteIstKurz) {
+  std::vector<Satzzeile> zeilen;
+  const auto dazu = [&](double x, double y, double breit, int ort) {
+    zeilen.push_back({{x, y - 2, x + breit, y + 8}, y, 10, ort % 3 != 0, true, ort});
+  };
+  for (int i = 0; i < 30; ++i)
+    for (int s = 0; s < 3; ++s)
+      if (s < 2)
+        dazu(30 + 130 * s, 700 - 12 * i - 5 * s, i % 4 == 3 ? 60 : 118, 100 * s + i);
+      else if (i < 7)
+        dazu(i == 3 ? 290 : 302, 700 - 12 * i - 3, 70, 200 + i);
+  const std::vector<int> spalten = seitenspalten(zeilen, {});
+  for (size_t i = 0; i < zeilen.size(); ++i) EXPECT_EQ(spalten[i], zeilen[i].ort / 100) << i;
 }
 
 // A wedding's menu, and a programme that names the place below each event.
@@ -2936,6 +3103,15 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({impressum, daten})),
             "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
             "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
+  // Lines above that reach over both columns do not tell how wide these are.
+  const std::vector<Satz> titel{{50, 240, "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles"}},
+      links{{50, 210, "F\\374r Fragen wenden Sie sich bitte"}, {50, 198, "an das Sekretariat."}},
+      rechts{{230, 210, "In den Ferien f\\344llt der"}, {230, 198, "Unterricht aus."}},
+      adresse{{50, 170, "Praxis Dr. Marlene Holz"}, {50, 158, "Am Markt 5"}};
+  EXPECT_EQ(
+      alle(getaggt({titel, links, rechts, adresse})),
+      "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles|Für Fragen wenden Sie sich bitte an das "
+      "Sekretariat.|In den Ferien fällt der Unterricht aus.|Praxis Dr. Marlene Holz|Am Markt 5");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));

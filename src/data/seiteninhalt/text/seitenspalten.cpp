@@ -87,6 +87,16 @@ bool gleichmaessig(const std::vector<Spanne>& spalten) {
   return gleich || gleichWeit;
 }
 
+// The last column often ends early: where the most lines begin, a list in it is indented.
+void letzteSpalte(std::vector<Spanne>& spalten, const std::vector<Satzzeile>& zeilen) {
+  if (spalten.size() < 3) return;
+  const Spanne &erste = spalten[spalten.size() - 3], &davor = spalten[spalten.size() - 2];
+  const double anfang = 2 * davor.von - erste.von;
+  if (anfang < davor.bis || anfang > spalten.back().von) return;
+  for (const Satzzeile& z : zeilen)
+    if (std::fabs(z.box.links - anfang) < BUENDIG) spalten.back().von = std::min(spalten.back().von, z.box.links);
+}
+
 Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double naechste, double em) {
   Reihen aus;
   for (const Satzzeile& z : zeilen) {
@@ -151,12 +161,19 @@ Zeugen vergleichen(const Reihen& a, const Reihen& b, double abstand, double em) 
   return aus;
 }
 
-// Articles of a few lines often begin side by side, but no more often than by chance.
-bool zufaellig(const Zeugen& z) {
+// Articles of a few lines often begin side by side, but no more often than by chance. Where one gap parts two columns,
+// others that hardly tell anything do, too.
+bool zufaellig(const std::vector<Zeugen>& zeugen, bool gleiche) {
   constexpr int GENUG = 8;
   constexpr double ANTEIL = 0.4;  // of those that would not do so by chance
-  const int alle = z.dafuer + z.dagegen;
-  return z.laufend && alle >= GENUG && z.dagegen - z.zufall < ANTEIL * (alle - z.zufall);
+  bool aus = false;
+  for (const Zeugen& z : zeugen) {
+    const int alle = z.dafuer + z.dagegen;
+    const bool genug = z.laufend && alle >= GENUG;
+    if (genug ? z.dagegen - z.zufall >= ANTEIL * (alle - z.zufall) : !gleiche) return false;
+    aus = aus || genug;
+  }
+  return aus;
 }
 
 std::vector<Zeugen> zeugen(std::span<const Satzzeile> zeilen, const std::vector<Spanne>& spalten, double em) {
@@ -253,6 +270,7 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
   if (spalten.size() < 2 || !gleichmaessig(spalten))
     if (std::vector<Spanne> andere = finden(3); andere.size() > 1 && (spalten.size() < 2 || gleichmaessig(andere)))
       spalten = std::move(andere);
+  letzteSpalte(spalten, zeilen);
   // A narrow one beside the text, as in a curriculum, is none of a table when the file has one after the other.
   const bool gleiche = gleichmaessig(spalten);
   if (spalten.size() < 2 || (!gleiche && spalten.size() > 2)) return aus;
@@ -293,7 +311,7 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
     abschnitte.back().sicher =
         (folge == Folge::vorwaerts || abschnitte.back().zurueck) &&
         (versetzt(hier, spalten, !gleiche) || std::ranges::all_of(abschnitte.back().zeugen, dafuer) ||
-         std::ranges::all_of(abschnitte.back().zeugen, zufaellig));
+         zufaellig(abschnitte.back().zeugen, gleiche));
     for (size_t i = 0; i < alle.size(); ++i) {
       alle[i].dafuer += abschnitte.back().zeugen[i].dafuer;
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;

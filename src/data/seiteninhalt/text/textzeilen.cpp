@@ -326,6 +326,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
   Stuecksammler alle(seite, _mitFormen);
   _stuecke = std::move(alle.gesehene);
   _ungesehene = std::move(alle.ungesehene);
+  anfuehrungenHeben();
   for (const Textstueck& s : _stuecke) gesperrtVerbinden(s);
   _schattenbilder = std::move(alle.schattenbilder);
   for (const auto& [unten, oben] : alle.weicheSchatten) schattenDazu(unten, oben);
@@ -336,7 +337,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
 
 // Whether PDFium took for a gap what some programs leave before the hyphen of a divided word.
 bool Objekttexte::vorTrennstrich(int luecke) const {
-  constexpr double ENG = 0.15;  // of the height of its line
+  constexpr double ENG = 0.2;  // of the height of its line
   const auto zeichen = [&](int i) { return FPDFText_GetUnicode(_seite.get(), i); };
   const int strich = luecke + 1, danach = strich + 1, anzahl = FPDFText_CountChars(_seite.get());
   if (luecke < 1 || strich >= anzahl || !istTrennstrich(zeichen(strich)) || !u_isalpha(UChar32(zeichen(luecke - 1))))
@@ -374,7 +375,11 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
   if (roh.fullText.empty()) return {};
   const int richtung = akzentRichtung(_seite.get());
   std::vector<size_t> traeger = akzenteZuordnen(roh, richtung);
-  anfuehrungenUnten(roh);
+  for (const size_t i : anfuehrungenUnten(roh)) {
+    size_t k = i + 1;
+    while (roh.fullText[k] <= u' ') ++k;
+    _gesenkte[FPDFText_GetTextObject(_seite.get(), int(i))] = FPDFText_GetTextObject(_seite.get(), int(k));
+  }
   const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
   // PDFium puts blanks beside accents, too: the letters around them tell whether there is a gap.
   std::optional<size_t> letzter, leere;
@@ -394,6 +399,17 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
     letzter = eigenes ? std::optional(i) : std::nullopt;
   }
   return traeger;
+}
+
+// TeX lowers the mark that opens a quotation: it stands on the line of its words.
+void Objekttexte::anfuehrungenHeben() {
+  if (_gesenkte.empty()) return;
+  for (Textstueck& s : _stuecke) {
+    const auto gesenkt = _gesenkte.find(s.objekt);
+    if (gesenkt == _gesenkte.end() || s.richtung != 0 || text(s.objekt).zeichen.size() != 1) continue;
+    const auto wort = std::ranges::find(_stuecke, gesenkt->second, &Textstueck::objekt);
+    if (wort != _stuecke.end() && wort->richtung == 0) s.lage.f = s.matrix.f = wort->lage.f;
+  }
 }
 
 void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
@@ -668,7 +684,8 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
   };
   const auto leere = std::ranges::count(t.zeichen, U' ');
   if (t.vonRechts || leere < 2 || 5 * leere < std::ssize(t.orte)) return;  // nearly all
-  std::vector<double> luecken;
+  std::u32string letter;
+  std::vector<double> davor;          // the gap before each of them
   std::map<size_t, double> anLeeren;  // how wide the gap is where PDFium put one
   std::optional<double> ende;
   std::optional<size_t> leer;
@@ -676,13 +693,17 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
     FS_RECTF r;
     if (gedacht(i)) leer = i;
     if (t.orte[i] < 0 || t.zeichen[i] == U' ' || !FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r)) continue;
-    if (ende) luecken.push_back((r.left - *ende) / s.groesse);
-    if (ende && leer) anLeeren[*leer] = luecken.back();
+    letter += t.zeichen[i];
+    davor.push_back(ende ? (r.left - *ende) / s.groesse : 0);
+    if (ende && leer) anLeeren[*leer] = davor.back();
     leer.reset();
     ende = r.right;
   }
-  const bool nurZiffern =
-      std::ranges::all_of(t.zeichen, [](char32_t c) { return c == U' ' || (c >= U'0' && c <= U'9'); });
+  const std::vector<bool> punkte = fuehrungspunkte(letter);
+  std::vector<double> luecken;
+  for (size_t k = 1; k < letter.size(); ++k)
+    if (!punkte[k - 1] && !punkte[k]) luecken.push_back(davor[k]);
+  const bool nurZiffern = std::ranges::all_of(letter, [](char32_t c) { return c >= U'0' && c <= U'9'; });
   if (sperrung(luecken) == 0 || (nurZiffern && einzelneZahlen(luecken))) return;
   const double grenze = wortgrenze(luecken, false);
   const auto istLeer = [&](size_t i) { return i < t.zeichen.size() && t.zeichen[i] == U' '; };

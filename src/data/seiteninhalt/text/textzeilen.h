@@ -118,6 +118,7 @@ class Objekttexte {
   std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
+  void anfuehrungenHeben();
   void dehnstricheLesen();
   std::optional<double> endeMitErsatztext(int ort, const PdfMatrix& hin, double groesse) const;
   void ordnen(FPDF_PAGEOBJECT objekt, Text& text) const;
@@ -130,6 +131,7 @@ class Objekttexte {
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte{};
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};   // of those that tell nothing themselves
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _schatten{};  // the same of shadows alone
+  std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _gesenkte{};  // low quotation marks, and what they open
   std::unordered_set<FPDF_PAGEOBJECT> _nochmals{};                   // shadows that PDFium tells, too
   std::unordered_set<FPDF_PAGEOBJECT> _nachLeerzeichen{};
   std::map<int, PdfRechteck> _schattenbilder{};

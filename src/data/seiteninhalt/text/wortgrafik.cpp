@@ -28,17 +28,21 @@ bool liegtAuf(const PdfRechteck& box, const Wortwege::Zeichen& z) {
          box.oben > z.grundlinie + 0.4 * em;
 }
 
-// The edge of a cell goes on beside its text, in an object of its own; underlines end with their words.
-bool istZellrand(const Inhaltsseite& seite, const Zeilensystem& system, const PdfRechteck& strich,
+// The edge of a cell goes on beside its text, in an object of its own, and its colour ends where the next cell or a
+// rule between them begins; underlines and marks end with their words.
+bool istVonZelle(const Inhaltsseite& seite, const Zeilensystem& system, const PdfRechteck& box,
                  const PdfRechteck& text) {
   constexpr double DICK = 3, NAH = 1;  // points
-  if (strich.hoehe() > DICK) return false;
+  const auto nah = [](double a, double b) { return std::fabs(a - b) < NAH; };
   return std::ranges::any_of(seite.strom->objekte, [&](const Malobjekt& o) {
     if (o.art != Malart::pfad || o.beschneidet) return false;
     const PdfRechteck r = system.hin.rahmen(o.grenzen);
-    const bool daneben = std::fabs(r.links - strich.rechts) < NAH || std::fabs(r.rechts - strich.links) < NAH;
-    return daneben && r.hoehe() < DICK && std::fabs(r.mitte().y - strich.mitte().y) < NAH / 2 &&
-           (r.mitte().x < text.links || r.mitte().x > text.rechts);
+    const bool daneben = (nah(r.links, box.rechts) || nah(r.rechts, box.links)) &&
+                         (r.mitte().x < text.links || r.mitte().x > text.rechts);
+    if (box.hoehe() <= DICK) return daneben && r.hoehe() < DICK && std::fabs(r.mitte().y - box.mitte().y) < NAH / 2;
+    if (daneben) return r.unten < box.unten + NAH && r.oben > box.oben - NAH;
+    return (nah(r.unten, box.oben) || nah(r.oben, box.unten)) && nah(r.links, box.links) && nah(r.rechts, box.rechts) &&
+           r.hoehe() > DICK && (r.mitte().y < text.unten || r.mitte().y > text.oben);
   });
 }
 
@@ -60,7 +64,7 @@ Wortgrafik::Wortgrafik(const Inhaltsseite& seite, const std::vector<Absatzzeile>
     if (o.strich && !o.fuellung && std::min(box.breite(), box.hoehe()) > 3 * strich + 1) continue;  // a drawing
     box.unten -= strich;
     box.oben += strich;
-    if (box.breite() > box.hoehe() / 4 && !istZellrand(seite, system, box, bereich)) _grafiken.push_back({int(i), box});
+    if (box.breite() > box.hoehe() / 4 && !istVonZelle(seite, system, box, bereich)) _grafiken.push_back({int(i), box});
   }
 }
 
