@@ -230,6 +230,13 @@ class Gitter {
   PdfRechteck flaeche() const { return {_x.front(), _y.front(), _x.back(), _y.back()}; }
   double spaltenbreite(size_t spalte) const { return _x[spalte + 1] - _x[spalte]; }
   size_t spalteBei(double x) const { return feldBei(_x, x); }
+  Linienzelle feld(const Linienzelle& reihe, size_t spalte) const {  // its part in this column
+    return {.reihe = reihe.reihe,
+            .spalte = spalte,
+            .reihen = 1,
+            .spalten = 1,
+            .kasten = {_x[spalte], reihe.kasten.unten, _x[spalte + 1], reihe.kasten.oben}};
+  }
 
   const Linienzelle* bei(PdfPunkt p) const {
     const size_t s = feldBei(_x, p.x), z = feldBei(_y, p.y);
@@ -347,8 +354,12 @@ class Linientabelle {
     if (alle < WENIGSTE || QUER * quer > alle) return false;
     if (std::ranges::any_of(hier, [&](const auto& o) { return worteVon.at(o.first) != o.second; })) return false;
     zeilenBilden();
-    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatSpaltenOhneLinie() || hatReihenOhneLinie())
-      return false;
+    if (hatSpaltenOhneLinie()) return false;
+    if (spaltenTrennen()) {
+      _zeilen.clear();
+      zeilenBilden();
+    }
+    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatReihenOhneLinie()) return false;
     summenDazu(worte, worteVon);
     return true;
   }
@@ -397,6 +408,45 @@ class Linientabelle {
         if (i > 0) zeilen[i].absatz = zeilen[i - 1].absatz + beginntAbsatz(zeilen[i - 1], zeilen[i], *zelle, rand);
       }
     }
+  }
+
+  // Striped tables may have the rules between their columns in every other row alone. In the rows without, there is
+  // wide white around the places of these rules.
+  bool spaltenTrennen() {
+    bool getrennt = false;
+    for (const Linienzelle& zelle : _gitter.zellen()) {
+      const auto worte = _worte.find(&zelle);
+      if (worte == _worte.end() || zelle.reihen > 1 || zelle.spalten < _gitter.breite()) continue;
+      std::map<size_t, std::vector<const Wort*>> spalten;
+      for (const Wort* w : worte->second) spalten[_gitter.spalteBei(w->kasten.links)].push_back(w);
+      if (!istReiheOhneLinien(spalten)) continue;
+      _worte.erase(worte);
+      for (auto& [spalte, hier] : spalten)
+        _worte[&_getrennt.emplace_back(_gitter.feld(zelle, spalte))] = std::move(hier);
+      getrennt = true;
+    }
+    return getrennt;
+  }
+
+  // Two labels in a wide box of a form are none.
+  bool istReiheOhneLinien(const std::map<size_t, std::vector<const Wort*>>& spalten) const {
+    constexpr size_t VIELE = 3;
+    constexpr double WEIT = 1;  // font sizes
+    if (spalten.size() < 2) return false;
+    std::optional<double> davor;
+    for (const auto& [spalte, worte] : spalten) {
+      double rechts = worte.front()->kasten.rechts;
+      for (const Wort* w : worte) {
+        if (!w->gerade || spalte >= _gitter.breite() || spalte != _gitter.spalteBei(w->kasten.rechts) ||
+            (davor && w->kasten.links - *davor < WEIT * w->groesse))
+          return false;
+        rechts = std::max(rechts, w->kasten.rechts);
+      }
+      davor = rechts;
+    }
+    Zeile letzte;
+    for (const Wort* w : spalten.rbegin()->second) zeileErgaenzen(letzte, *w);
+    return spalten.size() >= std::min(VIELE, _gitter.breite()) || istBetrag(letzte);
   }
 
   // Its first word would have had room in the line above. Changed texts remember theirs, which may be narrower.
@@ -596,7 +646,8 @@ class Linientabelle {
   bool _leer = true;  // no word lies there
   std::map<const Linienzelle*, std::vector<const Wort*>, NachOrt> _worte{};
   std::map<const Linienzelle*, std::vector<Zeile>, NachOrt> _zeilen{};
-  std::deque<Linienzelle> _summen{};  // below the rules
+  std::deque<Linienzelle> _summen{};    // below the rules
+  std::deque<Linienzelle> _getrennt{};  // where a rule between two columns is missing
 };
 
 // That of most texts: headings that run upwards may have more letters than all crosses below them.

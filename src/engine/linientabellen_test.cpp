@@ -160,6 +160,16 @@ TEST(Linientabellen, ZellenUeberMehrereReihen) {
             "Montag\tOtt\t5,00\n\tfrei\nSumme\t\t5,00");
 }
 
+// Striped tables may have the rules between their columns in every other row alone. A sentence across them stays whole.
+TEST(Linientabellen, SpaltenlinienInJederZweitenReihe) {
+  EXPECT_EQ(kopiert(gitter() + zelle(50, 580, 350, 620) + zelle(50, 540, 350, 580) + text(55, 676, "1") +
+                    text(155, 676, "Saite") + text(255, 676, "12,50") + text(55, 636, "2") + text(155, 636, "Filz") +
+                    text(255, 636, "7,00") + text(55, 606, "3") + text(155, 606, "Grosser") + text(155, 594, "Hammer") +
+                    text(255, 606, "130,00") + text(55, 556, "Zahlbar sofort und ohne jeden Abzug auf unser Konto")),
+            "Tag\tDienst\tKosten\n1\tSaite\t12,50\n2\tFilz\t7,00\n3\tGrosser Hammer\t130,00\n"
+            "Zahlbar sofort und ohne jeden Abzug auf unser Konto");
+}
+
 // Thin areas, the frames of cells that stand apart, and bands behind rows are rules, too.
 TEST(Linientabellen, LinienAusFlaechen) {
   std::string striche, rahmen, baender;
