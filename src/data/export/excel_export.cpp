@@ -149,7 +149,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       if (auto wert = nurText                        ? std::nullopt
                       : ganze != mitVorzeichen.end() ? std::optional(ganze->second)
                                                      : werte(zahl);
-          wert && gleicheZiffern(zahl, *wert)) {
+          wert && gleicherWert(zahl, *wert)) {
         if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";

@@ -514,15 +514,8 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
   };
-  auto aus = freie(neben(*hier, zurueck));
-  if (!aus) {
-    PdfRechteck rand = *hier;  // the other end of the row
-    for (int i = 0; i < MEISTE; ++i) {
-      const auto weiter = neben(rand, !zurueck);
-      if (!weiter) break;
-      rand = *weiter;
-    }
-    const auto darunter = [&](double weg) {
+  const auto naechsteReihe = [&](const PdfRechteck& rand) {
+    const auto in = [&](double weg) {
       const auto zelle =
           zurueck ? bei(rand.rechts - schritt, rand.oben + weg) : bei(rand.links + schritt, rand.unten - weg);
       constexpr double NIEDRIG = 0.6;  // of the box: the white between two that stand in one frame
@@ -530,10 +523,23 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
                          zelle->hoehe() < NIEDRIG * rand.hoehe();
       return weiss ? std::nullopt : zelle;
     };
-    aus = darunter(2 * schritt);
+    auto aus = in(2 * schritt);
     const bool allein = !aus && alleinInDerReihe(linien, lesart, rand);  // else nobody can tell which one is next
-    for (int n = 1; allein && !aus && n <= WEITESTER; ++n) aus = darunter(n * groesse);
-    aus = freie(aus);
+    for (int n = 1; allein && !aus && n <= WEITESTER; ++n) aus = in(n * groesse);
+    return aus;
+  };
+  auto aus = freie(neben(*hier, zurueck));
+  constexpr int REIHEN = 20;  // of a list in which most is printed
+  auto reihe = hier;
+  for (int r = 0; !aus && reihe && r < REIHEN; ++r) {
+    PdfRechteck rand = *reihe;  // the other end of the row
+    for (int i = 0; i < MEISTE; ++i) {
+      const auto weiter = neben(rand, !zurueck);
+      if (!weiter) break;
+      rand = *weiter;
+    }
+    reihe = naechsteReihe(rand);
+    aus = freie(reihe);
   }
   if (!aus) return hinterKaestchen();
   if (bedruckt(*aus)) return {};
