@@ -2917,19 +2917,23 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
 }
 
-// TeX writes gaps, whoever changed a word there blanks: a stretched line is one text all the same.
+// TeX writes gaps, whoever changed a word there blanks: a stretched line is one text all the same, also behind the
+// number of its entry and with a thin blank, as before "%".
 TEST(ExcelExport, GestreckteZeileOhneLeerzeichen) {
-  std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
-  for (const std::string ware : {"Band in Leder", "Band in Leinen", "Band mit Schnitt"})
-    inhalt += "[(" + ware + ") -20000 (18,50)] TJ 0 -14 Td ";
-  std::string text;
-  for (const std::string wort :
-       {"Alle", "Preise", "gelten", "netto", "und", "nur", "bei", "Abnahme", "ganzer", "Kartons"}) {
-    inhalt += (text.empty() ? "[(" : " -450 (") + wort + ")";
-    text += (text.empty() ? "" : " ") + wort;
+  for (const bool eintrag : {false, true}) {
+    std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
+    for (const std::string ware : {"Band in Leder", "Band in Leinen", "Band mit Schnitt"})
+      inhalt += "[(" + ware + ") -20000 (18,50)] TJ 0 -14 Td ";
+    inhalt += eintrag ? "[(1.) -550 (Alle)" : "[(Alle)";
+    std::string text = eintrag ? "1. Alle" : "Alle";
+    for (const std::string wort : {"Preise", "gelten", "netto", "und", "nur", "bei", "Abnahme", "ganzer", "Kartons"}) {
+      inhalt += (eintrag && wort == "bei" ? " -250 (" : " -450 (") + wort + ")";
+      text += " " + wort;
+    }
+    const std::string blatt =
+        teil(abwarten(gepruefteMappe(testPdf({{inhalt + "] TJ ET"}}))), "xl/worksheets/sheet1.xml");
+    EXPECT_NE(blatt.find(">" + text + "<"), std::string::npos) << blatt;
   }
-  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt + "] TJ ET"}}))), "xl/worksheets/sheet1.xml");
-  EXPECT_NE(blatt.find(">" + text + "<"), std::string::npos) << blatt;
 }
 
 // Reports write the plain cells of a row as one text, and its bold ones behind them.

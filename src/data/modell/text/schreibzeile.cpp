@@ -514,6 +514,20 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
   };
+  const auto naechsteReihe = [&](const PdfRechteck& rand) {
+    const auto in = [&](double weg) {
+      const auto zelle =
+          zurueck ? bei(rand.rechts - schritt, rand.oben + weg) : bei(rand.links + schritt, rand.unten - weg);
+      constexpr double NIEDRIG = 0.6;  // of the box: the white between two that stand in one frame
+      const bool weiss = zelle && zelle->links < rand.links - 1 && zelle->rechts > rand.rechts + 1 &&
+                         zelle->hoehe() < NIEDRIG * rand.hoehe();
+      return weiss ? std::nullopt : zelle;
+    };
+    auto aus = in(2 * schritt);
+    const bool allein = !aus && alleinInDerReihe(linien, lesart, rand);  // else nobody can tell which one is next
+    for (int n = 1; allein && !aus && n <= WEITESTER; ++n) aus = in(n * groesse);
+    return aus;
+  };
   auto aus = freie(neben(*hier, zurueck));
   constexpr int REIHEN = 20;  // of a list in which most is printed
   auto reihe = hier;
@@ -524,17 +538,7 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
       if (!weiter) break;
       rand = *weiter;
     }
-    const auto darunter = [&](double weg) {
-      const auto zelle =
-          zurueck ? bei(rand.rechts - schritt, rand.oben + weg) : bei(rand.links + schritt, rand.unten - weg);
-      constexpr double NIEDRIG = 0.6;  // of the box: the white between two that stand in one frame
-      const bool weiss = zelle && zelle->links < rand.links - 1 && zelle->rechts > rand.rechts + 1 &&
-                         zelle->hoehe() < NIEDRIG * rand.hoehe();
-      return weiss ? std::nullopt : zelle;
-    };
-    reihe = darunter(2 * schritt);
-    const bool allein = !reihe && alleinInDerReihe(linien, lesart, rand);  // else nobody can tell which one is next
-    for (int n = 1; allein && !reihe && n <= WEITESTER; ++n) reihe = darunter(n * groesse);
+    reihe = naechsteReihe(rand);
     aus = freie(reihe);
   }
   if (!aus) return hinterKaestchen();

@@ -2373,6 +2373,24 @@ TEST(Seitenaufbau, SchnittlinienSindKeineTrennstriche) {
                   "|Lina Ahrens, Klasse 5a");
 }
 
+// Those of a newspaper stand between rules: a longer text ran across the next column.
+TEST(Seitenaufbau, SmallAdsBetweenRules) {
+  std::string rules;
+  for (const int x : {40, 200})
+    for (const int y : {340, 312, 284, 256})
+      rules += " " + std::to_string(x) + " " + std::to_string(y - (x > 40 ? 14 : 0)) + " 150 0.5 re f";
+  const Bytes pdf = seite({{40, 325, "Suche Garage bis 60 Euro im Monat"},
+                           {40, 297, "Kinderbett aus Buche, 45 Euro"},
+                           {40, 269, "Klavierunterricht am Abend"},
+                           {200, 311, "Winterreifen, 6 mm, 80 Euro"},
+                           {200, 283, "Kater entlaufen, Finderlohn"},
+                           {200, 255, "Gartenhilfe gesucht"}},
+                          rules);
+  const Bytes neu = mit(pdf, "45 Euro", "mit Matratze und Himmel, nur an Selbstabholer, 65 Euro").pdf;
+  EXPECT_LT(ort(neu, "Kinderbett").rechts, 192) << alle(neu);
+  EXPECT_LT(ort(neu, "65 Euro").rechts, 192) << alle(neu);
+}
+
 // Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
 TEST(Seitenaufbau, AnzeigenNebeneinander) {
   const std::string texte = alle(seite({{10, 350, "Biete"},
