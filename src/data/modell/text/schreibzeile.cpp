@@ -503,15 +503,18 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     return zelle;
   };
   auto aus = freie(neben(*hier, zurueck));
-  if (!aus) {
-    PdfRechteck rand = *hier;  // the other end of the row
+  constexpr int REIHEN = 20;  // of a list in which most is printed
+  auto reihe = hier;
+  for (int r = 0; !aus && reihe && r < REIHEN; ++r) {
+    PdfRechteck rand = *reihe;  // the other end of the row
     for (int i = 0; i < MEISTE; ++i) {
       const auto weiter = neben(rand, !zurueck);
       if (!weiter) break;
       rand = *weiter;
     }
-    aus = freie(zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
-                        : bei(rand.links + schritt, rand.unten - 2 * schritt));
+    reihe = zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
+                    : bei(rand.links + schritt, rand.unten - 2 * schritt);
+    aus = freie(reihe);
   }
   if (!aus) return hinterKaestchen();
   if (bedruckt(*aus)) return {};

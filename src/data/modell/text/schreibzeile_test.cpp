@@ -179,6 +179,12 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
     EXPECT_FALSE(nach(120, 80)) << "below the table";
 
+    // A list of names with some remarks: the next one belongs to the next person who has none.
+    for (const double y : {440, 420, 400}) b.kasten(0, y, 60, 20), b.kasten(60, y, 80, 20), b.text(4, y + 5, u"anna");
+    b.text(64, 425, u"krank");
+    erwarte(70, 452, 60, 412);
+    erwarte(70, 412, 60, 452, true);
+
     // A list to tick off: past the numbers of its rows, into the boxes.
     for (const double y : {520, 500}) {
       for (const double x : {0, 25, 65}) b.kasten(x, y, x == 0 ? 25 : 40, 20);

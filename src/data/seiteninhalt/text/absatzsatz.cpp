@@ -143,7 +143,9 @@ double Absatzsatz::ueblicheLuecke() {
       continue;
     }
     const Absatzglyphe& hier = _glyphen.glyphen[size_t(g)];
-    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty() && _alt[i] != U'.') {
+    const bool hinterPunkten = i > 2 && _alt[i - 2] == U'.' && _alt[i - 3] == U'.';  // that lead to a price
+    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty() && _alt[i] != U'.' &&
+        !hinterPunkten) {
       luecken.push_back(hier.x > davor->x ? hier.x - davor->x - davor->breite : davor->x - hier.x - hier.breite);
       if (hier.zeile + 1 == int(_alte.size())) letzte.push_back(luecken.back());
     }
@@ -190,7 +192,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                                                    _a.ausrichtung == TextAusrichtung::block),
                                    .vonRechts = _liestVonRechts,
                                    .verzeichnis = verzeichnis,
-                                   .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
+                                   .platz = rand() - _links + SPIEL};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
@@ -286,7 +288,8 @@ bool Absatzsatz::spaltenHalten() {
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
     Satzwort& w = _woerter[i];
-    if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
+    const bool spalte = w.folgt || (w.alt && w.leerraum > 1);  // also behind a new word
+    if (i > 0 && spalte && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
       const double frei = w.altesLinks->x - x;
       w.luecke = std::max(frei, engste);
       alle = alle && (frei > engste - SPIEL || antwort(i));

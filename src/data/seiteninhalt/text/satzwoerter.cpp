@@ -260,6 +260,7 @@ void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
     for (const Trennstelle& s : muster->stellenImText(wort)) {
       const size_t ort = t.von + zuUtf32(utf16Teil(wort, 0, size_t(s.stelle))).size();
       if (ort <= rest.von || ort >= rest.bis) continue;
+      if (const Absatzglyphe* g = alteGlyphe(_her[ort].alt); g && g == alteGlyphe(_her[ort - 1].alt)) continue;  // "ff"
       Teil vorn = rest;
       vorn.bis = rest.von = ort;
       vorn.geteilt = s.strich;

@@ -188,6 +188,35 @@ TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
   EXPECT_NEAR(ort(neu, "Dank").links, 50, 1);
 }
 
+// In contents that TeX has set, the dots stand apart, but not the letters of the words before them.
+TEST(Seitenaufbau, WoerterVorFuehrungspunkten) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td [(Ein) -333 (Brief) -253";
+  for (int i = 0; i < 25; ++i) inhalt += " (.) -500";
+  const Bytes pdf = testPdf({{inhalt + " -860 (5)] TJ ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_TRUE(alle(pdf).starts_with("Ein Brief")) << alle(pdf);
+  const InhaltErgebnis neu = mit(pdf, "Brief", "langer Brief");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_TRUE(alle(neu.pdf).starts_with("Ein langer Brief .")) << alle(neu.pdf);
+  EXPECT_NEAR(ort(neu.pdf, "5").rechts, ort(pdf, "5").rechts, 1);
+}
+
+// TeX lowers the mark that opens a quotation, which is an object of its own: it goes with its words, at the beginning
+// of a paragraph, too.
+TEST(Seitenaufbau, TiefeAnfuehrungszeichen) {
+  const std::string auf = " 0 -5.9 Td (\\224) Tj 3.4 5.9 Td ";
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td" + auf + "(Sie kommen heute recht sp\\344t\\223, sagte er.) Tj 181.5 0 Td" + auf +
+            "(Oder) Tj -188.3 -12 Td (fr\\374h.\\223 Dann ging er wieder an seine Arbeit im Lager) Tj 0 -12 Td "
+            "(und sah nicht mehr auf.) Tj ET",
+        "/MediaBox [0 0 280 300]"}});
+  ASSERT_EQ(texte(pdf).size(), 1U) << alle(pdf);
+  EXPECT_TRUE(alle(pdf).starts_with("„Sie kommen heute")) << alle(pdf);
+  EXPECT_NE(alle(pdf).find("sagte er. „Oder früh.“ Dann"), std::string::npos) << alle(pdf);
+  const Bytes neu = mit(pdf, "heute", "heute wieder").pdf;
+  EXPECT_NE(alle(neu).find("„Sie kommen heute wieder recht spät“, sagte er. „Oder früh.“"), std::string::npos)
+      << alle(neu);
+}
+
 // The heading stood beside the text, and the table went down alone.
 TEST(Seitenaufbau, EineTabelleGehtNichtOhneIhreUeberschrift) {
   std::string inhalt =
@@ -332,6 +361,21 @@ TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
                                " BT /F1 10 Tf 50 264 Td (am Platz.) Tj ET")),
             "Die erste Mannschaft hat 3 Tore erzielt. Der Trainer lobte die 17 Spieler und dankte allen Helfern am "
             "Platz.");
+}
+
+// The edge of a cell cuts the first digit, and printing once more writes that by itself.
+TEST(Seitenaufbau, AngeschnitteneZahlenBleibenGanz) {
+  std::string inhalt;
+  const std::vector<std::string> zahlen{"46,0", "46,5", "66,5", "29,0", "77,0", "61,0", "88,5"};
+  for (size_t i = 0; i < zahlen.size(); ++i) {
+    const std::string y = std::to_string(300 - 12 * i);
+    inhalt += " BT /F1 10 Tf 50 " + y + " Td [(Otto K) -1200 (Do Fr) -900 (Mo Di)] TJ ET";
+    if (i == 0 || i == 3) inhalt += " BT /F1 10 Tf 164.44 " + y + " Td (1) Tj ET";
+    inhalt += " BT /F1 10 Tf 170 " + y + " Td (" + zahlen[i] + ") Tj ET";
+  }
+  const std::string text = alle(seite({}, inhalt));
+  EXPECT_NE(text.find("|146,0|"), text.npos) << text;
+  EXPECT_NE(text.find("|129,0|"), text.npos) << text;
 }
 
 // In novels a paragraph of one line is indented like the others: what it gets more begins at the margin.
@@ -1942,6 +1986,21 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
 }
 
+// Printed to PDF once more, a row ends its texts anywhere: who corrected "-9.2" kept the sign unseen.
+TEST(Seitenaufbau, DasVorzeichenGehoertZurZahl) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 350;
+  for (const char* wert : {"5.3", "-9.2", "7.5", "4.1", "6.6", "-3.4"}) {
+    const std::string hoehe = " " + std::to_string(y) + " Tm (";
+    inhalt += " 1 0 0 1 40" + hoehe + "Probe vom Markt) Tj 1 0 0 1 240" + hoehe + "ohne Befund) Tj";
+    if (*wert == '-') inhalt += " 1 0 0 1 196.67" + hoehe + "-) Tj";
+    inhalt += " 1 0 0 1 200" + hoehe + (wert + (*wert == '-')) + ") Tj";
+    y -= 14;
+  }
+  const std::string da = alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}}));
+  for (const char* wert : {"|5.3|", "|-9.2|", "|-3.4|"}) EXPECT_NE(da.find(wert), da.npos) << wert << " in " << da;
+}
+
 // A month of measured values, whose rows end below each other: one that is corrected moves no other.
 TEST(Seitenaufbau, GetippteZahlenreihenBleibenStehen) {
   const Bytes pdf = seite({{46, 350, "8   12  47   30   5"},
@@ -2660,6 +2719,16 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
   EXPECT_EQ(amAnfang("14. Oktober 2026", "Oktober", "Oktober\nMontag"), "Handbuch|14. Oktober|Montag 2026|Wartung");
 }
 
+// Below the name of a newspaper a new month was set in the middle, because the middle of another line was there, too.
+TEST(Seitenaufbau, DatumUnterDemTitelBleibtLinks) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 22 Tf 50 340 Td (Dorfblatt Altenhain) Tj ET BT /F1 10 Tf 50 322 Td "
+                "(Juni 2026, Ausgabe 6) Tj ET BT /F1 10 Tf 42.23 300 Td (Die Arbeiten dauern wohl) Tj ET "
+                "BT /F1 10 Tf 36 270 Td (Umleitung) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_NEAR(ort(mit(pdf, "Juni", "September").pdf, "September").links, ort(pdf, "Juni").links, 1);
+}
+
 // A remark typed below an entry was left behind when one above them went.
 TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const std::vector<Satz> liste{{50, 300, "*"},
@@ -3041,6 +3110,15 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({impressum, daten})),
             "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
             "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
+  // Lines above that reach over both columns do not tell how wide these are.
+  const std::vector<Satz> titel{{50, 240, "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles"}},
+      links{{50, 210, "F\\374r Fragen wenden Sie sich bitte"}, {50, 198, "an das Sekretariat."}},
+      rechts{{230, 210, "In den Ferien f\\344llt der"}, {230, 198, "Unterricht aus."}},
+      adresse{{50, 170, "Praxis Dr. Marlene Holz"}, {50, 158, "Am Markt 5"}};
+  EXPECT_EQ(
+      alle(getaggt({titel, links, rechts, adresse})),
+      "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles|Für Fragen wenden Sie sich bitte an das "
+      "Sekretariat.|In den Ferien fällt der Unterricht aus.|Praxis Dr. Marlene Holz|Am Markt 5");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));

@@ -141,7 +141,8 @@ class Seitentext {
     double links = 0, rechts = 0;
     std::u32string text{};
   };
-  std::vector<Lauf> laeufeVon(const Textstueck& s);
+  static constexpr double ZELLENLUECKE = 0.12, ENGE_LUECKE = 0.05;  // font sizes: between two cells, also touching ones
+  std::vector<Lauf> laeufeVon(const Textstueck& s, double engste = ZELLENLUECKE);
   static bool mitEinheit(const Lauf& davor, const Lauf& l, double groesse);
   std::set<size_t> ohneLeereGetrennt(const Textstueck& s);
   void reihenLesen();
@@ -565,14 +566,25 @@ bool Seitentext::mitEinheit(const Lauf& davor, const Lauf& l, double groesse) {
 // Where cells of a row begin between which the file has no blank, though it writes those of its texts, and all rows
 // have white.
 std::set<size_t> Seitentext::ohneLeereGetrennt(const Textstueck& s) {
+  constexpr size_t SELTEN = 4;  // one gap for so many letters
   std::set<size_t> aus;
   if (!schreibtLeerzeichen(s)) return aus;
-  const std::vector<Lauf> laeufe = laeufeVon(s);
-  for (size_t i = 1; i < laeufe.size(); ++i)
-    if (const Lauf& davor = laeufe[i - 1], &l = laeufe[i];
-        !mitEinheit(davor, l, s.groesse) &&
-        _weiss[s.richtung].durchgehend(s.lage.f, s.groesse, davor.rechts, l.links) == true)
-      aus.insert(l.erste);
+  const auto trennen = [&](const std::vector<Lauf>& laeufe, bool enge) {
+    for (size_t i = 1; i < laeufe.size(); ++i) {
+      const Lauf &davor = laeufe[i - 1], &l = laeufe[i];
+      if (mitEinheit(davor, l, s.groesse) ||
+          (enge && (l.links - davor.rechts > ZELLENLUECKE * s.groesse || eineZahl(davor.text, l.text))))
+        continue;
+      const double mitte = (davor.rechts + l.links) / 2;
+      if (_weiss[s.richtung].durchgehend(s.lage.f, s.groesse, enge ? mitte : davor.rechts, enge ? mitte : l.links,
+                                         enge ? mass::KANTE * s.groesse : 0) == true)
+        aus.insert(l.erste);
+    }
+  };
+  const std::vector<Lauf> weite = laeufeVon(s), enge = laeufeVon(s, ENGE_LUECKE);
+  trennen(weite, false);
+  // Spaced letters have such gaps, too. Where cells touch, only the wide white of the other rows tells it.
+  if (SELTEN * (enge.size() - weite.size()) < _s.strom->objekte[size_t(s.index)].glyphen.size()) trennen(enge, true);
   return aus;
 }
 
@@ -642,8 +654,7 @@ bool Seitentext::weissDurch(const Textstueck& s, double links, double rechts, si
 }
 
 // What no blank parts, from gap to gap.
-std::vector<Seitentext::Lauf> Seitentext::laeufeVon(const Textstueck& s) {
-  constexpr double ENGSTE = 0.12;  // font sizes: of a gap between cells
+std::vector<Seitentext::Lauf> Seitentext::laeufeVon(const Textstueck& s, double engste) {
   const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
   const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
   const PdfMatrix hin = Zeilensystem::von(s).hin;
@@ -659,7 +670,7 @@ std::vector<Seitentext::Lauf> Seitentext::laeufeVon(const Textstueck& s) {
       continue;
     }
     const double links = hin.punkt(o.zeile.punkt(g.x, 0)).x, rechts = hin.punkt(o.zeile.punkt(g.x + g.breite, 0)).x;
-    const bool luecke = !aus.empty() && std::min(sprung, (links - aus.back().rechts) / s.groesse) > ENGSTE;
+    const bool luecke = !aus.empty() && std::min(sprung, (links - aus.back().rechts) / s.groesse) > engste;
     if (aus.empty() || (luecke && !leer))
       aus.push_back({i, links, rechts});
     else
@@ -739,6 +750,7 @@ bool Seitentext::schreibtLeerzeichen(const Textstueck& s) {
 // The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
 // wide gaps, too: those are blanks, or all alike.
 std::string Seitentext::zellen(const Textstueck& s) {
+  constexpr double GEDEHNT = 0.03;  // font sizes: on both sides of a blank as much
   const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
   if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) return "";
   const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
@@ -754,24 +766,26 @@ std::string Seitentext::zellen(const Textstueck& s) {
   std::vector<std::pair<double, char32_t>> luecken;  // between words, in font sizes, and what stands before them
   std::optional<double> ende;                        // of the last letter
   double sprung = 0;                                 // what no blank fills since then
+  double vorLeere = 0;                               // … of that, before a single blank
   char32_t davor = 0;
-  int worte = 0, zahlen = 0;
-  bool leer = false;
+  int worte = 0, zahlen = 0, leere = 0;
   for (size_t i = 0; i < o.glyphen.size(); ++i) {
     const Glyphe& g = o.glyphen[i];
     sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
     const auto text = texte.find(g.code);
     const char32_t c = text == texte.end() || text->second.empty() ? 0 : text->second[0];
     if (c != 0 && istLeerraum(c)) {
-      leer = true;
+      if (leere++ == 0) vorLeere = sprung;
       continue;
     }
+    // Justified lines have a blank in the middle of each gap; behind a cell it stands at its last word.
+    const bool gedehnteLeere = leere == 1 && vorLeere > GEDEHNT && std::fabs(sprung - 2 * vorLeere) < GEDEHNT;
     const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
     if (luecke > mass::KANTE) luecken.emplace_back(luecke, davor);
     if (!ende || luecke > mass::KANTE) ++(istZiffer(c) ? zahlen : worte);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    const bool ohneLeere = !std::exchange(leer, false);
+    const bool ohneLeere = std::exchange(leere, 0) == 0;
     const bool eng = ohneLeere && luecke > mass::LEERE &&
                      (schreibtLeerzeichen(s) || (luecke <= engste && sprung > mass::LEERE &&
                                                  spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
@@ -784,7 +798,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
     if ((weg > mass::SPIEL && linie(*ende, g.x)) || (weg > mass::KANTE && spalte()) || getrennte.contains(i))
       sichere.push_back(i);
     if ((!sichere.empty() && sichere.back() == i) ||
-        ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
+        (!gedehnteLeere && (luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
          !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))
       grenzen.push_back(i);
     davor = c;
@@ -987,7 +1001,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
 
 void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
-  _begleitende = Wortgrafik(_s, auftrag.zeilen, system).folgen(_lauf, *auftrag.wege);
+  _begleitende = Wortgrafik(_s, auftrag.zeilen, system, _texte).folgen(_lauf, *auftrag.wege);
   antwortenFolgen(auftrag, system);
 }
 
@@ -1255,7 +1269,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   const bool fortgesetzt = liste->oben.empty() && zeichen != U"1." &&
                            std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
                            std::ranges::none_of(seite.zeilen(), darueber);
-  if (neues != zeichen ? liste->unten == neues || !(liste->sicher || fortgesetzt)
+  if (neues != zeichen ? liste->unten == neues || (!liste->sicher && !fortgesetzt)
                        : liste->oben != zeichen && liste->unten != zeichen)
     return {};
   std::string aus;

@@ -91,6 +91,18 @@ Textunterschied::Textunterschied(std::u32string_view alt, std::u32string_view ne
   while (gleich < kurz - von && alt[alt.size() - 1 - gleich] == neuerText[neuerText.size() - 1 - gleich]) ++gleich;
   bis = alt.size() - gleich;
   neu = neuerText.substr(von, neuerText.size() - gleich - von);
+
+  // Whole words came or went: "70 or " before "740", not "0 or 7" in the middle of that.
+  const bool dazu = von == bis;
+  const std::u32string_view text = dazu ? neuerText : alt;
+  const size_t weite = dazu ? neu.size() : bis - von;
+  if ((!dazu && !neu.empty()) || std::ranges::none_of(text.substr(von, weite), trenntWoerter)) return;
+  size_t anfang = von;
+  while (anfang > 0 && !trenntWoerter(text[anfang - 1]) && text[anfang - 1] == text[anfang - 1 + weite]) --anfang;
+  if (anfang > 0 && !trenntWoerter(text[anfang - 1])) return;
+  von = anfang;
+  bis = dazu ? von : von + weite;
+  if (dazu) neu = neuerText.substr(von, weite);
 }
 
 std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu) {
