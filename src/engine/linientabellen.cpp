@@ -444,7 +444,7 @@ class Linientabelle {
       if (worte == _worte.end()) continue;
       std::map<size_t, std::vector<const Wort*>> reihen;
       for (const Wort* w : worte->second) reihen[_gitter.reiheBei(w->kasten.mitte().y)].push_back(w);
-      if (reihen.size() < VIELE || !stehenNeben(reihen, anfaenge)) continue;
+      if (reihen.size() < VIELE || !stehenNeben(reihen, anfaenge, zelle.reihe == 0)) continue;
       _worte.erase(worte);
       for (auto& [reihe, hier] : reihen)
         _worte[&_getrennt.emplace_back(_gitter.feld(reihe, zelle.spalte))] = std::move(hier);
@@ -453,9 +453,10 @@ class Linientabelle {
     return getrennt;
   }
 
-  // The lines of an address may stand beside rows of one line each, too: there are few of them, in even steps.
+  // The lines of an address may stand beside rows of one line each, too: there are few of them, in even steps, and none
+  // beside the headings.
   static bool stehenNeben(const std::map<size_t, std::vector<const Wort*>>& reihen,
-                          const std::multimap<size_t, double>& anfaenge) {
+                          const std::multimap<size_t, double>& anfaenge, bool mitKopf) {
     constexpr size_t ADRESSE = 6;
     std::vector<double> schritte;
     std::optional<double> davor;
@@ -468,7 +469,7 @@ class Linientabelle {
       davor = hoehe;
     }
     const auto [kleinster, groesster] = std::ranges::minmax(schritte);
-    return reihen.size() > ADRESSE || groesster - kleinster > DICK;
+    return mitKopf || reihen.size() > ADRESSE || groesster - kleinster > DICK;
   }
 
   // Two labels in a wide box of a form are none.
