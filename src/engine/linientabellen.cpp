@@ -230,12 +230,14 @@ class Gitter {
   PdfRechteck flaeche() const { return {_x.front(), _y.front(), _x.back(), _y.back()}; }
   double spaltenbreite(size_t spalte) const { return _x[spalte + 1] - _x[spalte]; }
   size_t spalteBei(double x) const { return feldBei(_x, x); }
-  Linienzelle feld(const Linienzelle& reihe, size_t spalte) const {  // its part in this column
-    return {.reihe = reihe.reihe,
+  size_t reiheBei(double y) const { return hoehe() - 1 - feldBei(_y, y); }
+  Linienzelle feld(size_t reihe, size_t spalte) const {
+    const size_t z = hoehe() - 1 - reihe;
+    return {.reihe = reihe,
             .spalte = spalte,
             .reihen = 1,
             .spalten = 1,
-            .kasten = {_x[spalte], reihe.kasten.unten, _x[spalte + 1], reihe.kasten.oben}};
+            .kasten = {_x[spalte], _y[z], _x[spalte + 1], _y[z + 1]}};
   }
 
   const Linienzelle* bei(PdfPunkt p) const {
@@ -355,7 +357,8 @@ class Linientabelle {
     if (std::ranges::any_of(hier, [&](const auto& o) { return worteVon.at(o.first) != o.second; })) return false;
     zeilenBilden();
     if (hatSpaltenOhneLinie()) return false;
-    if (spaltenTrennen()) {
+    const bool spalten = spaltenTrennen(), reihen = reihenTrennen();
+    if (spalten || reihen) {
       _zeilen.clear();
       zeilenBilden();
     }
@@ -422,10 +425,51 @@ class Linientabelle {
       if (!istReiheOhneLinien(spalten)) continue;
       _worte.erase(worte);
       for (auto& [spalte, hier] : spalten)
-        _worte[&_getrennt.emplace_back(_gitter.feld(zelle, spalte))] = std::move(hier);
+        _worte[&_getrennt.emplace_back(_gitter.feld(zelle.reihe, spalte))] = std::move(hier);
       getrennt = true;
     }
     return getrennt;
+  }
+
+  // Others leave out the rules of their first column: then each of its lines begins beside another row.
+  bool reihenTrennen() {
+    constexpr size_t VIELE = 4;
+    std::multimap<size_t, double> anfaenge;
+    for (const auto& [zelle, zeilen] : _zeilen)
+      if (zelle->reihen == 1) anfaenge.emplace(zelle->reihe, zeilen.front().hoehe);
+    bool getrennt = false;
+    for (const Linienzelle& zelle : _gitter.zellen()) {
+      if (zelle.reihen < VIELE || zelle.spalten > 1) continue;
+      const auto worte = _worte.find(&zelle);
+      if (worte == _worte.end()) continue;
+      std::map<size_t, std::vector<const Wort*>> reihen;
+      for (const Wort* w : worte->second) reihen[_gitter.reiheBei(w->kasten.mitte().y)].push_back(w);
+      if (reihen.size() < VIELE || !stehenNeben(reihen, anfaenge, zelle.reihe == 0)) continue;
+      _worte.erase(worte);
+      for (auto& [reihe, hier] : reihen)
+        _worte[&_getrennt.emplace_back(_gitter.feld(reihe, zelle.spalte))] = std::move(hier);
+      getrennt = true;
+    }
+    return getrennt;
+  }
+
+  // The lines of an address may stand beside rows of one line each, too: there are few of them, in even steps, and none
+  // beside the headings.
+  static bool stehenNeben(const std::map<size_t, std::vector<const Wort*>>& reihen,
+                          const std::multimap<size_t, double>& anfaenge, bool mitKopf) {
+    constexpr size_t ADRESSE = 6;
+    std::vector<double> schritte;
+    std::optional<double> davor;
+    for (const auto& [reihe, worte] : reihen) {
+      const double hoehe =
+          (*std::ranges::max_element(worte, {}, [](const Wort* w) { return w->kasten.unten; }))->kasten.unten;
+      const auto [von, bis] = anfaenge.equal_range(reihe);
+      if (std::none_of(von, bis, [&](const auto& a) { return std::fabs(a.second - hoehe) < DICK; })) return false;
+      if (davor) schritte.push_back(*davor - hoehe);
+      davor = hoehe;
+    }
+    const auto [kleinster, groesster] = std::ranges::minmax(schritte);
+    return mitKopf || reihen.size() > ADRESSE || groesster - kleinster > DICK;
   }
 
   // Two labels in a wide box of a form are none.

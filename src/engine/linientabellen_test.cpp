@@ -170,6 +170,24 @@ TEST(Linientabellen, SpaltenlinienInJederZweitenReihe) {
             "Zahlbar sofort und ohne jeden Abzug auf unser Konto");
 }
 
+// Others have none between the rows of their first column. An address beside several rows stays one cell.
+TEST(Linientabellen, ErsteSpalteOhneLinien) {
+  std::string namen = zelle(50, 580, 150, 700), adresse = namen;
+  int y = 700;
+  for (const auto& [hoch, name, zeile, wert] : {std::tuple(20, "Ott", "Kiel", "12,50"),
+                                                {40, "Ay", "Ort", "7,00"},
+                                                {20, "Igel", "Ulm", "3,10"},
+                                                {40, "Mbeki", "Bonn", "9,00"}}) {
+    const std::string daneben =
+        zelle(150, y - hoch, 250, y) + zelle(250, y - hoch, 350, y) + text(155, y - 12, wert) + text(255, y - 12, "ja");
+    namen += daneben + text(55, y - 12, name);
+    adresse += daneben + text(55, 688 - 12 * (700 - y) / 30, zeile);
+    y -= hoch;
+  }
+  EXPECT_EQ(kopiert(namen), "Ott\t12,50\tja\nAy\t7,00\tja\nIgel\t3,10\tja\nMbeki\t9,00\tja");
+  EXPECT_EQ(kopiert(adresse), "Kiel Ort Ulm Bonn\t12,50\tja\n\t7,00\tja\n\t3,10\tja\n\t9,00\tja");
+}
+
 // Thin areas, the frames of cells that stand apart, and bands behind rows are rules, too.
 TEST(Linientabellen, LinienAusFlaechen) {
   std::string striche, rahmen, baender;
