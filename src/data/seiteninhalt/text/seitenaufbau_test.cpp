@@ -2379,7 +2379,7 @@ TEST(Seitenaufbau, SmallAdsBetweenRules) {
   for (const int x : {40, 200})
     for (const int y : {340, 312, 284, 256})
       rules += " " + std::to_string(x) + " " + std::to_string(y - (x > 40 ? 14 : 0)) + " 150 0.5 re f";
-  const Bytes pdf = seite({{40, 325, "Suche Garage bis 60 Euro im Monat"},
+  const Bytes pdf = seite({{40, 325, "Suche Garage bis 60 Euro"},
                            {40, 297, "Kinderbett aus Buche, 45 Euro"},
                            {40, 269, "Klavierunterricht am Abend"},
                            {200, 311, "Winterreifen, 6 mm, 80 Euro"},
