@@ -311,7 +311,7 @@ class Neusatz {
         if (const size_t leere = leereVor(i); leere > 0 && i - leere >= ab && weg != 0) {
           const double weit = alte[i].von - alte[i - leere - 1].bis;
           weg = std::max(0.0, weg - weit + weit / double(leere));
-          _verdraengt = _verdraengt || weg > 0;
+          _verdraengt = _verdraengt || (weg > 0 && !antwort(i, _zeile.teile[alte[i].objekt].geviert));
           _getippt = true;
           ohneLeere(alte[i].von + weg);
         }
