@@ -1013,6 +1013,8 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
   if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  // Of a paragraph, as the file says: where each letter is a text, some stand below the words of a stretched line.
+  if (!liste && schreibtWeiter(zeile[bis - 1], s) && wieDieAnderen(zeile, bis)) return false;
   const auto nachLinks = [&](const Textstueck& t) { return linkslaeufig(_texte.zeichenVon(t.objekt)); };
   if (!liste && anSpaltenkante(s) && std::ranges::none_of(zeile, nachLinks)) return true;
   if (r0 - l0 < em && !liste && wieDieAnderen(zeile, bis)) return false;
