@@ -3132,6 +3132,18 @@ TEST(Seitenaufbau, EinzelneLetternSindKeineSpalten) {
   const std::string text =
       alle(getaggt({zeile(390, lang), zeile(378, lang), absatz, zeile(310, lang), zeile(298, lang)}));
   EXPECT_NE(text.find("|nnnn nnn nnnn nnnnn nnnn nnnnnn nnnn nnnnnn nnnnnnnnn nnn.|"), text.npos) << text;
+  // In a narrow column the last word of each line seemed to be one of its own.
+  EXPECT_EQ(alle(getaggt({{{50, 350, "nnnnnn "},
+                           {98, 350, "nnnnn "},
+                           {140, 350, "nnn"},
+                           {50, 338, "nnnnnnn "},
+                           {103, 338, "nnnn "},
+                           {140, 338, "nnn"},
+                           {50, 326, "nnnnn "},
+                           {92, 326, "nnnnnn "},
+                           {140, 326, "nnn"},
+                           {50, 314, "nnnn nnn."}}})),
+            "nnnnnn nnnnn nnn nnnnnnn nnnn nnn nnnnn nnnnnn nnn nnnn nnn.");
 }
 
 // A record's head: what stands behind tabs in the second line of a paragraph is no end of the full line above it.
