@@ -539,6 +539,7 @@ class Seitenaufbau::Verschieber {
       const double hinein = g.box.hoehe() > FELDHOEHE * em ? em : 0;
       if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, hinein) || farben.contains(int(i)))
         _teile.push_back({.box = g.box,
+                          .feld = g.formular && g.box.hoehe() < FELDHOEHE * em,
                           .kasten = kaesten.contains(int(i)),
                           .eintrag = g.eintrag,
                           .ganz = g.ganz,

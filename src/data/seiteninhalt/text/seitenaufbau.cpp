@@ -2104,6 +2104,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
     g.bild = art == FPDF_PAGEOBJ_IMAGE;
+    g.formular = art == FPDF_PAGEOBJ_FORM;
     g.gerade = art == FPDF_PAGEOBJ_PATH && !_texte.schattenbilder().contains(i) && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;

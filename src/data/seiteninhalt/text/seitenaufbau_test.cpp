@@ -7,6 +7,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/seiten/flach.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
@@ -2396,6 +2397,51 @@ TEST(Seitenaufbau, AnzeigenNebeneinander) {
                                         {251, 324, "sehr gut erhalten."}}));
   EXPECT_EQ(texte.find("Abholung. 5 Mark"), texte.npos) << texte;
   EXPECT_EQ(texte.find("Schön. sehr"), texte.npos) << texte;
+}
+
+// What was typed beside the rows of a table and then flattened: it stood beside the wrong ones once a cell got longer.
+TEST(Seitenaufbau, FlattenedValuesStayBesideTheirRows) {
+  std::string inhalt;
+  for (const Satz& s : std::vector<Satz>{{50, 350, "Strom"},
+                                         {120, 350, "EMH 3321"},
+                                         {220, 350, "24.871"},
+                                         {50, 337, "Gas"},
+                                         {120, 337, "HT 4420"},
+                                         {220, 337, "8.104"},
+                                         {50, 324, "Wasser"},
+                                         {120, 324, "KW 5512"},
+                                         {220, 324, "412"}})
+    inhalt += " BT /F1 10 Tf " + std::to_string(s.x) + " " + std::to_string(s.y) + " Td (" + s.text + ") Tj ET";
+  const auto wert = [](const std::string& zahl) {
+    return strom("BT /F1 10 Tf 0 2 Td (" + zahl + ") Tj ET",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 40 12] /Resources << /Font << /F1 3 0 R >> >>");
+  };
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400] /Annots [6 0 R 7 0 R]"}},
+                            {"<< /Type /Annot /Subtype /Stamp /F 4 /Rect [300 335 340 347] /AP << /N 8 0 R >> >>",
+                             "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [300 322 340 334] /AP << /N 9 0 R >> >>",
+                             wert("8110"), wert("413")});
+  const auto hoehe = [](const Bytes& seite, const std::u16string& text) {
+    const auto dokument = abwarten(PdfDocument::openData(seite));
+    const auto gelesen = abwarten(dokument->pages()[0]->loadText());
+    const size_t hier = gelesen->fullText.find(text);
+    EXPECT_NE(hier, std::u16string::npos);
+    return hier == std::u16string::npos ? 0 : gelesen->charRects[hier].unten;
+  };
+  const Bytes neu =
+      mit(abwarten(flachUndPruefen(pdf)).daten, "EMH 3321", "EMH 3321 im Keller links neben der Treppe").pdf;
+  EXPECT_LT(hoehe(neu, u"Gas"), 330);
+  EXPECT_NEAR(hoehe(neu, u"8110"), hoehe(neu, u"HT 4420"), 1);
+  EXPECT_NEAR(hoehe(neu, u"413"), hoehe(neu, u"KW 5512"), 1);
+  // Other programs leave them in one form, which cannot go along: that is told.
+  const Bytes zusammen = testPdf({{inhalt + " /FFT0 Do",
+                                   "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R >> /XObject << /FFT0 6 0 "
+                                   "R >> >>"}},
+                                 {strom("q 1 0 0 1 300 335 cm /A Do Q q 1 0 0 1 300 322 cm /B Do Q",
+                                        "/Type /XObject /Subtype /Form /BBox [0 0 400 400] /Resources << /XObject << "
+                                        "/A 7 0 R /B 8 0 R >> >>"),
+                                  wert("8110"), wert("413")});
+  EXPECT_FALSE(mit(zusammen, "EMH 3321", "EMH 3321 im Keller links neben der Treppe").hinweise.empty());
+  EXPECT_TRUE(mit(zusammen, "EMH 3321", "EMH 3322").hinweise.empty());
 }
 
 // A word in italics makes the first line higher than the others.

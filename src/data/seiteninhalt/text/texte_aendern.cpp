@@ -10,6 +10,7 @@
 #include <unicode/uchar.h>
 
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -1770,7 +1771,11 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
              .richtung = s.richtung}};
   };
   umziehen(wege, s.richtung, marken, umzug);
-  return !wege.voll;
+  // Values that were painted into the page by one form cannot go along: they would stand beside the wrong names.
+  const auto zusammen = [](const Malobjekt& o) {
+    return o.art == Malart::formular && o.ressource.starts_with(GEMALTES) && o.kinder && o.kinder->objekte.size() > 1;
+  };
+  return !wege.voll && (v.wege.empty() || std::ranges::none_of(_s.strom->objekte, zusammen));
 }
 
 // Whether the lines that it has more stand on nothing else.
