@@ -767,8 +767,13 @@ class Suche {
     return leer ? "" : name.substr(name.find_first_not_of(",;| "));
   }
 
+  // "8.104,250 m³" is a value, its unit no word.
   static bool hatWorte(const std::string& text) {
-    return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)); });
+    constexpr long EINHEIT = 3;  // letters
+    const auto buchstaben = std::ranges::count_if(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)) != 0; });
+    const size_t ende = std::min(text.find_first_not_of("0123456789.,"), text.size());
+    const bool dezimal = std::string_view(text).substr(0, ende).find_first_of(".,") != std::string_view::npos;
+    return buchstaben > (dezimal ? EINHEIT : 0);
   }
 
   // Between the rules below and above it; without them, as high as it is.
