@@ -2444,6 +2444,36 @@ TEST(Seitenaufbau, FlattenedValuesStayBesideTheirRows) {
   EXPECT_TRUE(mit(zusammen, "EMH 3321", "EMH 3322").hinweise.empty());
 }
 
+// Signatures in a list without rules: pictures, or lines where it was printed once more.
+TEST(Seitenaufbau, SignaturesStayBesideTheirNames) {
+  for (const bool bild : {true, false}) {
+    std::string liste;
+    for (const auto& [y, name, farbe] :
+         {std::tuple{350, "Ada Lovelace", "1 0 0"}, {332, "Karl Ott", "0 1 0"}, {314, "Mira Kaya", "0 0 1"}}) {
+      const std::string hoehe = std::to_string(y);
+      liste += "BT 0 g /F1 10 Tf 50 " + hoehe + " Td (" + name + ") Tj 130 0 Td (Raum 1) Tj ET q " + farbe + " rg " +
+               farbe + " RG ";
+      liste += bild ? "60 0 0 12 280 " + hoehe + " cm BI /W 1 /H 1 /IM true /BPC 1 ID \x01 EI Q "
+                    : "3 w 1 0 0 1 280 " + hoehe + " cm 0 0 m 20 12 l 40 2 l 60 9 l S Q ";
+    }
+    const Bytes neu = mit(testPdf({{liste, "/MediaBox [0 0 400 400]"}}), "Ada Lovelace",
+                          "Ada Lovelace, geborene Byron, aus Surrey in England")
+                          .pdf;
+    const Bild seite = gemalt(neu).at(0);
+    for (const auto& [name, kanal] : {std::pair{"Karl", 1}, {"Mira", 2}}) {
+      const double y = ort(neu, name).mitte().y;
+      EXPECT_LT(y, name[0] == 'K' ? 330 : 312);
+      bool daneben = false;
+      for (int zeile = int(400 - y) - 5; zeile < int(400 - y) + 5; ++zeile)
+        for (int x = 280; x < 340; ++x) {
+          const auto* p = seite.pixel(x, zeile);
+          daneben = daneben || (p[kanal] > 200 && p[0] + p[1] + p[2] < 400);
+        }
+      EXPECT_TRUE(daneben) << name << " " << bild;
+    }
+  }
+}
+
 // A word in italics makes the first line higher than the others.
 TEST(Seitenaufbau, HoehereZeilenImSatz) {
   EXPECT_EQ(alle(seite({{50, 350, "Liebe Frau Boysen,"},
