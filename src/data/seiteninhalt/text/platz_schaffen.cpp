@@ -539,7 +539,7 @@ class Seitenaufbau::Verschieber {
       const double hinein = g.box.hoehe() > FELDHOEHE * em ? em : 0;
       if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, hinein) || farben.contains(int(i)))
         _teile.push_back({.box = g.box,
-                          .feld = g.box.hoehe() < FELDHOEHE * em && (g.formular || stehtAmEndeEinerReihe(g)),
+                          .feld = g.box.hoehe() < FELDHOEHE * em && (g.formular || stehtNebenEinerReihe(g)),
                           .kasten = kaesten.contains(int(i)),
                           .eintrag = g.eintrag,
                           .ganz = g.ganz,
@@ -559,21 +559,22 @@ class Seitenaufbau::Verschieber {
     }
   }
 
-  // A signature in a list without rules: a picture, or a drawn line where the page was printed once more. Nothing else
-  // is drawn right beside it, and no text follows it.
-  bool stehtAmEndeEinerReihe(const Grafik& g) const {
+  // A signature in a list without rules: a picture, or a drawn line where the page was printed once more. Or the
+  // picture before a name. Nothing else is drawn right beside it, and all texts stand on one side.
+  bool stehtNebenEinerReihe(const Grafik& g) const {
     constexpr size_t MEISTE = 1000;  // a drawing has more
     if (g.gerade || g.schrift > 0 || g.eintrag >= 0 || g.box.breite() < _letzte.groesse || _a._grafiken.size() > MEISTE)
       return false;
     const auto daran = [&](const Grafik& a) { return &a != &g && !a.gerade && a.box.erweitert(1).schneidet(g.box); };
     if (std::ranges::any_of(_a._grafiken, daran)) return false;
-    bool davor = false;
+    bool davor = false, danach = false;
     for (const Zeile& z : _a._zeilen) {
       if (std::fabs(z.box.mitte().y - g.box.mitte().y) > DANEBEN * z.groesse) continue;
-      if (z.seitenspalte >= 0 || z.box.rechts > g.box.links + NAHE) return false;
-      davor = true;
+      const bool links = z.box.rechts<g.box.links + NAHE, rechts = z.box.links> g.box.rechts - NAHE;
+      if (z.seitenspalte >= 0 || links == rechts) return false;
+      (links ? davor : danach) = true;
     }
-    return davor;
+    return davor != danach;
   }
 
   // Words on a picture or a round badge that begins higher, and so stays: without it white ones would be lost.

@@ -2444,17 +2444,18 @@ TEST(Seitenaufbau, FlattenedValuesStayBesideTheirRows) {
   EXPECT_TRUE(mit(zusammen, "EMH 3321", "EMH 3322").hinweise.empty());
 }
 
-// Signatures in a list without rules: pictures, or lines where it was printed once more.
+// Signatures in a list without rules: pictures, or lines where it was printed once more; and pictures before names.
 TEST(Seitenaufbau, SignaturesStayBesideTheirNames) {
-  for (const bool bild : {true, false}) {
+  for (const auto& [bild, links] : {std::pair{true, 280}, {false, 280}, {true, 15}}) {
+    const std::string anfang = std::to_string(links);
     std::string liste;
     for (const auto& [y, name, farbe] :
          {std::tuple{350, "Ada Lovelace", "1 0 0"}, {332, "Karl Ott", "0 1 0"}, {314, "Mira Kaya", "0 0 1"}}) {
       const std::string hoehe = std::to_string(y);
       liste += "BT 0 g /F1 10 Tf 50 " + hoehe + " Td (" + name + ") Tj 130 0 Td (Raum 1) Tj ET q " + farbe + " rg " +
                farbe + " RG ";
-      liste += bild ? "60 0 0 12 280 " + hoehe + " cm BI /W 1 /H 1 /IM true /BPC 1 ID \x01 EI Q "
-                    : "3 w 1 0 0 1 280 " + hoehe + " cm 0 0 m 20 12 l 40 2 l 60 9 l S Q ";
+      liste += bild ? "30 0 0 12 " + anfang + " " + hoehe + " cm BI /W 1 /H 1 /IM true /BPC 1 ID \x01 EI Q "
+                    : "3 w 1 0 0 1 " + anfang + " " + hoehe + " cm 0 0 m 20 12 l 40 2 l 60 9 l S Q ";
     }
     const Bytes neu = mit(testPdf({{liste, "/MediaBox [0 0 400 400]"}}), "Ada Lovelace",
                           "Ada Lovelace, geborene Byron, aus Surrey in England")
@@ -2465,11 +2466,11 @@ TEST(Seitenaufbau, SignaturesStayBesideTheirNames) {
       EXPECT_LT(y, name[0] == 'K' ? 330 : 312);
       bool daneben = false;
       for (int zeile = int(400 - y) - 5; zeile < int(400 - y) + 5; ++zeile)
-        for (int x = 280; x < 340; ++x) {
+        for (int x = links; x < links + 30; ++x) {
           const auto* p = seite.pixel(x, zeile);
           daneben = daneben || (p[kanal] > 200 && p[0] + p[1] + p[2] < 400);
         }
-      EXPECT_TRUE(daneben) << name << " " << bild;
+      EXPECT_TRUE(daneben) << name << " " << bild << " " << links;
     }
   }
 }
