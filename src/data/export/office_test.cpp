@@ -3277,6 +3277,7 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   const auto zellenfehler = [&](const std::string& kopf, const std::vector<std::string>& zahlen) {
     ZellenTabelle t{{"Ort", kopf, "Ist"}};
     for (const std::string& z : zahlen) t.push_back({"Kiel", z});
+    t.insert(t.begin() + 2, {"Plau", "", "fehlt"});
     const auto aus = gegenprobe(seite(t, {50, 150, 175}), t);
     return std::ranges::count(aus, Zweifel::zelle, &Abweichung::art);
   };

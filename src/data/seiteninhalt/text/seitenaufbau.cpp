@@ -378,6 +378,7 @@ class Seitenaufbau::Leser {
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
+  void wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const;
   bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
@@ -3944,8 +3945,30 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
+  if (nummern.size() == 1 && !rand) wieInDerSpalte(a, box, nummern[0], spalte);
   if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
   absatzDazu(std::move(a), std::move(nummern), box);
+}
+
+// In tight rosters texts fill their cells up to the next one: this one can become as wide as they are.
+void Seitenaufbau::Leser::wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const {
+  const Zeile& hier = _a._zeilen[size_t(nummer)];
+  const double em = hier.groesse, frei = VOR_TEXT * em;
+  double breiteste = 0;
+  for (const int i : spalte.zeilen) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    const bool voll = z.rechts <= z.box.rechts || z.links >= z.box.links;
+    if (voll && !z.luecken && std::fabs(z.groesse - em) < GLEICH * em) breiteste = std::max(breiteste, z.box.breite());
+  }
+  if (breiteste > 0) breiteste += TINTE * em;
+  if (breiteste <= a.rechts - a.links) return;
+  const double links = hier.links - frei, rechts = hier.rechts + frei;  // up to the texts beside it
+  if (a.ausrichtung == TextAusrichtung::links) a.rechts = std::max(a.rechts, std::min(rechts, box.links + breiteste));
+  if (a.ausrichtung == TextAusrichtung::rechts) a.links = std::min(a.links, std::max(links, box.rechts - breiteste));
+  if (a.ausrichtung != TextAusrichtung::zentriert) return;
+  const double mitte = box.mitte().x, halb = std::min({mitte - links, rechts - mitte, breiteste / 2});
+  a.links = std::min(a.links, mitte - halb);
+  a.rechts = std::max(a.rechts, mitte + halb);
 }
 
 // In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.
