@@ -539,7 +539,7 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
     info = co_await textObjektBei(wie, marke->punkte.front() + DAHINTER);
   const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;
   if (!e->gezeigt()) co_return;
-  std::optional<std::pair<std::string, std::string>> texte;
+  std::optional<Korrekturtext> texte;
   if (info && zeichen)
     texte =
         korrekturAnwenden(*marke, *zeichen, info->absatz.value_or(std::vector<TextZeile>{{info->rahmen, info->text}}));
@@ -547,7 +547,11 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
     co_return e->meldung(
         tr("Die Korrektur ließ sich nicht automatisch übernehmen. Bitte den Text mit „Text "
            "bearbeiten“ ändern."));
-  TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = texte->first, .neu = texte->second};
+  TextAenderung a{.zeilen = info->absatz,
+                  .rechteck = info->rahmen,
+                  .alt = texte->alt,
+                  .neu = texte->neu,
+                  .eingaben = texte->eingaben};
   if (const TextAusrichtung lage = Seitentext(kennung, *info).erkannt(); lage != TextAusrichtung::links)
     a.ausrichtung = lage;
   const auto jetzt = e->seiteMit(kennung);

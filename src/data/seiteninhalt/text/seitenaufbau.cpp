@@ -351,6 +351,7 @@ class Seitenaufbau::Leser {
   void faecherMessen();
   Fachort fachort(int zeile) const;
   double ersteswort(const Zeile& z) const;
+  std::optional<double> nachZeichen(int nummer) const;
   std::optional<double> nachEinzug(int nummer, const Spalte& spalte) const;
   bool eigeneNetzadresse(const Zeile& a, const Zeile& b) const;
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
@@ -3874,10 +3875,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
-  if (nummern.size() == 1 && rand) a.folge = nachEinzug(nummern[0], spalte);
+  if (nummern.size() == 1) a.folge = nachZeichen(nummern[0]);
+  if (nummern.size() == 1 && !a.folge && rand) a.folge = nachEinzug(nummern[0], spalte);
   const auto eintrag = nummern.size() == 1 ? _ausgerueckte.find(nummern[0]) : _ausgerueckte.end();
   if (wieGemerkt(a, nummern, box)) {
-    if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + *a.folge);
+    if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + std::min(*a.folge, box.links));
     if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
     return absatzDazu(std::move(a), std::move(nummern), box);
   }
@@ -3948,6 +3950,34 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (nummern.size() == 1 && !rand) wieInDerSpalte(a, box, nummern[0], spalte);
   if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
   absatzDazu(std::move(a), std::move(nummern), box);
+}
+
+// Browsers write the sign of a list as a text of its own, no further from its entry than a blank. The entry goes on
+// below its words where others do, or where the list stands further right than the text around it.
+std::optional<double> Seitenaufbau::Leser::nachZeichen(int nummer) const {
+  const Zeile& z = _a._zeilen[size_t(nummer)];
+  const auto inListe = [&](const Zeile& k) { return wortlaut(k).listenzeichen; };
+  const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
+  if (!inListe(z) || wortlaut(z).vonRechts) return {};
+  const size_t zeichen = getrimmt(z.text).find(' ');
+  size_t gelesen = 0;
+  std::optional<double> wort;
+  for (auto s = z.stuecke.begin(); s != z.stuecke.end() && !wort; ++s) {
+    const std::string text = getrimmt(_texte.von(s->objekt));
+    if (gelesen >= zeichen && !text.empty()) wort = s->lage.e;
+    gelesen += text.size();
+    if (!wort && gelesen > zeichen) return {};
+  }
+  if (!wort) return {};
+  bool eingerueckt = false, mehrere = false;
+  for (const Zeile& k : _a._zeilen) {
+    if (&k == &z || k.traeger >= 0 || std::fabs(k.groesse - z.groesse) > GLEICH * z.groesse) continue;
+    mehrere = mehrere || (inListe(k) && std::fabs(anfang(k) - anfang(z)) < z.groesse);
+    if (inListe(k) || untereinander(k.box, z.box) <= 0) continue;
+    if (std::fabs(anfang(k) - *wort) < 1) return wort;
+    eingerueckt = eingerueckt || anfang(k) < anfang(z) - OHNE_EINZUG * z.groesse;
+  }
+  return eingerueckt && mehrere ? wort : std::nullopt;
 }
 
 // In tight rosters texts fill their cells up to the next one: this one can become as wide as they are.

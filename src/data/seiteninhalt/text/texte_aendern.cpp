@@ -155,6 +155,7 @@ class Seitentext {
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
+  Seitenaufbau::Absatz mitGeloeschten(Seitenaufbau::Absatz absatz, int richtung);
   void grafikenFolgen(const Auftrag& auftrag);
   void antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& system);
   void schreiblinieFolgen(const Auftrag& beschriftung, double ende);
@@ -226,7 +227,8 @@ class Seitentext {
   std::vector<Reihe> _reihen{};  // of each direction from top to bottom
   std::map<int, Reihenweiss> _weiss{};
   bool _geaendert = false;
-  int _neuerText = 1;  // the next free number of a text
+  std::set<int> _geloescht{};  // objects of the texts that went since then
+  int _neuerText = 1;          // the next free number of a text
 };
 
 // What moved when a text was changed moves that way for good, whatever is shown or hidden afterwards.
@@ -983,7 +985,8 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   if (getrimmt(a.neu).empty()) {
     const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
     if (_geaendert &&
-        (!verlegungen(richtung).empty() || !aufbau(richtung).listeSchliessen(zeilenVon(auftrag), {}).gruppen.empty()))
+        (!verlegungen(richtung).empty() ||
+         !aufbau(richtung).listeSchliessen(mitGeloeschten(zeilenVon(auftrag), richtung), {}).gruppen.empty()))
       return Ergebnis::nichtGefunden;  // what moves has to be read first
     if (const Seitenaufbau::Zeile* eintrag = aufbau(richtung).zeileVon(auftrag.zeilen[0].stuecke[0].index))
       if (const auto liste = zaehlung(*eintrag); liste && liste->mitten)
@@ -999,6 +1002,15 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     umzug->adressen = geaenderteAdressen(auftrag.alt, neu);
   }
   return aus;
+}
+
+// The page still has the lines that were deleted since it was read.
+Seitenaufbau::Absatz Seitentext::mitGeloeschten(Seitenaufbau::Absatz absatz, int richtung) {
+  const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau(richtung).zeilen();
+  for (size_t i = 0; i < zeilen.size() && !absatz.zeilen.empty(); ++i)
+    if (std::ranges::all_of(zeilen[i].stuecke, [&](const Textstueck& s) { return _geloescht.contains(s.index); }))
+      absatz.zeilen.push_back(int(i));
+  return absatz;
 }
 
 void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
@@ -1023,6 +1035,7 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
     if (const int punkt = seite.listenpunkt(*hier); punkt >= 0) weg.insert(punkt);
   }
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
+  _geloescht.insert(weg.begin(), weg.end());
   const bool zurueck = zurueckholen(auftrag, {}, HUGE_VAL, umzug);
   if (const Textstueck& s = zeilen[0].stuecke[0]; !zurueck)  // the next entry comes up
     umziehen(
