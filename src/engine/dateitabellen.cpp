@@ -451,8 +451,8 @@ class Blattleser {
  private:
   // From how much white on, in font sizes, another cell begins within a text. No word does so sooner where the page has
   // blanks between them.
-  double weisseSpalten(PdfTextDirection dorthin) const {
-    constexpr double WORT = 0.15, ZELLE = 0.45, SICHER = 1;
+  double weisseSpalten(PdfTextDirection dorthin) {
+    constexpr double ZELLE = 0.45, SICHER = 1;
     constexpr size_t SELTEN = 10;  // one in so many
     size_t leere = 0, luecken = 0;
     for (size_t i = 1; i < _b.size(); ++i) {
@@ -460,9 +460,31 @@ class Blattleser {
       leere += b.leer();
       if (a.leer() || b.leer() || a.objekt != b.objekt) continue;
       const double weiss = (gelesen(b.platz(), dorthin).links - gelesen(a.platz(), dorthin).rechts) / b.groesse;
-      luecken += weiss > WORT && weiss < ZELLE;
+      if (weiss < WORT || weiss > ZELLE) continue;
+      ++luecken;
+      if (zwischenZahlen(i)) ++_kanten[kante(b, dorthin)];
     }
+    // Groups of digits in account numbers begin at many places.
+    const auto spalten = std::ranges::count_if(_kanten, [](const auto& k) { return k.second >= REIHEN; });
+    if (leere <= luecken && (spalten > 1 || leere < REIHEN)) _kanten.clear();
     return SELTEN * luecken < leere ? ZELLE : SICHER;
+  }
+
+  static long kante(const Buchstabe& b, PdfTextDirection dorthin) {
+    return std::lround(gelesen(b.platz(), dorthin).links);
+  }
+
+  bool zwischenZahlen(size_t i) const {
+    const char16_t davor = _b[i - 1].text.back(), hier = _b[i].text[0];
+    return u_isdigit(davor) && (u_isdigit(hier) || hier == u'-' || hier == u'−' || hier == u'+');
+  }
+
+  // Narrow columns meet more closely: there numbers begin at one place, row by row, without the blank that others have.
+  bool beginntSpalte(size_t i, PdfTextDirection dorthin) const {
+    if (i == 0 || _b[i - 1].objekt != _b[i].objekt || !zwischenZahlen(i)) return false;
+    const auto da = _kanten.find(kante(_b[i], dorthin));
+    return da != _kanten.end() && da->second >= REIHEN &&
+           gelesen(_b[i].platz(), dorthin).links > _ende + WORT * _b[i].groesse;
   }
 
   // Whether a bar fills the white before this letter: the cell goes on behind it.
@@ -487,7 +509,7 @@ class Blattleser {
     const Buchstabe& x = _b[i];
     const PdfRechteck r = gelesen(x.platz(), dorthin);
     // Some programs write the cells of a row as one text, with white alone between them.
-    const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt &&
+    const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt && !beginntSpalte(i, dorthin) &&
                       (_texte.back().endetLeer || r.links < _ende + _weisse * x.groesse || geschwaerzt(r, x.groesse));
     // Right behind the last text, or within it: letters that its font lacks.
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
@@ -520,6 +542,9 @@ class Blattleser {
   std::vector<PdfRechteck> _balken{};
   std::vector<std::pair<size_t, size_t>> _orte{};  // from where to where they stand among the letters
   double _ende = 0, _weisse = 0;
+  static constexpr size_t REIHEN = 4;   // that tell a column
+  static constexpr double WORT = 0.15;  // font sizes; closer letters are of one word
+  std::map<long, size_t> _kanten{};     // how many numbers begin there, in points, close behind others
 };
 
 // Programs write some cells behind all others, or column by column. Rows that were told by rules keep the order of the

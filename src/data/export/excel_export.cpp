@@ -149,7 +149,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
       if (auto wert = nurText                        ? std::nullopt
                       : ganze != mitVorzeichen.end() ? std::optional(ganze->second)
                                                      : werte(zahl);
-          wert && gleicheZiffern(zahl, *wert)) {
+          wert && gleicherWert(zahl, *wert)) {
         if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
@@ -223,7 +223,7 @@ void summenAbtrennen(Reihen& reihen) {
   for (auto& reihe : reihen)
     for (size_t i = 0; i < reihe.size(); ++i) {
       TextZeile& z = reihe[i];
-      const std::string text = getrimmt(z.text);
+      const std::string text = getrimmt(mitPunkten(z.text));
       const auto geleitet = betragHinterPunkten(text);
       const auto ort = geleitet ? geleitet : betragAmEnde(text, luecken);
       if (!ort) continue;

@@ -17,6 +17,7 @@
 #include "engine/pdfium.h"
 #include "grund/schreibweisen.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/platz_aufziehen.h"
@@ -150,7 +151,13 @@ using Anmerkungspaare = std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>;
 
 // Whether one of these texts hides now what it did not hide before, or leaves its page.
 Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare paare) {
-  constexpr double KNAPP = 2;  // points: lines may touch
+  constexpr double KNAPP = 2;       // points
+  constexpr double EIN_TEIL = 0.2;  // of a line: they may touch
+  const auto anteil = [](const PdfRechteck& r, const PdfRechteck& oben) {
+    const double breite = std::min(r.rechts, oben.rechts) - std::max(r.links, oben.links),
+                 hoehe = std::min(r.oben, oben.oben) - std::max(r.unten, oben.unten);
+    return r.leer() || breite <= 0 || hoehe <= 0 ? 0 : breite * hoehe / (r.breite() * r.hoehe());
+  };
   std::erase_if(paare, [](const auto& p) {
     return !stehtAufSeite(*p.first) || p.first->umriss().ungefaehr(p.second->umriss(), KNAPP);
   });
@@ -166,9 +173,23 @@ Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare
       if (const PdfPunkt mitte = zeichen.rechtecke[i].mitte();
           zeichen.text[i] > u' ' && jetzt.enthaelt(mitte) && !davor.enthaelt(mitte))
         return true;
-    return std::ranges::any_of(dinge, [&](const auto& r) { return innen.schneidet(r) && !davor.schneidet(r); }) ||
+    return std::ranges::any_of(dinge, [&](const auto& r) { return anteil(r, jetzt) > anteil(r, davor) + EIN_TEIL; }) ||
            (wegAufSeite(innen, blatt) != PdfPunkt{} && wegAufSeite(davor, blatt) == PdfPunkt{});
   });
+}
+
+// A text box of another program with these words, about as large as it will be drawn.
+AnmerkungPtr alsKasten(const FremdeAnmerkung& f, std::string worte) {
+  constexpr double UEBLICH = 12;
+  double groesse = 0;  // "/Helv 11 Tf"
+  const std::vector<std::string> stil = woerter(f.aussehen);
+  if (const auto tf = std::ranges::find(stil, "Tf"); tf != stil.end() && tf != stil.begin())
+    groesse = zahlLesen(*(tf - 1)).value_or(0);
+  const auto ecken = (f.kasten.leer() ? f.rechteck : f.kasten).ecken();
+  return neueAnmerkung({.art = AnmerkungsArt::textkasten,
+                        .punkte = {ecken[0], ecken[1]},
+                        .text = std::move(worte),
+                        .schriftgroesse = groesse > 0 ? groesse : UEBLICH});
 }
 
 // Its picture shows the words, and nobody but its program could draw it anew.
@@ -255,6 +276,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       if (std::ranges::any_of(beschreibungen, trifft)) nebenSeiten.push_back(tr("Bildbeschreibungen und Namen"));
     }
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
+      Anmerkungspaare kaesten;
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;
         const Ersetzung neu = allesErsetzen(f->text, *begriff, ersatz);
@@ -262,6 +284,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
         if ((bleibt && neu.stellen > 0) || std::ranges::any_of(f->alleAntworten(), stehtIn)) nochDa.insert(i);
         if (bleibt || neu.stellen == 0) continue;
         fremde.emplace_back(i, f, f->kopie({.text = neu.text}));
+        if (f->typ == FPDF_ANNOT_FREETEXT) kaesten.emplace_back(alsKasten(*f, f->text), alsKasten(*f, neu.text));
         gesamt += neu.stellen;
       }
       for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
@@ -271,7 +294,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
         anmerkungen[i].emplace_back(a, mitWorten(*a, neu.text, blattVon(*e->eintrag(i)->seite)));
         gesamt += neu.stellen;
       }
-      if (size_t(i) < seiten.size() && co_await zuLang(e->eintrag(i), seiten[size_t(i)], anmerkungen[i]))
+      kaesten.insert(kaesten.end(), anmerkungen[i].begin(), anmerkungen[i].end());
+      if (size_t(i) < seiten.size() && co_await zuLang(e->eintrag(i), seiten[size_t(i)], std::move(kaesten)))
         volle.insert(i);
     }
     for (const auto& [seite, f] :

@@ -176,12 +176,14 @@ TEST_F(TextBefehle, TypedTextsThatGetTooLongAreAskedAbout) {
       {{.art = Art::textkasten, .punkte = {{60, 550}, {160, 530}}, .text = "Ada"}, lang, false},
       {{.art = Art::textkasten, .punkte = {{60, 550}, {160, 530}}, .text = "Ada"}, "Eva", true},
       {{.art = Art::textkasten, .punkte = {{60, 300}, {160, 280}}, .text = "Ada"}, lang, true},
+      {{.art = Art::textkasten, .punkte = {{60, 220}, {160, 200}}, .text = "Ada"}, lang, false},  // touched it before
       {{.art = Art::textkasten, .punkte = {{60, 30}, {160, 10}}, .text = "Ada"}, lang, false},
       {{.art = Art::text, .punkte = {{330, 300}}, .text = "Ada"}, lang, true},  // goes on below
   };
   for (const Fall& f : faelle) {
     SCOPED_TRACE(f.text.punkte[0].y);
-    e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {neueAnmerkung(f.text)}); });
+    const auto darunter = neueAnmerkung({.art = Art::text, .punkte = {{60, 201}}, .text = "Foto: Eva"});
+    e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {neueAnmerkung(f.text), darunter}); });
     suchen("Ada", f.neu);
     ASSERT_TRUE(e->befehlen("ersetzen_alle"));
     t->warteBis([&] { return da()[0]->text != "Ada"; });
@@ -192,6 +194,15 @@ TEST_F(TextBefehle, TypedTextsThatGetTooLongAreAskedAbout) {
     t->tippe("=Rückgängig");
     t->warteBis([&] { return da()[0]->text == "Ada"; });
   }
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 60 480 Td (Herr Meister) Tj ET", "/MediaBox [0 0 450 610] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /FreeText /F 4 /Rect [60 500 160 520] /DA (/Helv 12 Tf) /Contents (Ada) >>"}));
+  suche = e->teil<EditorSuche>();
+  suchen("Ada", lang);
+  ASSERT_TRUE(e->befehlen("ersetzen_alle"));
+  EXPECT_TRUE(t->warteBis([&] { return t->da("text_so_lassen"); })) << "a box of another program";
+  t->tippe("text_so_lassen");
+  t->warteBis([&] { return t->da("=1 Stelle ersetzt"); });
 }
 
 TEST_F(TextBefehle, FieldsThatKeepTheirTextAreTold) {

@@ -300,6 +300,12 @@ class Neusatz {
       while (_alle.size() > fest && istLeer(_alle.back()) && _alle.back().bis > ende + 0.01) _alle.pop_back();
       for (size_t& ort : _neuerOrt) ort = std::min(ort, _alle.size() - 1);  // of those that went
     };
+    const auto antwort = [&](size_t k, double em) {  // "☐ yes  ☐ no" has no columns: the next answer makes way
+      size_t wort = k + 1;
+      while (wort < alte.size() && istLeer(alte[wort])) ++wort;
+      return istAnkreuzzeichen(alte[k].text) && wort < alte.size() && !istAnkreuzzeichen(alte[wort].text) &&
+             alte[wort].von - alte[k].bis < mass::WORTLUECKE * em;
+    };
     const auto bis = [&](size_t ende) {
       for (; i < ende; ++i) {
         if (const size_t leere = leereVor(i); leere > 0 && i - leere >= ab && weg != 0) {
@@ -313,7 +319,7 @@ class Neusatz {
         const double em = _zeile.teile[alte[i].objekt].geviert, luecke = alte[i].von - davor;
         if (ausrichtung == TextAusrichtung::links && luecke > mass::WORTLUECKE * em) {
           weg = std::max(0.0, weg - luecke + mass::VOR_SPALTE * em);
-          _verdraengt = _verdraengt || weg > 0;
+          _verdraengt = _verdraengt || (weg > 0 && !antwort(i, em));
         }
         _neuerOrt[i] = _alle.size();
         _alle.push_back(alte[i]);

@@ -220,6 +220,7 @@ std::optional<double> Seitenaufbau::naht(const Verlegung& verlegung) const {
 }
 
 Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const std::vector<PdfRechteck>& felder) const {
+  constexpr double ZEILE = 1.5;  // font sizes to the next line of an entry, such as a remark below it
   if (eintrag.zeilen.empty()) return {};
   const auto nummer = [&](const Zeile& z) { return int(&z - _zeilen.data()); };
   const auto anfang = [&](const Zeile& z) -> std::optional<double> {  // where the sign of an entry stands
@@ -241,7 +242,7 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
     const std::optional<double> hier = anfang(z);
     const bool neuer = hier && std::fabs(*hier - *links) < erste.groesse;
     const double weit = davor->grundlinie - z.grundlinie, einzug = z.box.links - davor->box.links;
-    const bool dazu = weit < FERNSTE * erste.groesse / 1.5 && einzug > -BUENDIG && einzug < EINZUG * erste.groesse;
+    const bool dazu = weit < ZEILE * erste.groesse && einzug > -BUENDIG && einzug < EINZUG * erste.groesse;
     if (weit > FERNSTE * erste.groesse || !(neuer || (!untere.empty() && (z.absatz == davor->absatz || dazu)))) break;
     untere.insert(int(i));
     liste = liste.vereint(z.box);

@@ -24,7 +24,6 @@
 #include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
-#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -266,6 +265,11 @@ struct Malteile {
 
 }  // namespace
 
+bool eineZahl(std::u32string_view davor, std::u32string_view danach) {
+  const auto istZiffer = [](char32_t c) { return c >= U'0' && c <= U'9'; };
+  return !davor.empty() && std::ranges::all_of(davor, istZiffer) && !danach.empty() && istZiffer(danach.front());
+}
+
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
   return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
@@ -325,6 +329,7 @@ class Seitenaufbau::Leser {
   };
   struct Fach {  // in which lines are broken: the cells of a column, or what begins below each other
     double links = 1e9, rechts = -1e9;
+    std::vector<double> enden{};  // of its lines, outside of tables
   };
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
@@ -371,6 +376,8 @@ class Seitenaufbau::Leser {
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
+  bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
+  bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool kurzeZelle(const Textstuecke& zeile, size_t bis) const;
@@ -410,6 +417,7 @@ class Seitenaufbau::Leser {
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool weiter(const Zeile& z, const Zeile& andere) const;
+  bool ungedehnt(const std::vector<int>& nummern) const;
   bool fortgesetzt(int zeile) const;
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
@@ -511,9 +519,16 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
          hier->second.gemerkt.has_value() == dort->second.gemerkt.has_value();
 }
 
+// Whether the file goes on with the same text there: the next line of that can stand in the next column.
+bool Seitenaufbau::Leser::schreibtWeiter(const Textstueck& a, const Textstueck& b) const {
+  constexpr int MIT_LEERZEICHEN = 2;
+  return b.index - a.index <= MIT_LEERZEICHEN && einText(a, b) == true;
+}
+
 // Whether another line begins before the text `bis`, behind those from `von` on.
 bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (angeschnitten(davor, s)) return false;
   if (_zellanfaenge.contains(s.objekt)) return true;
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
@@ -537,6 +552,15 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
          weisserStreifen(zeile, bis) || kurzeZelle(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Some programs write the digit that the edge of a cell cuts by itself: "1|46,0". The number goes on where that ends.
+bool Seitenaufbau::Leser::angeschnitten(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.01;  // font sizes
+  const std::u32string_view ziffer = _texte.zeichenVon(davor.objekt);
+  return ziffer.size() == 1 && eineZahl(ziffer, _texte.zeichenVon(s.objekt)) && s.kasten.links > davor.kasten.links &&
+         FPDFTextObj_GetFont(davor.objekt) == FPDFTextObj_GetFont(s.objekt) &&
+         _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
@@ -766,6 +790,7 @@ void Seitenaufbau::Leser::faecherMessen() {
     Fach& fach = _faecher[fachort(int(i))];
     fach.links = std::min(fach.links, z.box.links);
     fach.rechts = std::max(fach.rechts, z.box.rechts);
+    if (!z.reihe) fach.enden.push_back(z.box.rechts);
   }
 }
 
@@ -855,13 +880,18 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   const TextAusrichtung ausrichtung = ausrichtungErkennen(boxen);
   const bool vonLinks = ausrichtung == TextAusrichtung::links || ausrichtung == TextAusrichtung::block;
   const Fach& fach = _faecher.at(fachort(linkeste));
+  const bool enger = !a.reihe && a.rechts < fach.rechts;  // other lines reach over the text that stands beside this one
+  double fachende = enger ? laengste : fach.rechts;
+  if (enger)
+    for (const double ende : fach.enden)
+      if (ende <= a.rechts) fachende = std::max(fachende, ende);
   const double wort = KNAPP * ersteswort(b);
   const auto frei = [&](double links, double rechts) {
     return vonLinks ? rechts - a.box.rechts : rechts - links - a.box.breite();
   };
-  if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
+  if (frei(fach.links, std::min(grenze, rand.value_or(fachende))) > wort) return true;
   // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
-  return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
+  return !rand && (enger || laengste > fach.rechts - BUENDIG) && frei(std::max(a.links, fach.links), grenze) > wort &&
          !(oben.komma || unten.mitten || (unten.satzende && !oben.satzende) ||
            beginntMitten(zuUtf32(woerter(a.text).back())[0]));
 }
@@ -1164,8 +1194,9 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
   if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
   // A text can fill its cell up to the next one, if the white of the others tells where that begins.
-  return !gerahmt && beruehren(davor, s) && durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
-         !teiltWoerter();
+  return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
+         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
+         (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
 }
 
 // Whether no white and no blank stands between them, though nothing else than their place differs.
@@ -1190,12 +1221,13 @@ bool Seitenaufbau::Leser::teiltWoerter() const {
 }
 
 // Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
-// around it, which justified lines stretch.
+// around it, which justified lines stretch. Behind a sentence TeX does so more than elsewhere.
 bool Seitenaufbau::Leser::wortfremd(const Textstuecke& zeile, size_t bis, double breite) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const bool satz = hatBuchstaben(davor) && hatBuchstaben(s) && getrimmt(_texte.von(davor.objekt)).ends_with('.');
   return ohneLeerzeichen(zeile, bis, breite) && std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
            return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) {
-             return luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
+             return (satz ? 2 : 1) * luecke > s.kasten.links - davor.kasten.rechts - SPIEL * s.groesse;
            });
          });
 }
@@ -1668,7 +1700,9 @@ bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   if (luecken.empty()) return false;
   const auto [engste, weiteste] = std::ranges::minmax(luecken);
   const bool gleiche = luecken.size() > 1 && engste > ZEICHENLUECKE * em && weiteste - engste < GLEICHE * em;
-  if (!gleiche && !lueckeImLauftext(zeile)) return false;
+  const auto getrennt = [&](const Textstueck& a, const Textstueck& b) { return !schreibtWeiter(a, b); };
+  const bool einAbsatz = luecken.size() == 1 && std::ranges::adjacent_find(zeile, getrennt) == zeile.end();
+  if (!gleiche && !einAbsatz && !lueckeImLauftext(zeile)) return false;
   const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
   const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
     return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
@@ -1707,11 +1741,16 @@ bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
       spannenDazu(daneben[std::lround(t.lage.f)], t);
   bool laeuft = false;
   for (auto& [_, zeichen] : daneben) {
-    std::vector<double> weiten;  // of the white in this gap
-    for (const auto& [links, rechts] : weisse(zeichen))
-      if (links < bis && rechts > von) weiten.push_back(rechts - links);
-    const bool gedehnt = weiten.size() > 1 && std::ranges::max(weiten) - std::ranges::min(weiten) < KANTE * em;
-    if (!weiten.empty() && !gedehnt) return false;
+    const Spannen weiss = weisse(zeichen);
+    Spannen darin;  // in this gap
+    std::ranges::copy_if(weiss, std::back_inserter(darin),
+                         [&](const auto& w) { return w.first < bis && w.second > von; });
+    const auto gedehnt = [&](const Spannen& alle) {
+      const auto breite = [](const auto& w) { return w.second - w.first; };
+      const auto [engste, weiteste] = std::ranges::minmax(alle, {}, breite);
+      return alle.size() > 1 && breite(weiteste) - breite(engste) < KANTE * em;
+    };
+    if (!darin.empty() && !gedehnt(darin) && !gedehnt(weiss)) return false;
     laeuft = laeuft || (!zeichen.empty() && zeichen.front().first < von && zeichen.back().second > bis);
   }
   return laeuft;
@@ -1722,16 +1761,18 @@ void Seitenaufbau::Leser::gestreckteVerbinden(std::vector<Textstuecke>& zeilen) 
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Textstueck s = zeilen[i].front();
     Textstuecke ganze = zeilen[i];
+    size_t bis = i;
     for (size_t k = i + 1;
          k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
          einText(ganze.back(), zeilen[k].front()) != false && !zweiTexte(ganze.back(), zeilen[k].front());
          ++k) {
+      if (bis > i && !schreibtWeiter(ganze.back(), zeilen[k].front())) break;
       ganze.insert(ganze.end(), zeilen[k].begin(), zeilen[k].end());
       if (!gestreckt(ganze)) continue;
-      zeilen[i] = std::move(ganze);
-      zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(k) + 1);
-      break;
+      zeilen[i] = ganze;  // a part of it can end below another line by chance
+      bis = k;
     }
+    zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(bis) + 1);
   }
 }
 
@@ -1916,11 +1957,7 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-static bool istHaken(const std::string& zeile) {
-  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
-  const std::u16string text = zuUtf16(getrimmt(zeile));
-  return text.size() == 1 && HAKEN.find(ausSymbolschrift(text[0])) != HAKEN.npos;
-}
+static bool istHaken(const std::string& zeile) { return istAnkreuzzeichen(zuUtf32(getrimmt(zeile))); }
 
 // Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
 // there only ticks say something of their own.
@@ -2066,7 +2103,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
     g.bild = art == FPDF_PAGEOBJ_IMAGE;
-    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
+    g.gerade = art == FPDF_PAGEOBJ_PATH && !_texte.schattenbilder().contains(i) && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
     std::array<unsigned, 4> farbe{};
@@ -2915,10 +2952,29 @@ bool Seitenaufbau::Leser::gedehnt(const std::vector<int>& nummern, double rand) 
 
 // Whether the gaps between its words are wider than those of the other line.
 bool Seitenaufbau::Leser::weiter(const Zeile& z, const Zeile& andere) const {
-  constexpr double ANDERS = 0.05;  // font sizes
-  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)),
-             dort = mittlereLuecke(_texte.wortluecken(andere.stuecke));
-  return hier && dort && *hier - *dort > ANDERS * z.groesse;
+  constexpr double ANDERS = 0.05, UNTERSCHNITTEN = 0.08;  // font sizes; a single gap can be drawn closer before an "A"
+  constexpr size_t MEHRERE = 3;
+  std::vector<double> luecken = _texte.wortluecken(andere.stuecke);
+  const double anders = luecken.size() < MEHRERE ? UNTERSCHNITTEN : ANDERS;
+  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)), dort = mittlereLuecke(std::move(luecken));
+  return hier && dort && *hier - *dort > anders * z.groesse;
+}
+
+// Whether all lines have the same gaps between their words: nobody has stretched them, though they can end at one edge.
+bool Seitenaufbau::Leser::ungedehnt(const std::vector<int>& nummern) const {
+  constexpr double GLEICHE = 0.01;  // font sizes
+  constexpr size_t MEHRERE = 3;
+  double engste = 1e9, weiteste = -1e9;
+  int zeilen = 0;
+  for (const int i : nummern) {
+    std::vector<double> luecken = _texte.wortluecken(_a._zeilen[size_t(i)].stuecke);
+    if (luecken.size() < MEHRERE) continue;
+    const double mitte = *mittlereLuecke(std::move(luecken)) / _a._zeilen[size_t(i)].groesse;
+    engste = std::min(engste, mitte);
+    weiteste = std::max(weiteste, mitte);
+    ++zeilen;
+  }
+  return zeilen > 1 && weiteste - engste < GLEICHE;
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -3358,7 +3414,11 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::eintraege(std::vector<std::ve
     const Wortlaut &a = _wortlaute[size_t(oben)], &b = _wortlaute[size_t(unten)];
     if (!a.kurz || a.komma || a.offen || b.mitten) return false;
     const std::vector<std::string> worte = woerter(_a._zeilen[size_t(oben)].text);
-    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;  // "Neue Lampen, alte"
+    if (!a.kleinerAnfang && beginntMitten(zuUtf32(worte.back())[0])) return false;      // "Neue Lampen, alte"
+    static const Muster VORWAHL("^0[1-9][0-9]{1,4}$"), RUFNUMMER("^[0-9]{2,4}[.,]?$");  // "Praxis, 034297" and "555 40"
+    if (worte.size() > 1 && !VORWAHL.teile(worte.back()).empty() &&
+        !RUFNUMMER.teile(woerter(_a._zeilen[size_t(unten)].text)[0]).empty())
+      return false;
     int getrennte = 0, verbundene = 0;
     const auto zaehlen = [&](int i, int k, int& anzahl) {
       anzahl += std::fabs(abstand(i, k) - abstand(oben, unten)) < GENAU * abstand(oben, unten);
@@ -3672,7 +3732,16 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const bool titel = rechts == 2 && std::get<Wortart>(sorte(z)) == Wortart::text && unterMittigen(z);
   if (preis || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
-  if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
+  // The date below the name of a newspaper: their first letters stand below each other, whatever ink these have.
+  const bool unterTitel = std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
+    constexpr double GENAU = 0.3, NAH = 2;  // points, font sizes
+    const double weg = k.grundlinie - z.grundlinie;
+    return k.traeger < 0 && weg > NAECHSTE * z.groesse && weg < NAH * k.groesse &&
+           std::fabs(k.stuecke[0].lage.e - z.stuecke[0].lage.e) < GENAU &&
+           std::fabs(k.box.rechts - z.box.rechts) > z.groesse;
+  });
+  if (mitte > std::max(links, 1) && !unterTitel &&
+      !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
     return TextAusrichtung::zentriert;
   if (links > 1) return z.block && !nebenNummer(nummer) ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.
@@ -3807,6 +3876,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
+  if (a.ausrichtung == TextAusrichtung::block && nummern.size() > 1 && !imBlock && !vonRechts && ungedehnt(nummern))
+    a.ausrichtung = TextAusrichtung::links;
   // The title of a page is as wide as that, however narrow the running text far below it is set beside a picture.
   const bool titel = !rand && _a._zeilen[size_t(nummern[0])].seitenspalte < 0 &&
                      std::none_of(spalte.zeilen.begin(), std::ranges::find(spalte.zeilen, nummern[0]),

@@ -7,6 +7,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -187,6 +188,35 @@ TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
   EXPECT_NEAR(ort(neu, "Dank").links, 50, 1);
 }
 
+// In contents that TeX has set, the dots stand apart, but not the letters of the words before them.
+TEST(Seitenaufbau, WoerterVorFuehrungspunkten) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td [(Ein) -333 (Brief) -253";
+  for (int i = 0; i < 25; ++i) inhalt += " (.) -500";
+  const Bytes pdf = testPdf({{inhalt + " -860 (5)] TJ ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_TRUE(alle(pdf).starts_with("Ein Brief")) << alle(pdf);
+  const InhaltErgebnis neu = mit(pdf, "Brief", "langer Brief");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_TRUE(alle(neu.pdf).starts_with("Ein langer Brief .")) << alle(neu.pdf);
+  EXPECT_NEAR(ort(neu.pdf, "5").rechts, ort(pdf, "5").rechts, 1);
+}
+
+// TeX lowers the mark that opens a quotation, which is an object of its own: it goes with its words, at the beginning
+// of a paragraph, too.
+TEST(Seitenaufbau, TiefeAnfuehrungszeichen) {
+  const std::string auf = " 0 -5.9 Td (\\224) Tj 3.4 5.9 Td ";
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td" + auf + "(Sie kommen heute recht sp\\344t\\223, sagte er.) Tj 181.5 0 Td" + auf +
+            "(Oder) Tj -188.3 -12 Td (fr\\374h.\\223 Dann ging er wieder an seine Arbeit im Lager) Tj 0 -12 Td "
+            "(und sah nicht mehr auf.) Tj ET",
+        "/MediaBox [0 0 280 300]"}});
+  ASSERT_EQ(texte(pdf).size(), 1U) << alle(pdf);
+  EXPECT_TRUE(alle(pdf).starts_with("„Sie kommen heute")) << alle(pdf);
+  EXPECT_NE(alle(pdf).find("sagte er. „Oder früh.“ Dann"), std::string::npos) << alle(pdf);
+  const Bytes neu = mit(pdf, "heute", "heute wieder").pdf;
+  EXPECT_NE(alle(neu).find("„Sie kommen heute wieder recht spät“, sagte er. „Oder früh.“"), std::string::npos)
+      << alle(neu);
+}
+
 // The heading stood beside the text, and the table went down alone.
 TEST(Seitenaufbau, EineTabelleGehtNichtOhneIhreUeberschrift) {
   std::string inhalt =
@@ -331,6 +361,21 @@ TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
                                " BT /F1 10 Tf 50 264 Td (am Platz.) Tj ET")),
             "Die erste Mannschaft hat 3 Tore erzielt. Der Trainer lobte die 17 Spieler und dankte allen Helfern am "
             "Platz.");
+}
+
+// The edge of a cell cuts the first digit, and printing once more writes that by itself.
+TEST(Seitenaufbau, AngeschnitteneZahlenBleibenGanz) {
+  std::string inhalt;
+  const std::vector<std::string> zahlen{"46,0", "46,5", "66,5", "29,0", "77,0", "61,0", "88,5"};
+  for (size_t i = 0; i < zahlen.size(); ++i) {
+    const std::string y = std::to_string(300 - 12 * i);
+    inhalt += " BT /F1 10 Tf 50 " + y + " Td [(Otto K) -1200 (Do Fr) -900 (Mo Di)] TJ ET";
+    if (i == 0 || i == 3) inhalt += " BT /F1 10 Tf 164.44 " + y + " Td (1) Tj ET";
+    inhalt += " BT /F1 10 Tf 170 " + y + " Td (" + zahlen[i] + ") Tj ET";
+  }
+  const std::string text = alle(seite({}, inhalt));
+  EXPECT_NE(text.find("|146,0|"), text.npos) << text;
+  EXPECT_NE(text.find("|129,0|"), text.npos) << text;
 }
 
 // In novels a paragraph of one line is indented like the others: what it gets more begins at the margin.
@@ -2674,6 +2719,16 @@ TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichen) {
   EXPECT_EQ(amAnfang("14. Oktober 2026", "Oktober", "Oktober\nMontag"), "Handbuch|14. Oktober|Montag 2026|Wartung");
 }
 
+// Below the name of a newspaper a new month was set in the middle, because the middle of another line was there, too.
+TEST(Seitenaufbau, DatumUnterDemTitelBleibtLinks) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 22 Tf 50 340 Td (Dorfblatt Altenhain) Tj ET BT /F1 10 Tf 50 322 Td "
+                "(Juni 2026, Ausgabe 6) Tj ET BT /F1 10 Tf 42.23 300 Td (Die Arbeiten dauern wohl) Tj ET "
+                "BT /F1 10 Tf 36 270 Td (Umleitung) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_NEAR(ort(mit(pdf, "Juni", "September").pdf, "September").links, ort(pdf, "Juni").links, 1);
+}
+
 // A remark typed below an entry was left behind when one above them went.
 TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const std::vector<Satz> liste{{50, 300, "*"},
@@ -2688,6 +2743,68 @@ TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const Bytes pdf = seite(liste), kurz = mit(pdf, "Deckel abnehmen.", "").pdf;
   for (const char* wort : {"Ventil", "Ohne", "schrauben"})
     EXPECT_NEAR(ort(kurz, wort).mitte().y, ort(pdf, wort).mitte().y + 14, 1) << wort;
+}
+
+// In the middle of a numbered list the others count on, unless the page speaks of one of them.
+TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
+  std::vector<Satz> liste{{50, 300, "1."},     {70, 300, "Anreise"},    {50, 286, "2."},      {70, 286, "Aufbau"},
+                          {70, 272, "a\\)"},   {90, 272, "Zelte"},      {50, 258, "3."},      {70, 258, "Abendessen"},
+                          {50, 244, "4."},     {70, 244, "Nachtruhe"},  {50, 210, "1. Brot"}, {50, 196, "2. Butter"},
+                          {50, 182, "3. Tee"}, {50, 160, "Bis morgen!"}};
+  const auto texte = [&](const char* wort, const char* neu) { return alle(mit(seite(liste), wort, neu).pdf); };
+  const std::string oben = "1.|Anreise|2.|Aufbau|a)    Zelte|3.|Abendessen|4.|Nachtruhe|";
+  EXPECT_EQ(texte("Anreise", "Anreise\nBegrüßung\nPause"),
+            "1.|Anreise|2.    Begrüßung|3.    Pause|4.|Aufbau|a)    Zelte|5.|Abendessen|6.|Nachtruhe|1. Brot|2. "
+            "Butter|3. Tee|Bis "
+            "morgen!");
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"), oben + "1. Brot|2. Butter|3. Käse|4. Tee|Bis morgen!");
+  const Bytes laenger = mit(seite(liste), "Abendessen", "Abendessen\nPause").pdf;
+  EXPECT_NE(alle(laenger).find("3.|Abendessen|4.    Pause|5.|Nachtruhe"), std::string::npos) << alle(laenger);
+  EXPECT_EQ(alle(mit(laenger, "4.    Pause", "").pdf), alle(seite(liste)));
+  liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"),
+            oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// The last line of an entry can open by itself, below a line that was full.
+TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichenAuchUnterVollenZeilen) {
+  std::vector<Satz> saetze{{50, 300, "*"},
+                           {62, 300, "Zelt mit Plane und "},
+                           {62, 288, "Heringen sowie Hammer"},
+                           {62, 276, "Regenjacke"},
+                           {50, 250, "Wir treffen uns am Bahnhof "},
+                           {50, 238, "und fahren mit dem Zug und "},
+                           {50, 226, "bis an den See, wo der Wirt "},
+                           {50, 214, "auf uns wartet."}};
+  for (int y = 300; y > 200; y -= 12) saetze.push_back({195, y, "Im Lager gibt es Tee und Brot "});
+  const Bytes pdf = seite(saetze);
+  ASSERT_NE(alle(pdf).find("|Regenjacke|"), std::string::npos);
+  EXPECT_NE(alle(mit(pdf, "Regenjacke", "Regenjacke\nHut").pdf).find("|Regenjacke|*|Hut|"), std::string::npos);
+}
+
+// Two lines that are as long by chance: their gaps tell that nobody has stretched them.
+TEST(Seitenaufbau, GleichLangeZeilenSindKeinBlocksatz) {
+  const std::vector<TextObjektInfo> t = texte(seite({{50, 300, "der Mieter und die Nachbarn sowie der Hausmeister"},
+                                                     {50, 288, "der Hausmeister sowie die Nachbarn und der Mieter"},
+                                                     {50, 276, "treffen sich an jedem Montag."}}));
+  ASSERT_EQ(t.size(), 1);
+  EXPECT_EQ(t[0].ausrichtung, TextAusrichtung::links);
+}
+
+// The last of three columns is short and begins in the middle of a list.
+TEST(Seitenaufbau, DieLetzteSpalteIstKurz) {
+  std::vector<Satzzeile> zeilen;
+  const auto dazu = [&](double x, double y, double breit, int ort) {
+    zeilen.push_back({{x, y - 2, x + breit, y + 8}, y, 10, ort % 3 != 0, true, ort});
+  };
+  for (int i = 0; i < 30; ++i)
+    for (int s = 0; s < 3; ++s)
+      if (s < 2)
+        dazu(30 + 130 * s, 700 - 12 * i - 5 * s, i % 4 == 3 ? 60 : 118, 100 * s + i);
+      else if (i < 7)
+        dazu(i == 3 ? 290 : 302, 700 - 12 * i - 3, 70, 200 + i);
+  const std::vector<int> spalten = seitenspalten(zeilen, {});
+  for (size_t i = 0; i < zeilen.size(); ++i) EXPECT_EQ(spalten[i], zeilen[i].ort / 100) << i;
 }
 
 // A wedding's menu, and a programme that names the place below each event.
@@ -2981,6 +3098,15 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({impressum, daten})),
             "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
             "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
+  // Lines above that reach over both columns do not tell how wide these are.
+  const std::vector<Satz> titel{{50, 240, "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles"}},
+      links{{50, 210, "F\\374r Fragen wenden Sie sich bitte"}, {50, 198, "an das Sekretariat."}},
+      rechts{{230, 210, "In den Ferien f\\344llt der"}, {230, 198, "Unterricht aus."}},
+      adresse{{50, 170, "Praxis Dr. Marlene Holz"}, {50, 158, "Am Markt 5"}};
+  EXPECT_EQ(
+      alle(getaggt({titel, links, rechts, adresse})),
+      "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles|Für Fragen wenden Sie sich bitte an das "
+      "Sekretariat.|In den Ferien fällt der Unterricht aus.|Praxis Dr. Marlene Holz|Am Markt 5");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -73,6 +74,11 @@ bool istListenzeichen(std::u32string_view wort) {
   return (wort.size() < 3 && std::ranges::all_of(wort, ziffer)) || (wort.size() == 1 && (wort[0] | 32) - 'a' < 26);
 }
 
+bool istAnkreuzzeichen(std::u32string_view wort) {
+  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
+  return wort.size() == 1 && wort[0] < 0x10000 && HAKEN.find(ausSymbolschrift(char16_t(wort[0]))) != HAKEN.npos;
+}
+
 bool istOstasiatisch(char32_t c) {
   return (c >= 0x2E80 && c < 0xA4D0 && !(c >= 0x3130 && c < 0x3190)) || (c >= 0xF900 && c < 0xFB00) ||
          (c >= 0xFE30 && c < 0xFE50) || (c >= 0xFF00 && c < 0xFFF0) || (c >= 0x20000 && c < 0x40000);
@@ -85,6 +91,18 @@ Textunterschied::Textunterschied(std::u32string_view alt, std::u32string_view ne
   while (gleich < kurz - von && alt[alt.size() - 1 - gleich] == neuerText[neuerText.size() - 1 - gleich]) ++gleich;
   bis = alt.size() - gleich;
   neu = neuerText.substr(von, neuerText.size() - gleich - von);
+
+  // Whole words came or went: "70 or " before "740", not "0 or 7" in the middle of that.
+  const bool dazu = von == bis;
+  const std::u32string_view text = dazu ? neuerText : alt;
+  const size_t weite = dazu ? neu.size() : bis - von;
+  if ((!dazu && !neu.empty()) || std::ranges::none_of(text.substr(von, weite), trenntWoerter)) return;
+  size_t anfang = von;
+  while (anfang > 0 && !trenntWoerter(text[anfang - 1]) && text[anfang - 1] == text[anfang - 1 + weite]) --anfang;
+  if (anfang > 0 && !trenntWoerter(text[anfang - 1])) return;
+  von = anfang;
+  bis = dazu ? von : von + weite;
+  if (dazu) neu = neuerText.substr(von, weite);
 }
 
 std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu) {

@@ -35,7 +35,8 @@ std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u
 
 // Other control characters are letters of fonts that do not tell what they show.
 inline bool trenntWoerter(char32_t c) { return c == ' ' || (c >= '\t' && c <= '\r') || c == 0; }
-bool istListenzeichen(std::u32string_view wort);  // "•", "2.", "b)" before an entry of a list
-bool istOstasiatisch(char32_t c);                 // written without blanks: a line may end behind every character
+bool istListenzeichen(std::u32string_view wort);   // "•", "2.", "b)" before an entry of a list
+bool istAnkreuzzeichen(std::u32string_view wort);  // to be ticked, or ticked
+bool istOstasiatisch(char32_t c);                  // written without blanks: a line may end behind every character
 
 }  // namespace ostrel
