@@ -369,10 +369,12 @@ class Zeilenlagen {
     return true;
   }
 
-  // No gap between two cells. Files may have no blank anywhere: then only those between words are known.
+  // No gap between two cells. Files may have no blank anywhere: then only those between words are known. No cell ends
+  // with a comma.
   bool istWortende(size_t i) const {
+    const char16_t davor = _text.fullText[i - 1];
     return !_text.tinte[i].leer() ||
-           (istLeerzeichen(i) && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]));
+           (istLeerzeichen(i) && (u_isalpha(davor) || davor == u',') && u_isalpha(_text.fullText[i + 1]));
   }
 
   struct Luecke {
