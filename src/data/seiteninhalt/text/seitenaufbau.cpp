@@ -366,6 +366,7 @@ class Seitenaufbau::Leser {
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
+  bool wieAlleDavor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   std::pair<double, double> sichtbares(const Textstueck& s) const;
   const Reihenweiss& weiss() const;
@@ -546,7 +547,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   }
   if (hinterPunkten(zeile, von, bis)) return false;
   if (zweiTexte(davor, s)) return true;
-  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s)) return true;
+  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s) && !wieAlleDavor(zeile, von, bis)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
@@ -1066,6 +1067,16 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
   const auto zahlen = std::ranges::count_if(zeile, [&](const Textstueck& s) { return istZahl(s); });
   return andere.size() >= GENUG && worte > zahlen &&
          mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
+}
+
+// Whether the gap before this text is exactly as wide as each one from `von` on, as in a justified line.
+bool Seitenaufbau::Leser::wieAlleDavor(const Textstuecke& zeile, size_t von, size_t bis) const {
+  constexpr size_t GENUG = 3;     // gaps
+  constexpr double GENAU = 0.03;  // font sizes
+  const std::vector<double> luecken = _texte.wortluecken({zeile.begin() + long(von), zeile.begin() + long(bis) + 1});
+  if (luecken.size() < GENUG) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  return weiteste - engste < GENAU * zeile[bis].groesse;
 }
 
 // Whether a line of a grid stands between them, however close they are.

@@ -275,27 +275,36 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
 }
 
-// Browsers write each letter by itself. "Mail" was a column of its own behind a telephone number, and stayed where it
-// was when a longer name pushed the number into the next line.
-TEST(Seitenaufbau, RufnummernImBlocksatzSindKeineTabelle) {
-  constexpr double BREITE = 155;
+// Justified as browsers write it, each letter by itself.
+Bytes buchstabenweise(const std::vector<std::string>& zeilen, double breite) {
   std::string inhalt = "BT /F1 10 Tf";
   int y = 300;
-  for (const std::string zeile :
-       {"21 Uhr. Auskunft gibt Jana Peters,", "Telefon 0456 78123, E-Mail", "jana.peters@eintracht-", "halden.example.",
-        "", "Unsere E-Jugend hat beim Turnier", "in Dornfeld den dritten Platz", "erreicht. Sechs Spiele, vier Siege,",
-        "ein Unentschieden und nur eine", "Niederlage: So gut waren die"}) {
+  for (const std::string& zeile : zeilen) {
     const auto luecken = std::ranges::count(zeile, ' ');
     double x = 40;
     for (const char c : zeile) {
       inhalt += " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + c + ") Tj";
       x += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
-      if (c == ' ') x += (BREITE - 10 * standardTextBreite(zeile, false, "helvetica")) / double(luecken);
+      if (c == ' ') x += (breite - 10 * standardTextBreite(zeile, false, "helvetica")) / double(luecken);
     }
     y -= 12;
   }
-  const std::string text = alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}}));
-  EXPECT_NE(text.find("gibt Jana Peters, Telefon 0456 78123, E-Mail jana.peters@eintracht-"), text.npos) << text;
+  return testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}});
+}
+
+// The last word of a line was a column of its own, and stayed where it was when a longer name pushed the words before
+// it into the next line: behind a telephone number, and where others end far behind what stands before them.
+TEST(Seitenaufbau, LetzteWorteImBlocksatzSindKeineSpalte) {
+  const std::string nummer = alle(buchstabenweise(
+      {"21 Uhr. Auskunft gibt Jana Peters,", "Telefon 0456 78123, E-Mail", "jana.peters@eintracht-", "halden.example.",
+       "", "Unsere E-Jugend hat beim Turnier", "in Dornfeld den dritten Platz", "erreicht. Sechs Spiele, vier Siege,",
+       "ein Unentschieden und nur eine", "Niederlage: So gut waren die"},
+      155));
+  EXPECT_NE(nummer.find("gibt Jana Peters, Telefon 0456 78123, E-Mail jana.peters@eintracht-"), nummer.npos) << nummer;
+  const std::string ende = alle(buchstabenweise(
+      {"Bitte kommt am Oktober", "fuhr Jana Peters mit 22", "Kindern nach", "Wiesental. Der", "Vorstand dankt allen"},
+      112));
+  EXPECT_NE(ende.find("Oktober fuhr Jana Peters mit 22"), ende.npos) << ende;
 }
 
 // Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
