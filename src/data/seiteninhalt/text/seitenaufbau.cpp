@@ -263,6 +263,17 @@ struct Malteile {
   std::deque<Zeilensystem> _systeme{};
 };
 
+using Spannen = std::vector<std::pair<double, double>>;  // from left to right of each
+
+// The gaps between the letters of a line.
+Spannen weisse(const Spannen& buchstaben, double em) {
+  Spannen aus;
+  for (size_t i = 1; i < buchstaben.size(); ++i)
+    if (buchstaben[i].first - buchstaben[i - 1].second > WORTLUECKE * em)
+      aus.emplace_back(buchstaben[i - 1].second, buchstaben[i].first);
+  return aus;
+}
+
 }  // namespace
 
 bool eineZahl(std::u32string_view davor, std::u32string_view danach) {
@@ -326,7 +337,7 @@ class Seitenaufbau::Leser {
  private:
   struct Hoehe {  // the texts on one baseline
     double y = 0;
-    std::vector<std::pair<double, double>> spannen{};  // from left to right of each
+    Spannen spannen{};
   };
   struct Fach {  // in which lines are broken: the cells of a column, or what begins below each other
     double links = 1e9, rechts = -1e9;
@@ -362,6 +373,7 @@ class Seitenaufbau::Leser {
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
+  bool wieAlleDavor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   std::pair<double, double> sichtbares(const Textstueck& s) const;
   const Reihenweiss& weiss() const;
@@ -398,6 +410,9 @@ class Seitenaufbau::Leser {
   bool spalteBeginnt(const Textstueck& s, double davor) const;
   void volleZeilenMerken(const std::vector<Textstuecke>& zeilen);
   bool gestreckt(const Textstuecke& zeile) const;
+  Spannen buchstaben(const Textstuecke& texte, const PdfRechteck& k) const;
+  std::vector<Spannen> daneben(const Textstuecke& zeile) const;
+  bool zwischenSaetzen(const Textstuecke& zeile) const;
   bool lueckeImLauftext(const Textstuecke& zeile) const;
   void gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
@@ -425,6 +440,7 @@ class Seitenaufbau::Leser {
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
   std::set<int> reihe(int zeile) const;
+  bool ausserhalb(int zeile) const;
   double grenze(int zeile) const;
   bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
@@ -550,7 +566,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   }
   if (hinterPunkten(zeile, von, bis)) return false;
   if (zweiTexte(davor, s)) return true;
-  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s)) return true;
+  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s) && !wieAlleDavor(zeile, von, bis)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
@@ -829,7 +845,7 @@ bool Seitenaufbau::Leser::anschrift(const std::vector<int>& nummern, size_t k) c
 bool Seitenaufbau::Leser::eigeneNetzadresse(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (oben.netzadresse) return oben.satz || !unten.mitten;
-  const bool laeuft = oben.offen || oben.weiter || oben.teilwort || (!oben.satz && oben.mitten);
+  const bool laeuft = oben.offen || oben.weiter || oben.teilwort || a.gestreckt || (!oben.satz && oben.mitten);
   return unten.netzadresse && !laeuft;
 }
 
@@ -1085,6 +1101,16 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
   const auto zahlen = std::ranges::count_if(zeile, [&](const Textstueck& s) { return istZahl(s); });
   return andere.size() >= GENUG && worte > zahlen &&
          mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
+}
+
+// Whether the gap before this text is exactly as wide as each one from `von` on, as in a justified line.
+bool Seitenaufbau::Leser::wieAlleDavor(const Textstuecke& zeile, size_t von, size_t bis) const {
+  constexpr size_t GENUG = 3;     // gaps
+  constexpr double GENAU = 0.03;  // font sizes
+  const std::vector<double> luecken = _texte.wortluecken({zeile.begin() + long(von), zeile.begin() + long(bis) + 1});
+  if (luecken.size() < GENUG) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  return weiteste - engste < GENAU * zeile[bis].groesse;
 }
 
 // Whether a line of a grid stands between them, however close they are.
@@ -1710,41 +1736,61 @@ bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
     return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
   });
-  return 3 * zahlen <= std::ssize(worte);
+  return 3 * zahlen <= std::ssize(worte) || zwischenSaetzen(zeile);
+}
+
+// The letters of these texts that stand above, in or below a box.
+Spannen Seitenaufbau::Leser::buchstaben(const Textstuecke& texte, const PdfRechteck& k) const {
+  Spannen aus;
+  for (const Textstueck& t : texte)
+    for (const auto& [von, bis] : _texte.spannen(t))
+      if (bis > k.links && von < k.rechts) aus.emplace_back(von, bis);
+  std::ranges::sort(aus);
+  return aus;
+}
+
+// Those right above and below a line, by baseline.
+std::vector<Spannen> Seitenaufbau::Leser::daneben(const Textstuecke& zeile) const {
+  const Textstueck& s = zeile.front();
+  std::map<long, Textstuecke> texte;
+  for (const Textstueck& t : _eigene)
+    if (const double weg = std::fabs(t.lage.f - s.lage.f);
+        weg > NAECHSTE * s.groesse && weg < UEBERNAECHSTE * s.groesse)
+      texte[std::lround(t.lage.f)].push_back(t);
+  std::vector<Spannen> aus;
+  for (const auto& [_, t] : texte)
+    if (Spannen b = buchstaben(t, kasten(zeile)); !b.empty()) aus.push_back(std::move(b));
+  return aus;
+}
+
+// Telephone numbers and dates make a line of numbers, too. But rows of a table have their white below each other, and
+// next to this line one goes on across each of its gaps.
+bool Seitenaufbau::Leser::zwischenSaetzen(const Textstuecke& zeile) const {
+  constexpr double BEDECKT = 0.5;  // of a gap
+  const double em = zeile.front().groesse;
+  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), em);
+  return !luecken.empty() && std::ranges::any_of(daneben(zeile), [&](const Spannen& nachbar) {
+    const Spannen weiss = weisse(nachbar, em);
+    return std::ranges::all_of(luecken, [&](const auto& l) {
+      double frei = std::max(0., nachbar.front().first - l.first) + std::max(0., l.second - nachbar.back().second);
+      for (const auto& [von, bis] : weiss) frei += std::max(0., std::min(bis, l.second) - std::max(von, l.first));
+      return frei < BEDECKT * (l.second - l.first);
+    });
+  });
 }
 
 // A single wide gap has no other to be compared with. Running text next to it has words there; rows of a table have
 // their white.
 bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
-  using Spannen = std::vector<std::pair<double, double>>;
-  const Textstueck& s = zeile.front();
-  const double em = s.groesse;
-  const PdfRechteck k = kasten(zeile);
-  const auto spannenDazu = [&](Spannen& alle, const Textstueck& t) {
-    for (const auto& [von, bis] : _texte.spannen(t))
-      if (bis > k.links && von < k.rechts) alle.emplace_back(von, bis);
-  };
-  const auto weisse = [&](Spannen& alle) {  // between the letters of a line
-    std::ranges::sort(alle);
-    Spannen aus;
-    for (size_t i = 1; i < alle.size(); ++i)
-      if (alle[i].first - alle[i - 1].second > WORTLUECKE * em) aus.emplace_back(alle[i - 1].second, alle[i].first);
-    return aus;
-  };
-  Spannen hier;
-  for (const Textstueck& t : zeile) spannenDazu(hier, t);
-  const Spannen luecken = weisse(hier);
+  const double em = zeile.front().groesse;
+  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), em);
   if (luecken.size() != 1) return false;
   const auto [von, bis] = luecken[0];
   for (const Objekttexte::Zeichen& c : _texte.zeichen(zeile))  // an amount, a date
     if (c.zeichen >= '0' && c.zeichen <= '9' && std::fabs(c.ursprung.x - bis) < KANTE * em) return false;
-  std::map<long, Spannen> daneben;  // by baseline
-  for (const Textstueck& t : _eigene)
-    if (const double weg = std::fabs(t.lage.f - s.lage.f); weg > NAECHSTE * em && weg < UEBERNAECHSTE * em)
-      spannenDazu(daneben[std::lround(t.lage.f)], t);
   bool laeuft = false;
-  for (auto& [_, zeichen] : daneben) {
-    const Spannen weiss = weisse(zeichen);
+  for (const Spannen& zeichen : daneben(zeile)) {
+    const Spannen weiss = weisse(zeichen, em);
     Spannen darin;  // in this gap
     std::ranges::copy_if(weiss, std::back_inserter(darin),
                          [&](const auto& w) { return w.first < bis && w.second > von; });
@@ -1754,7 +1800,7 @@ bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
       return alle.size() > 1 && breite(weiteste) - breite(engste) < KANTE * em;
     };
     if (!darin.empty() && !gedehnt(darin) && !gedehnt(weiss)) return false;
-    laeuft = laeuft || (!zeichen.empty() && zeichen.front().first < von && zeichen.back().second > bis);
+    laeuft = laeuft || (zeichen.front().first < von && zeichen.back().second > bis);
   }
   return laeuft;
 }
@@ -3015,12 +3061,28 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
   return aus;
 }
 
+// Whether the line next to it in its column has a rule behind its cell, and it has none: the footer of the page stands
+// below its table.
+bool Seitenaufbau::Leser::ausserhalb(int zeile) const {
+  const Spalte& s = _a._spalten[size_t(_a._zeilen[size_t(zeile)].spalte)];
+  const auto mitLinie = [&](int i) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
+      return k.ort > z.box.rechts && k.ort < s.naechste + z.groesse && k.von < z.grundlinie && k.bis > z.grundlinie;
+    });
+  };
+  const auto hier = std::ranges::find(s.zeilen, zeile);
+  if (hier == s.zeilen.end() || mitLinie(zeile)) return false;
+  return (hier != s.zeilen.begin() && mitLinie(*std::prev(hier))) ||
+         (std::next(hier) != s.zeilen.end() && mitLinie(*std::next(hier)));
+}
+
 // Where the cells of its column end.
 double Seitenaufbau::Leser::grenze(int zeile) const {
   const Zeile& z = _a._zeilen[size_t(zeile)];
   const Spalte& s = _a._spalten[size_t(z.spalte)];
   const bool darueber = z.box.rechts > s.naechste + z.groesse;  // a label with its value
-  return _ohneReihe.contains(zeile) || darueber ? 1e9 : s.grenze;
+  return _ohneReihe.contains(zeile) || darueber || ausserhalb(zeile) ? 1e9 : s.grenze;
 }
 
 bool Seitenaufbau::Leser::inMittigen(int zeile) const {
@@ -3755,7 +3817,16 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
       !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text) && !inRaum(z);
   // Two centred titles can end at one place by chance.
   const bool titel = rechts == 2 && std::get<Wortart>(sorte(z)) == Wortart::text && unterMittigen(z);
-  if (preis || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
+  // So do scores and other figures: those on the right have no room but before them.
+  constexpr double DAVOR = 2;  // font sizes
+  const auto kuerzer = [&](int i) {
+    const Zeile& k = _a._zeilen[size_t(i)];
+    return std::fabs(k.box.links - z.box.links) < spiel && getrimmt(k.text).size() != getrimmt(z.text).size();
+  };
+  const bool zahl = z.text.find_first_not_of("0123456789:.,-+ ") == std::string::npos && links > 1 &&
+                    z.rechts - z.box.rechts < BUENDIG && z.box.links - z.links > DAVOR * z.groesse &&
+                    std::ranges::none_of(spalte.zeilen, kuerzer);
+  if (preis || zahl || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   // The date below the name of a newspaper: their first letters stand below each other, whatever ink these have.
   const bool unterTitel = std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {

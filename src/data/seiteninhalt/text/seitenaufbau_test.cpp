@@ -306,6 +306,38 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
 }
 
+// Justified as browsers write it, each letter by itself.
+Bytes buchstabenweise(const std::vector<std::string>& zeilen, double breite) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 300;
+  for (const std::string& zeile : zeilen) {
+    const auto luecken = std::ranges::count(zeile, ' ');
+    double x = 40;
+    for (const char c : zeile) {
+      inhalt += " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + c + ") Tj";
+      x += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
+      if (c == ' ') x += (breite - 10 * standardTextBreite(zeile, false, "helvetica")) / double(luecken);
+    }
+    y -= 12;
+  }
+  return testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}});
+}
+
+// The last word of a line was a column of its own, and stayed where it was when a longer name pushed the words before
+// it into the next line: behind a telephone number, and where others end far behind what stands before them.
+TEST(Seitenaufbau, LetzteWorteImBlocksatzSindKeineSpalte) {
+  const std::string nummer = alle(buchstabenweise(
+      {"21 Uhr. Auskunft gibt Jana Peters,", "Telefon 0456 78123, E-Mail", "jana.peters@eintracht-", "halden.example.",
+       "", "Unsere E-Jugend hat beim Turnier", "in Dornfeld den dritten Platz", "erreicht. Sechs Spiele, vier Siege,",
+       "ein Unentschieden und nur eine", "Niederlage: So gut waren die"},
+      155));
+  EXPECT_NE(nummer.find("gibt Jana Peters, Telefon 0456 78123, E-Mail jana.peters@eintracht-"), nummer.npos) << nummer;
+  const std::string ende = alle(buchstabenweise(
+      {"Bitte kommt am Oktober", "fuhr Jana Peters mit 22", "Kindern nach", "Wiesental. Der", "Vorstand dankt allen"},
+      112));
+  EXPECT_NE(ende.find("Oktober fuhr Jana Peters mit 22"), ende.npos) << ende;
+}
+
 // Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
 // its texts and has none between two of them, where it is white in all rows; what is too long ends at the edge of its
 // cell.
@@ -2827,6 +2859,40 @@ TEST(Seitenaufbau, DatumUnterDemTitelBleibtLinks) {
                 "BT /F1 10 Tf 36 270 Td (Umleitung) Tj ET",
                 "/MediaBox [0 0 400 400]"}});
   EXPECT_NEAR(ort(mit(pdf, "Juni", "September").pdf, "September").links, ort(pdf, "Juni").links, 1);
+}
+
+// Scores of as many digits agree at both ends. A longer one ran across the rule behind its cell.
+TEST(Seitenaufbau, ErgebnisseStehenRechtsInIhrerZelle) {
+  std::vector<Satz> saetze{{53, 304, "Verein"}, {203, 304, "Tore"}, {293, 304, "Punkte"}};
+  std::string linien = "0.5 w";
+  for (int i = 0; i < 5; ++i)
+    linien += " 50 " + std::to_string(314 - 14 * i) + " m 370 " + std::to_string(314 - 14 * i) + " l S";
+  for (const int x : {50, 200, 290, 370})
+    linien += " " + std::to_string(x) + " 314 m " + std::to_string(x) + " 258 l S";
+  int y = 290;
+  for (const char* const tore : {"171:139", "165:142", "133:151"}) {
+    saetze.push_back({53, y, "Brunntal"});
+    saetze.push_back({251, y, tore});
+    saetze.push_back({353, y, "8:4"});
+    y -= 14;
+  }
+  const Bytes pdf = seite(saetze, linien);
+  EXPECT_NEAR(ort(mit(pdf, "133:151", "1.133:1.151").pdf, "1.151").rechts, 286, 1);
+}
+
+// The footer was broken like a cell of the first column above it.
+TEST(Seitenaufbau, FusszeileUnterEinerTabelleIstKeineZelle) {
+  std::vector<Satz> saetze{{50, 200, "Stand Juli 2026"}, {330, 200, "Seite 1"}};
+  std::string linien = "0.5 w";
+  for (const char* const x : {"50", "108", "290", "370"}) linien += std::string(" ") + x + " 334 m " + x + " 222 l S";
+  for (int y = 324; y > 222; y -= 14) {
+    saetze.push_back({53, y, "40010"});
+    saetze.push_back({111, y, y % 4 == 0 ? "Kugelhahn" : "Muffe"});
+    saetze.push_back({330, y, "31,50"});
+    linien += " 50 " + std::to_string(y - 4) + " m 370 " + std::to_string(y - 4) + " l S";
+  }
+  const std::string text = alle(mit(seite(saetze, linien), "Juli", "Januar").pdf);
+  EXPECT_NE(text.find("Stand Januar 2026"), text.npos) << text;
 }
 
 // A remark typed below an entry was left behind when one above them went.
