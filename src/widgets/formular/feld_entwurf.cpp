@@ -536,6 +536,7 @@ std::function<bool(const std::string&)> FeldEntwurf::fehlendeQuelle(const Feldna
 // Tomorrow nobody knows any more what these copies were to work out. Once is enough: it may be meant.
 void FeldEntwurf::unfertigeZeilenNennen() {
   std::vector<std::string> ohne, fremde;
+  Summen luecken;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     const Felder &hier = e->eintrag(i)->felder, anderswo = felderAnderswo(i);
     const auto [vorbilder, kopien] = mitVorbildern(i, hier);
@@ -545,7 +546,22 @@ void FeldEntwurf::unfertigeZeilenNennen() {
           _genannte.insert(kopien[k]->name).second)
         (leer ? ohne : fremde).push_back(kopien[k]->name);
     }
+    // Who only fills in a form has not made its totals.
+    if (std::ranges::none_of(hier, [](const FormFeldPtr& f) { return f->neu || f->bewegt(); })) continue;
+    for (const FormFeldPtr& summe : hier) {
+      const Unpassende felder = unpassende(*summe, hier);
+      if (!felder.fremde.empty() && _genannte.insert(summe->name).second) fremde.push_back(summe->name);
+      for (const FormFeldPtr& f : felder.fehlende) {
+        const auto von = _vorbilder.find(f->name);
+        if ((von != _vorbilder.end() && von->second.ohne.contains(summe->name)) ||
+            !_genannte.insert(summe->name + "\n" + f->name).second)
+          continue;
+        FormFeldPtr& neu = luecken.try_emplace(summe, summe).first->second;
+        neu = neu->kopie([&](FeldDaten& d) { d.berechnung->felder.push_back(f->name); });
+      }
+    }
   }
+  mitzaehlenAnbieten(luecken);
   if (!ohne.empty())
     e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(ohne))}),
                {.fehler = true});
@@ -776,6 +792,17 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
   for (size_t i = 0; i < kopien.size(); ++i)  // one by one: they were not copied together
     if (wartet(*vorbilder[i], *kopien[i]) || zaehltAndereZeile(*kopien[i], *vorbilder[i], hier, anderswo))
       eigeneQuellen(seite, {{vorbilder[i]}, {kopien[i]}}, true);
+  hier = e->eintrag(seite)->felder;
+  Summen begonnene;
+  const auto [gebliebene, jetzige] = mitVorbildern(seite, hier);
+  for (size_t i = 0; i < jetzige.size(); ++i) {
+    if (!wartet(*gebliebene[i], *jetzige[i])) continue;
+    const FormFeldPtr summe = mitErsterZelle(jetzige[i], *gebliebene[i], neue, hier, anderswo);
+    if (summe == jetzige[i]) continue;
+    begonnene[jetzige[i]] = summe;
+    _vorbilder.at(summe->name).quellen.insert(quellenVon(*summe));
+  }
+  if (!begonnene.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(begonnene); });
   hier = e->eintrag(seite)->felder;
   // Last week's are known by the total that counts them with the amounts of the other lines.
   Summen fertige;

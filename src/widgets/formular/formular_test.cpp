@@ -1022,6 +1022,34 @@ TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
   st->feldAuswahlLeeren();
   ziehe({65, 468}, {125, 468});
   EXPECT_EQ(zaehlt("SumMo") + " " + zaehlt("SumDi"), "Mo+Mo1 Di+Di1+Di3") << "moved to the next column";
+  kopieren("SumMo", {400, 456});
+  zeichnen(400, 460);
+  EXPECT_EQ(zaehlt("SumMo1"), "Textfeld6") << "a column that begins in another line";
+}
+
+// Made in other ways than by copies, or last week.
+TEST_F(Formulare, TotalsThatDifferFromTheirNeighboursAreNamedWhenTheFormIsSaved) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Mo", 40, 500), zelle("Mo1", 40, 480), zelle("Di", 100, 500), zelle("Di1", 100, 480),
+        zelle("Mi", 160, 500), zelle("Mi1", 160, 480), zelle("SumMo", 40, 440, {"Mo", "Mo1"}),
+        zelle("SumDi", 100, 440, {"Di"}), zelle("SumMi", 160, 440, {"Mi", "Di1"})});
+  meldungenVon(e->bearbeitung.get());
+  neuOeffnen();
+  meldungenVon(e->bearbeitung.get());
+  const auto fremde = [&] { return t->da("~Rechnet mit einem Feld einer anderen Zeile oder Spalte: SumMi"); };
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+  t->ruhe();
+  EXPECT_FALSE(fremde()) << "somebody who only fills it in";
+  dazu({textfeld("Name", 560)});
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+  t->ruhe();
+  EXPECT_TRUE(fremde());
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(felder()[7]->berechnung->felder, (std::vector<std::string>{"Di", "Di1"}));
 }
 
 // The total of its row took the column's cells in, and nobody said that the grand total lacks the column.
