@@ -659,6 +659,7 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   bisher.ebenen = ebenen;
   t.umzuege.clear();
   t.hinweise.clear();
+  t.neuNummeriert = false;
   const auto hinweis = [&](std::string h) { t.hinweise.push_back(std::move(h)); };
   std::vector<PdfLink> links = co_await webLinks(e);
   // One change after the other, when there are fields that each may move.
@@ -680,7 +681,8 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
       if (n.alte.empty()) continue;
       const std::string grund = co_await nummernGebunden(t.kennung, n);
       if (n.verweis.empty()) gebunden |= von[long(k)].nummernBleiben = !grund.empty();
-      t.hinweise.push_back(grund.empty() ? tr("Die Einträge danach sind neu nummeriert") : grund);
+      t.neuNummeriert = t.neuNummeriert || grund.empty();
+      if (!grund.empty()) t.hinweise.push_back(grund);
     }
     if (gebunden) umzuege = co_await fragen();
     auto geaendert = von;
@@ -792,6 +794,7 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
     for (std::string& h : t.hinweise)  // the same link may stand at the foot of each page
       if (std::ranges::find(aus.hinweise, h) == aus.hinweise.end()) aus.hinweise.push_back(std::move(h));
     aus.ohnePlatz = aus.ohnePlatz || std::ranges::any_of(t.umzuege, &Textumzug::ohnePlatz);
+    aus.neuNummeriert = aus.neuNummeriert || t.neuNummeriert;
     for (size_t i = 0; i < t.umzuege.size() && i < t.texte.size(); ++i)
       if (t.umzuege[i].verworfen) aus.abgelehnt.push_back(t.texte[i].alt);
   }

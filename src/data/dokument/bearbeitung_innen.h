@@ -117,6 +117,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     SeitenEintragPtr gefragt{};                // for which `umzuege` hold
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
+    bool neuNummeriert = false;
   };
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
   bool gespraechDazu(SeitenListe& liste, const Anmerkung& gespraech);

@@ -224,10 +224,10 @@ TEST(Textumzug, ListenZaehlenNurWoNiemandSieNennt) {
     std::string andereSeite, danach, hinweis;
   };
   const std::string gezaehlt = "4. Haftung 5. Dauer", geblieben = "3. Haftung 4. Dauer";
-  for (const Fall& f : {Fall{"(Anlage zum Vertrag) Tj", gezaehlt, "renumbered"},
+  for (const Fall& f : {Fall{"(Anlage zum Vertrag) Tj", gezaehlt, ""},
                         Fall{"(Es gilt Ziffer 4 des Vertrags.) Tj", geblieben, "Page 2 mentions “Ziffer 4”"},
                         Fall{"(Blatt 2) Tj T* (5. Kosten) Tj T* (6. Schluss) Tj", geblieben, "on page 2"},
-                        Fall{"(Anlage) Tj T* (1. Plan) Tj T* (2. Liste) Tj", gezaehlt, "renumbered"}}) {
+                        Fall{"(Anlage) Tj T* (1. Plan) Tj T* (2. Liste) Tj", gezaehlt, ""}}) {
     SCOPED_TRACE(f.andereSeite);
     const auto b =
         geoeffnet(testPdf({{"BT /F1 12 Tf 14 TL 60 500 Td (1. Parteien) Tj T* (2. Kaufpreis) Tj T* "
@@ -243,6 +243,7 @@ TEST(Textumzug, ListenZaehlenNurWoNiemandSieNennt) {
     const std::string alt = info->bearbeitungsText();
     const auto folgen = abwarten(
         b->textAendern(0, {.zeilen = info->absatz, .rechteck = info->rahmen, .alt = alt, .neu = alt + "\nZahlung"}));
+    EXPECT_EQ(folgen.neuNummeriert, f.hinweis.empty());
     EXPECT_NE(verbunden(folgen.hinweise, "|").find(f.hinweis), std::string::npos) << verbunden(folgen.hinweise, "|");
     for (const Bytes& pdf : {abwarten(b->fuerAnzeige(b->stand())), abwarten(b->speichern())})
       EXPECT_NE(text(*geoeffnet(pdf)).find(f.danach), std::string::npos) << text(*geoeffnet(pdf));

@@ -2783,6 +2783,15 @@ TEST(Seitenaufbau, GezeichneteKaestchenGehenMitIhrerAntwort) {
   EXPECT_LT(b.pixel(68, b.hoehe - int(267 - weg))[0], 100);
 }
 
+// A longer label stood on the blank in the next cell.
+TEST(Seitenaufbau, GetippteSchreiblinienBeginnenHinterIhrerBeschriftung) {
+  const Bytes pdf =
+      seite({{50, 300, "Name:"}, {110, 300, "____________________"}, {50, 280, "Ort:"}, {110, 280, "____"}});
+  const Bytes neu = mit(pdf, "Name:", "Vor- und Nachname:").pdf;
+  EXPECT_GT(ort(neu, "____").links, ort(neu, "Nachname").rechts);
+  EXPECT_NEAR(ort(neu, "____________________").rechts, ort(pdf, "____________________").rechts, 1);
+}
+
 // What is typed below a numbered heading is its text, also below the last one.
 TEST(Seitenaufbau, UnterUeberschriftenStehtText) {
   const Bytes pdf =

@@ -336,6 +336,30 @@ void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
     verlegen(_lauf, _s, int(i), PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
     _begleitende.insert(int(i));
   }
+  // A typed one is squeezed, letter by letter or as a whole.
+  Textstuecke danach;
+  for (const Textstueck& t : _alle)
+    if (!t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::REIHE * em &&
+        t.kasten.links > alt - mass::KANTE * em)
+      danach.push_back(t);
+  std::ranges::sort(danach, {}, [](const Textstueck& t) { return t.kasten.links; });
+  size_t menge = 0;
+  for (; menge < danach.size(); ++menge)
+    if (getrimmt(_texte.zeile({danach[menge]})).find_first_not_of('_') != std::string::npos ||
+        (menge > 0 && danach[menge].kasten.links > danach[menge - 1].kasten.rechts + mass::TINTE * em))
+      break;
+  danach.resize(menge);
+  if (danach.empty()) return;
+  const PdfRechteck r = kasten(danach);
+  const double luecke = r.links - alt,
+               links = luecke < NAH * em ? ende + luecke : std::max(r.links, ende + mass::KANTE * em);
+  if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em) return;
+  const double kuerzer = (r.rechts - links) / r.breite();
+  std::set<int> verlegte;
+  for (const Textstueck& t : danach)
+    if (verlegte.insert(t.index).second)
+      verlegen(_lauf, _s, t.index, PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
+  beruehrt(verlegte);
 }
 
 Textstuecke Seitentext::sichtbare() const {
