@@ -128,6 +128,10 @@ std::string laengereWoerter(std::vector<std::string> woerter, int stellen) {
   return ". " + tr("Auch in längeren Wörtern: {0}", {aufgezaehlt(std::move(woerter))});
 }
 
+std::string neuNummeriert(const PdfBearbeitung::Textfolgen& folgen) {
+  return folgen.neuNummeriert ? ". " + tr("Die Einträge danach sind neu nummeriert") : "";
+}
+
 bool stehtAufSeite(const Anmerkung& a) {
   return a.art == AnmerkungsArt::text || a.art == AnmerkungsArt::textkasten || a.art == AnmerkungsArt::legende;
 }
@@ -387,7 +391,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
        : gesamt == 1 ? tr("1 Stelle ersetzt")
                      : tr("Alle {0} Stellen ersetzt", {zahl})) +
-      laengereWoerter(std::move(inWoertern), imText) + daneben + nebenher());
+      laengereWoerter(std::move(inWoertern), imText) + neuNummeriert(folgen) + daneben + nebenher());
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.
@@ -507,7 +511,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   } else if (!folgen.hinweise.empty()) {
     co_return e->meldung(verbunden(folgen.hinweise, "\n"), {.fehler = true});
   }
-  e->meldung(tr("1 Stelle ersetzt"));
+  e->meldung(tr("1 Stelle ersetzt") + neuNummeriert(folgen));
 }
 
 }  // namespace ostrel

@@ -2934,6 +2934,30 @@ TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
             oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
 }
 
+// Browsers draw the boxes to tick: they stayed where they were, each beside another answer.
+TEST(Seitenaufbau, GezeichneteKaestchenGehenMitIhrerAntwort) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 11 Tf 80 300 Td 12 TL (Wiederholung) Tj 0 -24 Td (Ich bin krank.) Tj T* (Ich bin beurlaubt.) Tj ET "
+        "BT /F1 11 Tf 200 300 Td (Klausur) Tj ET 0 .6 0 rg 63 298 10 10 re f 183 298 10 10 re f "
+        "63 274 10 10 re f 63 262 10 10 re f",
+        "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Wiederholung", "Wiederholung der Klausur vom Sommer").pdf;
+  const double weg = ort(pdf, "krank").unten - ort(neu, "krank").unten;
+  ASSERT_GT(weg, 5);
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_GT(b.pixel(68, b.hoehe - 279)[0], 200);  // above the first one now
+  EXPECT_LT(b.pixel(68, b.hoehe - int(267 - weg))[0], 100);
+}
+
+// A longer label stood on the blank in the next cell.
+TEST(Seitenaufbau, GetippteSchreiblinienBeginnenHinterIhrerBeschriftung) {
+  const Bytes pdf =
+      seite({{50, 300, "Name:"}, {110, 300, "____________________"}, {50, 280, "Ort:"}, {110, 280, "____"}});
+  const Bytes neu = mit(pdf, "Name:", "Vor- und Nachname:").pdf;
+  EXPECT_GT(ort(neu, "____").links, ort(neu, "Nachname").rechts);
+  EXPECT_NEAR(ort(neu, "____________________").rechts, ort(pdf, "____________________").rechts, 1);
+}
+
 // What is typed below a numbered heading is its text, also below the last one.
 TEST(Seitenaufbau, UnterUeberschriftenStehtText) {
   const Bytes pdf =

@@ -9,6 +9,7 @@
 
 #include <unicode/uchar.h>
 
+#include "data/modell/text/listenverweise.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdfium/rechteck.h"
@@ -128,6 +129,7 @@ class Seitentext {
     double eigenerRaum = 0;          // below the text, since it was shortened
     std::optional<double> ende{};    // of a line alone, now
     std::vector<TextAenderung> folgende{};  // the numbers of the entries below, before a new one gets its own
+    Textumzug::Nummern nummern{};
   };
   Verbundene verbundene() const {
     return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
@@ -169,7 +171,7 @@ class Seitentext {
     bool sicher = false, mitten = false;         // it is surely a list; the entry below counts on
   };
   std::optional<Zaehlung> zaehlung(const Seitenaufbau::Zeile& eintrag);
-  std::vector<TextAenderung> weiterzaehlen(const Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
+  std::vector<TextAenderung> weiterzaehlen(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
                                            const Zaehlung& zaehlung, std::u32string neu);
   bool nummernAendern(const std::vector<TextAenderung>& nummern);
   std::vector<int> neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag);
@@ -337,6 +339,30 @@ void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
     verlegen(_lauf, _s, int(i), PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
     _begleitende.insert(int(i));
   }
+  // A typed one is squeezed, letter by letter or as a whole.
+  Textstuecke danach;
+  for (const Textstueck& t : _alle)
+    if (!t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::REIHE * em &&
+        t.kasten.links > alt - mass::KANTE * em)
+      danach.push_back(t);
+  std::ranges::sort(danach, {}, [](const Textstueck& t) { return t.kasten.links; });
+  size_t menge = 0;
+  for (; menge < danach.size(); ++menge)
+    if (getrimmt(_texte.zeile({danach[menge]})).find_first_not_of('_') != std::string::npos ||
+        (menge > 0 && danach[menge].kasten.links > danach[menge - 1].kasten.rechts + mass::TINTE * em))
+      break;
+  danach.resize(menge);
+  if (danach.empty()) return;
+  const PdfRechteck r = kasten(danach);
+  const double luecke = r.links - alt,
+               links = luecke < NAH * em ? ende + luecke : std::max(r.links, ende + mass::KANTE * em);
+  if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em) return;
+  const double kuerzer = (r.rechts - links) / r.breite();
+  std::set<int> verlegte;
+  for (const Textstueck& t : danach)
+    if (verlegte.insert(t.index).second)
+      verlegen(_lauf, _s, t.index, PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
+  beruehrt(verlegte);
 }
 
 Textstuecke Seitentext::sichtbare() const {
@@ -990,12 +1016,16 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
       return Ergebnis::nichtGefunden;  // what moves has to be read first
     if (const Seitenaufbau::Zeile* eintrag = aufbau(richtung).zeileVon(auftrag.zeilen[0].stuecke[0].index))
       if (const auto liste = zaehlung(*eintrag); liste && liste->mitten)
-        if (nummernAendern(weiterzaehlen(auftrag, *eintrag, *liste, liste->zeichen))) return Ergebnis::nichtGefunden;
+        if (nummernAendern(weiterzaehlen(auftrag, *eintrag, *liste, liste->zeichen))) {
+          if (umzug) umzug->nummern = auftrag.nummern;
+          return Ergebnis::nichtGefunden;
+        }
     loeschen(auftrag, umzug);
     grafikenFolgen(auftrag);
   } else {
     aus = setzen(auftrag, karte, umzug);
   }
+  if (umzug && !auftrag.nummern.alte.empty()) umzug->nummern = auftrag.nummern;
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
     const std::u32string neu = zuUtf32(a.neuText());
     umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu, a.eingaben));
@@ -1062,30 +1092,13 @@ std::u32string naechstesZeichen(std::u32string s) {  // "3." -> "4.", "b)" -> "c
   return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
 }
 
-// Whether the page speaks of one of these entries, as in "see No. 4": they keep their numbers.
-bool nenntEintrag(const std::vector<Seitenaufbau::Zeile>& zeilen, const std::set<std::u32string>& zeichen) {
-  static const std::array<std::string_view, 16> DAVOR{"Ziff", "Nr",      "Nummer", "Punkt", "Abs", "Buchst",
-                                                      "lit",  "Pos",     "Satz",   "TOP",   "No",  "Item",
-                                                      "item", "Section", "step",   "Step"};
-  const auto kern = [](std::u32string_view s) {
-    const auto zaehlt = [](char32_t c) { return (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z'); };
-    const auto von = std::ranges::find_if(s, zaehlt);
-    return std::u32string(von, std::find_if_not(von, s.end(), zaehlt));
-  };
-  std::set<std::u32string> namen;
-  for (const std::u32string& z : zeichen) namen.insert(kern(z));
+// The words with which the page speaks of one of these entries, as in "see No. 4": they keep their numbers.
+std::string verweisAuf(const std::vector<Seitenaufbau::Zeile>& zeilen, const std::set<std::string>& zeichen) {
+  std::string text;
   int absatz = -1;
-  std::string davor;
-  for (const Seitenaufbau::Zeile& z : zeilen) {
-    bool anfang = std::exchange(absatz, z.absatz) != z.absatz || z.absatz < 0;  // "TOP 4" is a heading
-    for (const std::string& wort : woerter(z.text)) {
-      if (std::ranges::any_of(DAVOR, [&](std::string_view d) { return davor.starts_with(d); }) &&
-          namen.contains(kern(zuUtf32(wort))))
-        return true;
-      davor = std::exchange(anfang, false) ? "" : wort;
-    }
-  }
-  return false;
+  for (const Seitenaufbau::Zeile& z : zeilen)
+    text += (std::exchange(absatz, z.absatz) != z.absatz || z.absatz < 0 ? "\n\n" : "\n") + z.text;
+  return listentextLesen(text).nennt(zeichen);
 }
 
 }  // namespace
@@ -1182,9 +1195,10 @@ std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zei
 // Who adds or deletes entries in the middle of a numbered list means the others to count on: the next one becomes
 // `neu`. Answers the changes of their numbers, the last one first; none where the list can go on elsewhere, has
 // something else in it, or where the text speaks of one of these numbers.
-std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
+std::vector<TextAenderung> Seitentext::weiterzaehlen(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
                                                      const Zaehlung& zaehlung, std::u32string neu) {
   constexpr double ZEILEN = 3;  // font sizes: the next entry would have had room
+  if (auftrag.a.nummernBleiben) return {};
   const Seitenaufbau& seite = aufbau(eintrag.stuecke[0].richtung);
   const std::vector<Seitenaufbau::Zeile>& zeilen = seite.zeilen();
   const Seitenaufbau::Zeile *unterste = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index), *letzte = &eintrag;
@@ -1192,7 +1206,7 @@ std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, con
   const double darin = eintrag.box.links + (zaehlung.davor ? -1 : 1) * mass::BUENDIG;  // entries below an entry
   const double fuss = seite.fuss();
   std::u32string zeichen = zaehlung.unten;
-  std::set<std::u32string> alte{zaehlung.zeichen};
+  std::set<std::string> alte{zuUtf8(zaehlung.zeichen)};
   std::vector<TextAenderung> aus;
   bool zuEnde = false;
   for (const Seitenaufbau::Zeile& z : zeilen) {
@@ -1209,7 +1223,7 @@ std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, con
       if (!finden(ort, alt) || (neu.size() != zeichen.size() && !frei)) return {};
       aus.insert(aus.begin(),
                  TextAenderung{.rechteck = ort, .alt = alt, .neu = zuUtf8(neu) + alt.substr(zuUtf8(zeichen).size())});
-      alte.insert(zeichen);
+      alte.insert(zuUtf8(zeichen));
       zeichen = naechstesZeichen(zeichen);
       neu = naechstesZeichen(neu);
       continue;
@@ -1221,7 +1235,9 @@ std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, con
     break;
   }
   zuEnde = zuEnde || (eintrag.seitenspalte < 0 && letzte->grundlinie - fuss > ZEILEN * em);
-  return zuEnde && !nenntEintrag(zeilen, alte) ? aus : std::vector<TextAenderung>();
+  if (!zuEnde || aus.empty()) return {};
+  auftrag.nummern = {.alte = alte, .danach = zuUtf8(zeichen), .verweis = verweisAuf(zeilen, alte)};
+  return auftrag.nummern.verweis.empty() ? aus : std::vector<TextAenderung>();
 }
 
 // Answers whether any number has changed: the page has to be read anew then.
@@ -1947,7 +1963,7 @@ void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Erg
 // Carries out what it can without reading the page anew.
 void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende& wartende,
                   std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege,
-                  std::optional<int>& ueberdruckte) {
+                  std::optional<int>& ueberdruckte, Textumzug::Nummern& nummern) {
   Seitentext seite(lauf, schriften, index);
   if (umzuege && !ueberdruckte) ueberdruckte = seite.ueberdruckte();
   if (seite.zerlegen(wartende, zerlegte)) return;
@@ -1956,8 +1972,10 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());
     const Seitentext::Ergebnis ergebnis = seite.aendern(*wartende.front(), umzuege ? &umzug : nullptr);
+    if (!umzug.nummern.alte.empty()) nummern = umzug.nummern;
     // Perhaps it changes what a change before it has written.
     if (ergebnis == Seitentext::Ergebnis::nichtGefunden && seite.geaendert()) return;
+    umzug.nummern = std::exchange(nummern, {});
     if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
     if (!umzuege) continue;
     if (!umzug.leer()) umzug.versteckt = seite.versteckte();
@@ -1983,12 +2001,13 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
       for (const TextAenderung& a : liste) wartende[seite].push_back(&a);
   std::set<const TextAenderung*> zerlegte;
   std::map<int, std::optional<int>> ueberdruckte;  // before the changes
+  std::map<int, Textumzug::Nummern> nummern;       // of the lists to which the next change of each page belongs
   while (!wartende.empty()) {
     {
       Schriftwahl schriften(lauf.dokument(), alleZeichen(wartende));
       for (auto& [seite, liste] : wartende)
         seiteAendern(lauf, schriften, seite, liste, zerlegte, umzuege ? &(*umzuege)[seite] : nullptr,
-                     ueberdruckte[seite]);
+                     ueberdruckte[seite], nummern[seite]);
     }
     std::erase_if(wartende, [](const auto& w) { return w.second.empty(); });
     if (!wartende.empty()) lauf.abschliessen();
