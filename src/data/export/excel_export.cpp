@@ -1142,7 +1142,21 @@ void gegenpruefen(Excelblatt& blatt, const PdfPageRawText& seite) {
   ZellenTabelle zellen = blatt.zellen;
   marken(zellen, false);
   blatt.zweifel = gegenprobe(seite, zellen);
+  ZellenTabelle verteilt = blatt.zellen;
+  size_t mehrfache = 0;
+  for (const Abweichung& a : blatt.zweifel) mehrfache += zellenVerteilen(verteilt, a.reihe, a);
+  if (mehrfache > 0) {
+    ZellenTabelle neu = verteilt;
+    marken(neu, false);
+    if (std::vector<Abweichung> rest = gegenprobe(seite, neu); rest.size() + mehrfache <= blatt.zweifel.size()) {
+      blatt.zellen = std::move(verteilt);
+      blatt.zweifel = std::move(rest);
+      zellen = std::move(neu);
+    }
+  }
   if (blatt.zweifel.empty()) return;
+  for (const Abweichung& a : blatt.zweifel)
+    if (a.art == Zweifel::zelle) std::ranges::replace(zellen[a.reihe], a.worte, "");  // it has to be torn
   ZellenTabelle schlicht = zeileFuerZeile(seite);
   blatt.schlicht = hatGanzeZellen(schlicht, zellen) && gegenprobe(seite, schlicht).empty();
   if (blatt.schlicht) blatt.zellen = std::move(schlicht);

@@ -3258,6 +3258,16 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   ASSERT_EQ(gegenprobe(eng, falsch).size(), 1u);
   EXPECT_EQ(gegenprobe(eng, falsch)[0].art, Zweifel::zelle);
 
+  // A value that is wider than its column stands close to the next one: both are flush with others.
+  const ZellenTabelle wind{{"1", "9,1", "15,3"}, {"2", "0,9", "934,3"}, {"3", "9,3", "16,5"}, {"4", "8,0", "29,1"}};
+  const PdfPageRawText wetter = seite(wind, {50, 150, 168});
+  falsch = wind;
+  falsch[1] = {"2", "0,9 934,3"};
+  const std::vector<Abweichung> zwei = gegenprobe(wetter, falsch);
+  ASSERT_EQ(zwei.size(), 1u);
+  EXPECT_TRUE(zellenVerteilen(falsch, 1, zwei[0]));
+  EXPECT_EQ(falsch, wind);
+
   // Where all rows touch, their headings or their commas tell.
   const auto zellenfehler = [&](const std::string& kopf, const std::vector<std::string>& zahlen) {
     ZellenTabelle t{{"Ort", kopf, "Ist"}};
@@ -3281,6 +3291,29 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   falsch[0] = {"", "Pos.", "Bauteil", "Holz Kante"};
   ASSERT_FALSE(gegenprobe(weit, falsch).empty());
   EXPECT_EQ(gegenprobe(weit, falsch)[0].art, Zweifel::ueberschrift);
+}
+
+// In a line of text, nobody could tell what was ticked: the cells before it may be empty.
+TEST(WordExport, CrossesKeepTheirColumns) {
+  const auto text = [](double x, int reihe, const std::string& worte) {
+    return "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + worte + ") Tj ET ";
+  };
+  std::string inhalt;
+  const std::vector<std::string> koepfe{"Teil", "Kratzer", "Delle", "Bruch"};
+  for (size_t c = 0; c < 4; ++c) inhalt += text(50 + 80 * double(c), 0, koepfe[c]);
+  const std::vector<std::pair<std::string, int>> teile{{"Dach", 0}, {"Felge", 3}, {"Haube", 0}, {"Spiegel", 1}};
+  for (size_t r = 0; r < teile.size(); ++r) {
+    inhalt += text(50, int(r) + 1, teile[r].first);
+    if (teile[r].second > 0) inhalt += text(60 + 80 * teile[r].second, int(r) + 1, "X");
+  }
+  Textkopie kopie = abwarten(Textkopie::oeffnen(testPdf({{inhalt}})));
+  ZellenTabelle tabelle;
+  for (const WordAbsatz& a : abwarten(wordseite(kopie, 0)).absaetze)
+    tabelle.insert(tabelle.end(), a.tabelle.begin(), a.tabelle.end());
+  abwarten(kopie.schliessen());
+  EXPECT_NE(std::ranges::find(tabelle, std::vector<std::string>{"Felge", "", "", "X"}), tabelle.end());
+  EXPECT_NE(std::ranges::find(tabelle, std::vector<std::string>{"Spiegel", "X"}), tabelle.end());
+  EXPECT_NE(std::ranges::find(tabelle, koepfe), tabelle.end());
 }
 
 }  // namespace
