@@ -1,6 +1,7 @@
 #include "data/export/gegenprobe.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -1005,9 +1006,37 @@ std::string vergleichenHinweis(const std::set<int>& seiten) {
   return seiten.empty() ? "" : tr("Bitte mit der Seite vergleichen: {0}", {tr("Seite {0}", {seitenNummern(seiten)})});
 }
 
+// A day as a spreadsheet shows it.
+static std::string gezeigterTag(const Zellwert& wert) {
+  using namespace std::chrono;
+  constexpr std::string_view MONATE = "JanFebMarAprMayJunJulAugSepOctNovDec";
+  const year_month_day tag(sys_days(year(1899) / 12 / 30) + days(ganzLesen(wert.zahl).value_or(0)));
+  const std::string format = ersetzt(ersetzt(wert.format, "[$-409]", ""), "\\", "");
+  std::string aus;
+  for (size_t von = 0, bis = 0; von < format.size(); von = bis) {
+    bis = std::min(format.find_first_not_of(format[von], von), format.size());
+    const size_t stellen = bis - von;
+    const unsigned zahl = format[von] == 'd'   ? unsigned(tag.day())
+                          : format[von] == 'm' ? unsigned(tag.month())
+                                               : unsigned(int(tag.year())) % (stellen == 2 ? 100 : 10'000);
+    if (std::string_view("dmy").find(format[von]) == std::string_view::npos)
+      aus += format.substr(von, stellen);
+    else if (format[von] == 'm' && stellen == 3)
+      aus += MONATE.substr(3 * (zahl - 1), 3);
+    else
+      aus += std::string(stellen - std::min(stellen, std::to_string(zahl).size()), '0') + std::to_string(zahl);
+  }
+  return aus;
+}
+
 bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
   constexpr size_t GRUPPE = 3;
-  if (wert.format.find('y') != std::string::npos || wert.format.find('?') != std::string::npos) return true;
+  if (wert.format.find('y') != std::string::npos) return gezeigterTag(wert) == getrimmt(gedruckt);
+  if (wert.format.find('?') != std::string::npos) {  // spreadsheets show the nearest one with a single digit below it
+    const double zahl = zahlLesen(wert.zahl).value_or(0);
+    const auto ganz = [&](int nenner) { return std::fabs(nenner * zahl - std::round(nenner * zahl)) < 0.01; };
+    return std::ranges::any_of(std::views::iota(2, 10), ganz);
+  }
   const auto ziffern = [](std::string_view text) {
     std::string aus;
     for (const char c : text)

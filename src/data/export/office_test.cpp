@@ -38,6 +38,14 @@ std::string teil(const Bytes& paket, const std::string& name) {
   return std::string(zipLesen(paket, name, 1 << 24, true).text());
 }
 
+// The cells of a sheet, however they look.
+std::string zellenVon(const Bytes& mappe) {
+  std::string aus = teil(mappe, "xl/worksheets/sheet1.xml");
+  for (size_t ort = aus.find(" s=\""); ort != aus.npos; ort = aus.find(" s=\"", ort))
+    aus.erase(ort, aus.find('"', ort + 4) + 1 - ort);
+  return aus;
+}
+
 // Whatever these tests are about, a sheet says what its page says.
 Aufgabe<Bytes> gepruefteMappe(Bytes pdf) {
   for (const Excelblatt& blatt : co_await excelblaetter(pdf))
@@ -723,7 +731,7 @@ TEST(WordExport, FehlendeFotosWerdenGemeldet) {
 TEST(ExcelExport, ScansNachIhremErkanntenText) {
   const Bytes pdf = scan("72 700 Td (Miete) Tj 200 0 Td (850,00) Tj -200 -14 Td (Strom) Tj 200 0 Td (92,50) Tj",
                          "72 50 Td (bezahlt) Tj");
-  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(pdf)));
   for (const char* zelle :
        {"<c r=\"A1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Miete<", "<c r=\"B2\"><v>92.5</v></c>", ">bezahlt<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
@@ -1614,7 +1622,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                            "01.02.03", "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
     EXPECT_FALSE(zellwert(text, deutsch)) << text;
   EXPECT_FALSE(zellwert("1,250", unklar));
-  EXPECT_EQ(zellwert("3½", unklar), (Zellwert{"3.5", "# ?/?"}));
+  EXPECT_EQ(zellwert("3½", unklar), (Zellwert{"3.5", "[=3.5]\"3½\";# ?/?"}));
   EXPECT_FALSE(zellwert("8511 10 00", franzoesisch));  // a tariff number
   for (const BetragFall& f : betragFaelle())
     if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text)) {
@@ -1702,7 +1710,7 @@ TEST(ExcelExport, LeerzeichenInZahlen) {
                            "(9) Tj ( ) Tj (064) Tj ( ) Tj (808,94)", "(1) Tj ( ) Tj (224) Tj ( ) Tj (617,50)",
                            "(2) Tj ( ) Tj (068) Tj ( ) Tj (290,72)"})
     inhalt += "BT /F1 10 Tf 72 " + std::to_string(y) + " Td (Ventes) Tj 200 0 Td " + zahl + " Tj ET\n", y -= 14;
-  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(testPdf({{inhalt}}))));
   for (const char* zelle : {"<c r=\"B1\"><v>5477127.82<", "<c r=\"B3\"><v>9064808.94<", "<c r=\"B5\"><v>2068290.72<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -1714,7 +1722,7 @@ TEST(ExcelExport, SpaltenAusLeerzeichen) {
                 "(Personal    7  -91.686,31) Tj T* (Zinsen     10       -7,34) Tj ET",
                 "/MediaBox [0 0 600 800] /Resources << /Font << /C << /Type /Font /Subtype /Type1 "
                 "/BaseFont /Courier >> >> >>"}});
-  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(pdf)));
   for (const char* zelle : {"<c r=\"C1\"><v>9136.99<", "<c r=\"B3\"><v>7<", "<c r=\"C3\"><v>-91686.31<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -1945,7 +1953,7 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
                            {"", "seit 2020"},
                            {"Ein langer Satz über die ganze Breite der Tabelle"}}));
   const Bytes datei = xlsxErzeugen({{"A/B", t}, {"a b", {}}});
-  EXPECT_NE(teil(datei, "xl/worksheets/sheet1.xml").find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
+  EXPECT_NE(zellenVon(datei).find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
 }
 
@@ -2070,7 +2078,7 @@ TEST(ExcelExport, EngeSpalten) {
     text(300, i, "20" + std::to_string(i) + ",50 \\200");  // 38.92 wide
     text(342, i, "Personen");
   }
-  const std::string blatt = teil(abwarten(gepruefteMappe(mitBreiten(inhalt))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(mitBreiten(inhalt))));
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
@@ -3237,6 +3245,12 @@ TEST(ExcelExport, Gegenprobe) {
                                           {"12,–", "12", true}})
     EXPECT_EQ(gleicherWert(text, {value}), same) << text << " " << value;
   EXPECT_TRUE(gleicherWert("7,5 %", {"0.075", "#,##0.0\\ %"}));
+  for (const auto& [text, value, format, same] : {std::tuple{"1.10.2026", "46296", "d\\.mm\\.yyyy", true},
+                                                  {"10.1.2026", "46296", "dd\\.m\\.yyyy", false},
+                                                  {"05 Jan 2026", "46027", "[$-409]dd\\ mmm\\ yyyy", true},
+                                                  {"3½", "3.5", "# ?/?", true},
+                                                  {"⅒", "0.1", "# ?/?", false}})
+    EXPECT_EQ(gleicherWert(text, {value, format}), same) << text;
 }
 
 // Columns that touch make one number of two, and headings that moved on stand above the wrong column.
