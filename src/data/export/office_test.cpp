@@ -978,6 +978,26 @@ TEST(ExcelExport, FieldsWithEnglishNumbersInGermanForms) {
   for (const char* zahl : {"9876", "1980"}) EXPECT_NE(text.find(zahl), text.npos) << text;
 }
 
+// What stands at the top of large fields came into a row above its label: headings are right above the first ones.
+TEST(ExcelExport, FieldsOfATableBelongToTheLabelBesideThem) {
+  std::string inhalt = "BT /F1 9 Tf 50 706 Td (Artikel) Tj 103 0 Td (Mo) Tj 40 0 Td (Di) Tj ET ", felder;
+  std::vector<std::string> objekte;
+  for (int i = 0; i < 4; ++i) {
+    const int unten = 680 - 22 * (i / 2), links = 150 + 40 * (i % 2);
+    if (i % 2 == 0)
+      inhalt += "BT /F1 9 Tf 50 " + std::to_string(unten + 2) + " Td (" + (i ? "Saft" : "Brot") + ") Tj ET ";
+    objekte.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (f" + std::to_string(i) + ") /V (1" +
+                      std::to_string(i) + ") /Rect [" + std::to_string(links) + " " + std::to_string(unten) + " " +
+                      std::to_string(links + 38) + " " + std::to_string(unten + 20) + "] /DA (/Helv 9 Tf 0 g) >>");
+    felder += std::to_string(6 + i) + " 0 R ";
+  }
+  const auto dokument = geoeffnet(testPdf({{inhalt, "/Annots [" + felder + "]"}}, objekte,
+                                          "/AcroForm << /Fields [" + felder + "] /DA (/Helv 9 Tf 0 g) >>"));
+  ZellenTabelle zellen = abwarten(excelblaetter(abwarten(fuerTextExport(dokument)))).at(0).zellen;
+  marken(zellen, false);
+  EXPECT_EQ(zellen, (ZellenTabelle{{"Artikel", "Mo", "Di"}, {"Brot", "10", "11"}, {"Saft", "12", "13"}}));
+}
+
 // Ticks and names stood at the end of the page, in the order of the file.
 TEST(TextExport, FormsThatOthersHaveFlattenedHaveTheirAnswersBesideTheLabels) {
   const auto dokument = geoeffnet(
