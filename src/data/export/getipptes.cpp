@@ -548,6 +548,29 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte, const std:
   return aus;
 }
 
+// Of several fields side by side, as in a table, the label stands at their height before the first one, however far
+// away it is, and whatever heading stands above them.
+static const Textstelle* reihenanfang(const Getippt& g, const GetippteTexte& getippt,
+                                      const std::vector<Textstelle>& zeilen) {
+  if (g.feld.leer()) return nullptr;
+  const auto daneben = [&](const PdfRechteck& r) {
+    const double y = r.mitte().y;
+    return !r.leer() && g.feld.unten < y && y < g.feld.oben;
+  };
+  double erstes = g.feld.links;
+  size_t felder = 0;
+  for (const Getippt& a : getippt)
+    if (const PdfRechteck& feld = a.feld.leer() ? a.ort() : a.feld; a.viertel == g.viertel && daneben(feld))
+      ++felder, erstes = std::min(erstes, feld.links);
+  const Textstelle* aus = nullptr;
+  for (const Textstelle& z : zeilen) {
+    if (z.viertel != g.viertel || !daneben(z.ort)) continue;
+    if (aus || z.ort.rechts > erstes) return nullptr;  // a form with several labels in a line
+    aus = &z;
+  }
+  return felder > 1 ? aus : nullptr;
+}
+
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
   if (getippt.empty()) return;
   constexpr double NAH = 2, SPALTE = 12, HOCH = 1.5;  // line heights; large fields stand behind a column of labels
@@ -606,8 +629,10 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
              std::fabs(b.first.unten - feld.unten) < BERUEHRT;
     };
     const auto nebenan = std::ranges::find_if(gehobene, gleichHoch);
-    const bool eigenes = label && !(darueber && naechstes > NAH * hier.hoehe());
-    if (hatReihe || (!eigenes && nebenan == gehobene.end())) continue;
+    const Textstelle* reihe = reihenanfang(g, getippt, zeilen);
+    const bool eigenes = reihe || (label && !(darueber && naechstes > NAH * hier.hoehe()));
+    if (reihe) label = reihe;
+    if ((hatReihe && !reihe) || (!eigenes && nebenan == gehobene.end())) continue;
     const double weg = eigenes ? label->ort.mitte().y - hier.mitte().y : nebenan->second;
     gehobene.emplace_back(feld, weg);
     for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
