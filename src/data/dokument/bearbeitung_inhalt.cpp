@@ -625,7 +625,7 @@ Aufgabe<Listentext> PdfBearbeitung::Innen::listentext(SeitenEintragPtr e) {
   for (const AnmerkungPtr& a : e->anmerkungen)
     if (a->art == AnmerkungsArt::text) alles += "\n\n" + a->text;
   for (const FremdeAnmerkungPtr& f : e->fremde)
-    if (f->typ == FPDF_ANNOT_FREETEXT && !f->entfernt) alles += "\n\n" + f->text;
+    if (f->typ == FPDF_ANNOT_FREETEXT && !f->entfernt && !f->versteckt) alles += "\n\n" + f->text;
   Listentext aus = co_await imHintergrund([alles = std::move(alles)] { return listentextLesen(alles); });
   std::erase_if(listentexte, [](const auto& l) { return l.first.expired(); });
   listentexte.insert_or_assign(e, aus);
@@ -681,7 +681,7 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
       if (n.alte.empty()) continue;
       const std::string grund = co_await nummernGebunden(t.kennung, n);
       if (n.verweis.empty()) gebunden |= von[long(k)].nummernBleiben = !grund.empty();
-      t.neuNummeriert = t.neuNummeriert || grund.empty();
+      t.neuNummeriert = t.neuNummeriert || (grund.empty() && !umzuege[k].verworfen);
       if (!grund.empty()) t.hinweise.push_back(grund);
     }
     if (gebunden) umzuege = co_await fragen();

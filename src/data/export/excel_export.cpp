@@ -127,7 +127,7 @@ std::string inKlammern(int stellen) {
 
 // Without a format, "1,0" and "1.250,00" are shown as 1 and 1250.
 std::string wieGedruckt(const std::string& text, double wert) {
-  static const Muster gruppen("\\d[.,' \u00a0\u202f\u2009’]\\d{3}(?!\\d)");
+  static const Muster gruppen("(?<!\\d)\\d{1,3}[.,' \u00a0\u202f\u2009’]\\d{3}(?!\\d)");  // not in "44279,125"
   Betrag b = betragLesen(text).value_or(Betrag());
   if (b.gruppiert == std::fabs(wert) || b.gruppiert == wert) b.stellen = 0;
   const bool nullen = b.stellen > 0 && text.substr(0, text.find_last_of("0123456789") + 1).ends_with('0'),

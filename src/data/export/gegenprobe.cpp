@@ -1,6 +1,7 @@
 #include "data/export/gegenprobe.h"
 
 #include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <cmath>
 #include <map>
@@ -92,6 +93,12 @@ class Vergleich {
   }
 
   size_t reihen() const { return _reihen; }
+
+  // Nobody could tell where which of the same numbers belongs, not in a sensible time.
+  bool zuVielGleiches() const {
+    constexpr size_t MEISTE = 30'000'000;
+    return _vergleiche > MEISTE;
+  }
 
   // The cell of a table that has a word there, once all was compared.
   const Zelle* tabellenzelleBei(const PdfRechteck& ort) const {
@@ -735,12 +742,6 @@ class Vergleich {
     }
   }
 
-  // Nobody could tell where which of the same numbers belongs, not in a sensible time.
-  bool zuVielGleiches() const {
-    constexpr size_t MEISTE = 30'000'000;
-    return _vergleiche > MEISTE;
-  }
-
   bool inTabelle(const Zelle& z) const {  // of several rows
     return std::ranges::any_of(_tabellen, [&, i = size_t(&z - _zellen.data())](const auto& t) {
       return t.first <= i && i < t.second && _zellen[t.first].reihe < _zellen[t.second - 1].reihe;
@@ -934,6 +935,7 @@ std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const std::vecto
     enden.push_back(vergleich.reihen());
   }
   std::vector<Abweichung> aus = vergleich.pruefen();
+  if (vergleich.zuVielGleiches()) return {};
   const Werteohnespalte ohneSpalte(gedruckteZeilen(seite), vergleich);
   for (const std::string& w : ohneSpalte.worte()) aus.push_back({Zweifel::spalte, 0, w});
   for (Abweichung& a : aus) {
@@ -946,6 +948,10 @@ std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const std::vecto
 
 bool zellenVerteilen(ZellenTabelle& tabelle, size_t reihe, const Abweichung& hier) {
   if (hier.verteilt.empty()) return false;
+  std::string teile;
+  for (const auto& [_, text] : hier.verteilt) teile += text;
+  // A minus or "€" that stands apart is in none of the parts.
+  if (verbunden(woerter(teile), "") != verbunden(woerter(hier.worte), "")) return false;
   std::vector<std::string>& zellen = tabelle[reihe];
   const auto zelle = std::ranges::find(zellen, hier.worte);
   if (zelle == zellen.end()) return false;
@@ -1031,7 +1037,7 @@ static std::string gezeigterTag(const Zellwert& wert) {
 
 bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
   constexpr size_t GRUPPE = 3;
-  if (wert.format.find('y') != std::string::npos) return gezeigterTag(wert) == getrimmt(gedruckt);
+  if (wert.format.find('y') != std::string::npos) return gezeigterTag(wert) == verbunden(woerter(gedruckt), " ");
   if (wert.format.find('?') != std::string::npos) {  // spreadsheets show the nearest one with a single digit below it
     const double zahl = zahlLesen(wert.zahl).value_or(0);
     const auto ganz = [&](int nenner) { return std::fabs(nenner * zahl - std::round(nenner * zahl)) < 0.01; };
@@ -1045,9 +1051,10 @@ bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
   };
   const std::string alle = ziffern(gedruckt);
   size_t stellen = 0;  // behind the last mark
-  for (size_t i = gedruckt.size(); i-- > 1;)
+  for (size_t i = gedruckt.size(); i-- > 0;)
     if ((gedruckt[i] == '.' || gedruckt[i] == ',') && i + 1 < gedruckt.size() && istZiffer(char16_t(gedruckt[i + 1]))) {
-      stellen = ziffern(std::string_view(gedruckt).substr(i)).size();
+      const bool kuerzel = i > 0 && std::isalpha(static_cast<unsigned char>(gedruckt[i - 1]));  // "Fr.50"
+      if (!kuerzel) stellen = ziffern(std::string_view(gedruckt).substr(i)).size();
       break;
     }
   const double zahl = zahlLesen(wert.zahl).value_or(0) * (wert.format.find('%') == std::string::npos ? 1 : 100);
@@ -1056,7 +1063,8 @@ bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
     return std::fabs(ganz - zahlLesen(alle).value_or(0)) <= 1e-9 * std::max(1.0, ganz);
   };
   if (!ist(stellen) && !(stellen == GRUPPE && ist(0))) return false;
-  static const Muster minus("(?<![.,])[-−–]"), anders("\\(|\\p{Lu}$");  // "12,–" has no cents, "12,50 S" its side
+  // "12,–" and "12,--" have no cents, "12,50 S" its side.
+  static const Muster minus("(?<![.,]|[.,][-–—])[-−‐‑‒–—﹣－]"), anders("\\(|\\p{Lu}$");
   return zahl == 0 || !anders.teile(gedruckt).empty() || (zahl < 0) == !minus.teile(gedruckt).empty();
 }
 

@@ -532,6 +532,8 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte, const std:
       g.zeilen.push_back({z.ort, mitKaestchen(ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von))))});
     }
     if (g.zeilen.empty() || g.text.empty()) continue;
+    const PdfRechteck rahmen = aufrecht(g.viertel).rahmen(gemaltes.rahmen);
+    if (!rahmen.leer() && !rahmen.ungefaehr(umriss(g), ENG)) g.feld = rahmen.vereint(g.ort());
     if (const size_t danach = hinterKreuz(t, kaesten)) {
       TextZeile &erste = g.zeilen[0], kreuz = erste;
       kreuz.text = zuUtf8(t.fullText.substr(0, 1));
@@ -541,8 +543,6 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte, const std:
       g.text = getrimmt(g.text.substr(kreuz.text.size()));
       aus.push_back({.zeilen = {kreuz}, .text = kreuz.text, .viertel = g.viertel});
     }
-    const PdfRechteck rahmen = aufrecht(g.viertel).rahmen(gemaltes.rahmen);
-    if (!rahmen.leer() && !rahmen.ungefaehr(umriss(g), ENG)) g.feld = rahmen.vereint(g.ort());
     aus.push_back(std::move(g));
   }
   return aus;
@@ -827,7 +827,7 @@ std::string mitPunkten(const std::string& text) {
   for (size_t von = aus.find(". ."); von != std::string::npos; von = aus.find(". .", von + 1)) {
     const size_t bis = aus.find_last_of('.', aus.find_first_not_of(". ", von)) + 1;
     const auto punkte = std::count(aus.begin() + std::ptrdiff_t(von), aus.begin() + std::ptrdiff_t(bis), '.');
-    if (punkte >= WENIGSTE) aus.replace(von, bis - von, size_t(punkte), '.');
+    if (punkte >= WENIGSTE) aus.replace(von, bis - von, bis - von, '.');  // as wide as before: a blank is like a dot
   }
   return aus;
 }

@@ -269,6 +269,7 @@ std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schr
   if (const auto satz = prozent(text, schrift)) return satz;
   if (const auto bruch = gemischteZahlLesen(text)) {  // shown as it stands there, until somebody types another one
     const std::string zahl = zahlText(bruch->wert);
+    if (bruch->wert < 0) return Zellwert{zahl, "# ?/?"};  // spreadsheets put a minus of their own before such a text
     return Zellwert{zahl, "[=" + zahl + "]\"" + text + "\";# ?/?"};
   }
   auto b = menge(text, schrift.klammern);

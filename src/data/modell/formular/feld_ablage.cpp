@@ -622,13 +622,16 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
     return name.substr(0, name.find_last_not_of("0123456789") + 1);
   };
   for (const FormFeldPtr& f : felder)
-    if (!schonSo.contains(f->name) && !darueber.contains(f->name) && !summeDaneben(summe, *f, felder) &&
-        std::ranges::any_of(gezaehlte, [&](const FormFeldPtr& q) {
-          const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
-          const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
-          return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
-                 ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
-        }))
+    if (!schonSo.contains(f->name) && !darueber.contains(f->name) &&
+        std::ranges::any_of(
+            gezaehlte,
+            [&](const FormFeldPtr& q) {
+              const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
+              const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
+              return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
+                     ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
+            }) &&
+        !summeDaneben(summe, *f, felder))  // last: it looks at all fields
       aus.push_back(f);
   return aus;
 }

@@ -32,8 +32,10 @@ bool istTitel(std::u16string_view text, const MusterTreffer& m) {
   if (davor > 0 && text[davor - 1] != '\n') return false;
   if (davor > 0) --davor;
   while (davor > 0 && leer(text[davor - 1])) --davor;
-  static const Muster WEITER("[\\p{Ll},;-]$"), TITEL("^\\s*(?:$|:|[–-]|\\n|\\p{Lu})"), TOP("^TOP\\b");
+  static const Muster WEITER("[\\p{Ll},;-]$"), TITEL("^\\s*(?:$|:|[–-]|\\n|\\p{Lu})"), TOP("^TOP\\b"),
+      TEIL("^(?:Satz|Abs(?:\\.|atz)|Nr\\.|Nummer|Buchst(?:\\.|abe))\\s*\\w(?!\\p{L})");  // "Ziffer 5 Satz 2 gilt nicht"
   while (danach < text.size() && leer(text[danach])) ++danach;
+  if (TEIL.suchen(text.substr(danach, 14))) return false;
   return (TOP.suchen(text.substr(m.von, 4)) || !WEITER.suchen(text.substr(davor > 0 ? davor - 1 : 0, davor > 0))) &&
          (danach == text.size() || TITEL.suchen(text.substr(danach, 2)).has_value());
 }
@@ -53,11 +55,12 @@ bool Listentext::beginntMit(const std::string& naechstes) const {
 }
 
 Listentext listentextLesen(std::string_view text) {
-  static const std::string EINTRAG = "\\(?(?:\\d{1,2}(?!\\d)|[a-z](?![\\p{L}\\d'’]))(?:\\.\\d+)*[.)]{0,2}",
-                           KETTE = "(" + EINTRAG +
-                                   "(?:\\s*(?:,|/|-|–|&|und|bis|oder|sowie|u\\.|and|or|to|through|y|o|et|ou|à|e|ve|i)"
-                                   "\\s*" +
-                                   EINTRAG + ")*)";
+  static const std::string NAME = "\\d{1,2}(?!\\d)|[a-z](?![\\p{L}\\d'’])", DAHINTER = "(?:\\.\\d+)*[.)]{0,2}",
+                           EINTRAG = "\\(?(?:" + NAME + ")" + DAHINTER,
+                           UND =
+                               "\\s*(?:,|/|-|–|&|(?:und|bis|oder|sowie|u\\.|and|or|to|through|y|o|et|ou|à|e|ve|i)"
+                               "(?!\\p{L}))\\s*",
+                           KETTE = "(" + EINTRAG + "(?:" + UND + EINTRAG + ")*)";
   static const Muster VERWEIS(
       "(?<![\\p{L}\\d])(?:(?:lit|Buchst(?:aben?)?)\\.?\\s*|(?:Ziff(?:er)?n?|Nrn?|Nummern?|Punkt(?:e[ns]?)?|"
       "Pkt|Abs(?:atz(?:es)?|ätzen?)?|Abschnitt(?:e[ns]?)?|Pos(?:ition(?:en)?)?|S(?:atz|ätzen?)|TOP|Klauseln?|"
@@ -67,7 +70,7 @@ Listentext listentextLesen(std::string_view text) {
       "\\.?\\s*(?=\\(?(?:\\d|[a-z]\\))))" +
           KETTE + "|(?<![\\p{L}\\d])(\\d{1,2})\\.\\s*(?:madde|bent|bend|fıkra)",
       {.ohneGrossKlein = true}),
-      NUMMER("(?<![\\p{L}\\d]|\\d\\.)(?:\\d{1,2}(?!\\d)|[a-z](?![\\p{L}\\d]))", {.ohneGrossKlein = true}),
+      NUMMER("\\(?(" + NAME + ")" + DAHINTER + "(?:" + UND + ")?", {.ohneGrossKlein = true}),  // "3 e 5" has no "e"
       ANFANG("^[ \\t]*(\\(?(?:\\d{1,2}|[A-Za-z])[.)])(?=\\s)", {.mehrzeilig = true});
   const std::u16string alles = zuUtf16(text);
   Listentext aus;
@@ -77,7 +80,8 @@ Listentext listentextLesen(std::string_view text) {
     const std::u16string kette = alles.substr(gruppe->first, gruppe->second - gruppe->first);
     const std::string wortlaut = verbunden(woerter(zuUtf8(alles.substr(m.von, m.bis - m.von))), " ");
     for (const MusterTreffer& n : NUMMER.alle(kette))
-      aus.verweise.push_back({klein(zuUtf8(kette.substr(n.von, n.bis - n.von))), wortlaut});
+      aus.verweise.push_back(
+          {klein(zuUtf8(kette.substr(n.gruppen[0]->first, n.gruppen[0]->second - n.gruppen[0]->first))), wortlaut});
   }
   for (const MusterTreffer& m : ANFANG.alle(alles))
     aus.zeichen.push_back(zuUtf8(alles.substr(m.gruppen[0]->first, m.gruppen[0]->second - m.gruppen[0]->first)));

@@ -281,6 +281,7 @@ Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& le
   constexpr size_t PLAN = 4000;               // lines: a table has fewer
   constexpr double GERADE = 0.5, NAH = 1.5;   // points
   constexpr size_t WENIGSTE = 2, SICHER = 4;  // rows without: headings of a form may stand between two of its rows
+  constexpr double NIEDRIG = 0.6;             // of a row: the white between two boxes of a form
   if (linien.size() > PLAN) return linien;
   std::vector<PdfRechteck> waagrechte, senkrechte;
   for (const auto& [a, b] : linien) {
@@ -312,6 +313,7 @@ Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& le
     std::vector<PdfRechteck> luecken;
     for (size_t i = 1; i < stuecke.size(); ++i) {
       const double x = stuecke[i].links, oben = stuecke[i - 1].unten, unten = stuecke[i].oben;
+      if (oben - unten < NIEDRIG * stuecke[i - 1].hoehe()) return;
       if (!eineReihe(x, unten, oben) || (i > 1 && !eineReihe(x, oben, stuecke[i - 1].oben))) return;
       luecken.push_back({x, unten, x, oben});
     }

@@ -775,7 +775,10 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     constexpr double ENGER = 0.25;  // of the usual gap
     x = _linkslaeufig ? linkerRand() : links;
-    dehnung = ((_linkslaeufig ? ende(nummer) : randVorBild(nummer)) - x - ganze) / dehnbare;
+    double rechts = _linkslaeufig ? ende(nummer) : randVorBild(nummer);
+    // An old line that reaches behind a photo goes on doing so: its words would be pushed onto each other.
+    if (!_linkslaeufig && ganze > rechts - x + 2 * SPIEL + ENGER * _leer * dehnbare) rechts = rand();
+    dehnung = (rechts - x - ganze) / dehnbare;
     if (_linkslaeufig) dehnung = std::max(dehnung, -ENGER * _leer);
   }
 

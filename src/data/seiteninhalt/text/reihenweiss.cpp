@@ -60,7 +60,7 @@ std::optional<bool> Reihenweiss::durchgehend(double grundlinie, double groesse, 
       std::optional<double> ende;  // before the first text and behind the last one a row tells nothing
       for (const auto& [a, b] : andere.texte) {
         dazu(a + kante, b - kante, true);
-        if (ende && a - *ende >= breite && a > *ende - 2 * kante) dazu(*ende - kante, a + kante, false);
+        if (ende && a - *ende >= breite) dazu(*ende - kante, a + kante, false);
         ende = std::max(ende.value_or(b), b);
       }
     }

@@ -159,7 +159,8 @@ struct Wortlaut {
       return std::min(wort.find_first_not_of("0123456789"), wort.size());
     };
     std::string_view postleitzahl = alle[0];
-    if (const size_t land = alle[0].find('-'); land != alle[0].npos && alle[0].find_first_of("0123456789") == land + 1)
+    if (const size_t land = alle[0].find('-', 1);  // "-1500 Euro" is no town
+        land != alle[0].npos && alle[0].find_first_of("0123456789") == land + 1)
       postleitzahl.remove_prefix(land + 1);  // "D-80331"
     const size_t nummer = ziffern(letztes), vorn = ziffern(alle[0]), plz = ziffern(postleitzahl);
     const bool kurz = alle.size() > 1 && alle.size() <= ANSCHRIFT;
@@ -1145,7 +1146,7 @@ const Reihenweiss& Seitenaufbau::Leser::weiss() const {
   if (_weiss) return *_weiss;
   _weiss.emplace();
   for (const Textstueck& t : _eigene)
-    if (const auto [von, bis] = sichtbares(t); !t.leer()) _weiss->dazu(t.lage.f, t.groesse, von, bis);
+    if (const auto [von, bis] = sichtbares(t); !t.leer() && von <= bis) _weiss->dazu(t.lage.f, t.groesse, von, bis);
   return *_weiss;
 }
 
@@ -1730,7 +1731,8 @@ bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   const auto [engste, weiteste] = std::ranges::minmax(luecken);
   const bool gleiche = luecken.size() > 1 && engste > ZEICHENLUECKE * em && weiteste - engste < GLEICHE * em;
   const auto getrennt = [&](const Textstueck& a, const Textstueck& b) { return !schreibtWeiter(a, b); };
-  const bool einAbsatz = luecken.size() == 1 && std::ranges::adjacent_find(zeile, getrennt) == zeile.end();
+  const bool einAbsatz = luecken.size() == 1 && einText(s, zeile.back()) == true &&  // as the file tells
+                         std::ranges::adjacent_find(zeile, getrennt) == zeile.end();
   if (!gleiche && !einAbsatz && !lueckeImLauftext(zeile)) return false;
   const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
   const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
@@ -2391,15 +2393,14 @@ void Seitenaufbau::Leser::warenreihe(const std::vector<int>& namen, const std::v
 std::optional<double> Seitenaufbau::Leser::spaltenlinie(const Zeile& z) const {
   constexpr double NAH = 2, KUERZESTE = 8, STEG = 3;  // font sizes
   const double em = z.groesse;
-  for (const Kante& k : _a._waagrechte) {
-    const double lang = k.bis - k.von;
-    if (std::fabs(k.ort - z.grundlinie) > NAH * em || std::fabs(k.von - z.box.links) > BUENDIG ||
-        k.bis < z.box.rechts - BUENDIG || lang < KUERZESTE * em)
-      continue;
+  auto k = std::ranges::lower_bound(_a._waagrechte, z.grundlinie - NAH * em, {}, &Kante::ort);
+  for (; k != _a._waagrechte.end() && k->ort <= z.grundlinie + NAH * em; ++k) {
+    const double lang = k->bis - k->von;
+    if (std::fabs(k->von - z.box.links) > BUENDIG || k->bis < z.box.rechts - BUENDIG || lang < KUERZESTE * em) continue;
     const auto daneben = [&](const Kante& a) {
-      return a.von > k.bis && a.von < k.bis + STEG * em && std::fabs(a.bis - a.von - lang) < BUENDIG;
+      return a.von > k->bis && a.von < k->bis + STEG * em && std::fabs(a.bis - a.von - lang) < BUENDIG;
     };
-    if (std::ranges::any_of(_a._waagrechte, daneben)) return k.bis;
+    if (std::ranges::any_of(_a._waagrechte, daneben)) return k->bis;
   }
   return {};
 }
@@ -3082,6 +3083,7 @@ double Seitenaufbau::Leser::grenze(int zeile) const {
   const Zeile& z = _a._zeilen[size_t(zeile)];
   const Spalte& s = _a._spalten[size_t(z.spalte)];
   const bool darueber = z.box.rechts > s.naechste + z.groesse;  // a label with its value
+  if (s.grenze >= 1e9) return s.grenze;                         // a plan has a hundred thousand strokes to ask
   return _ohneReihe.contains(zeile) || darueber || ausserhalb(zeile) ? 1e9 : s.grenze;
 }
 
@@ -4058,7 +4060,9 @@ void Seitenaufbau::Leser::wieInDerSpalte(Absatz& a, const PdfRechteck& box, int 
   double breiteste = 0;
   for (const int i : spalte.zeilen) {
     const Zeile& z = _a._zeilen[size_t(i)];
-    const bool voll = z.rechts <= z.box.rechts || z.links >= z.box.links;
+    // Only the side to which they grow tells it: at the margin of the page none has room on the other one.
+    const bool voll = (a.ausrichtung != TextAusrichtung::rechts && z.rechts <= z.box.rechts) ||
+                      (a.ausrichtung != TextAusrichtung::links && z.links >= z.box.links);
     if (voll && !z.luecken && std::fabs(z.groesse - em) < GLEICH * em) breiteste = std::max(breiteste, z.box.breite());
   }
   if (breiteste > 0) breiteste += TINTE * em;

@@ -354,6 +354,12 @@ void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
   danach.resize(menge);
   if (danach.empty()) return;
   const PdfRechteck r = kasten(danach);
+  const auto antwort = [&](const Textstueck& t) {
+    return !t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::NAECHSTE * em &&
+           t.kasten.rechts > r.links + em && t.kasten.links < r.rechts &&
+           std::ranges::find(danach, t.index, &Textstueck::index) == danach.end();
+  };
+  if (std::ranges::any_of(_alle, antwort)) return;
   const double luecke = r.links - alt,
                links = luecke < NAH * em ? ende + luecke : std::max(r.links, ende + mass::KANTE * em);
   if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em) return;
@@ -837,8 +843,8 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const bool gedehnt = worte > zahlen && luecken.size() > 1 && std::ranges::all_of(luecken, [&](const auto& l) {
                          return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
                        });
-  constexpr double GESPERRT =
-      2;  // font sizes: spaced letters stand closer, digits of a table that has "0" and "3" do not
+  // Font sizes: spaced letters stand closer, digits of a table that has "0" and "3" do not.
+  constexpr double GESPERRT = 2;
   const bool weitWeg = worte == 0 && std::ranges::all_of(luecken, [](const auto& l) { return l.first > GESPERRT; });
   if (const std::vector<size_t> raster = imRaster(s, gedehnt); !raster.empty()) {
     const auto dazu = [&](std::vector<size_t>& alle) {
@@ -1010,9 +1016,13 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   Ergebnis aus = Ergebnis::fertig;
   if (getrimmt(a.neu).empty()) {
     const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+    const Seitenaufbau::Absatz eigene = zeilenVon(auftrag);
+    const auto rueckenNach = [&](const Seitenaufbau::Absatz& absatz) {
+      return !aufbau(richtung).listeSchliessen(absatz, {}).gruppen.empty();
+    };
+    // What was deleted before can stand anywhere: the entry alone tells it, too.
     if (_geaendert &&
-        (!verlegungen(richtung).empty() ||
-         !aufbau(richtung).listeSchliessen(mitGeloeschten(zeilenVon(auftrag), richtung), {}).gruppen.empty()))
+        (!verlegungen(richtung).empty() || rueckenNach(eigene) || rueckenNach(mitGeloeschten(eigene, richtung))))
       return Ergebnis::nichtGefunden;  // what moves has to be read first
     if (const Seitenaufbau::Zeile* eintrag = aufbau(richtung).zeileVon(auftrag.zeilen[0].stuecke[0].index))
       if (const auto liste = zaehlung(*eintrag); liste && liste->mitten)
@@ -1074,8 +1084,6 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
   beruehrt(weg);
 }
 
-namespace {
-
 std::u32string listenzeichenVon(const std::string& text) {
   const std::u32string zeichen = zuUtf32(getrimmt(text));
   return zeichen.substr(0, zeichen.find(U' '));
@@ -1092,6 +1100,11 @@ std::u32string naechstesZeichen(std::u32string s) {  // "3." -> "4.", "b)" -> "c
   return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
 }
 
+bool istErstesZeichen(const std::u32string& zeichen) {
+  static const std::set<std::u32string> ERSTE{U"1.", U"1)", U"(1)", U"a)", U"(a)"};
+  return ERSTE.contains(zeichen);
+}
+
 // The words with which the page speaks of one of these entries, as in "see No. 4": they keep their numbers.
 std::string verweisAuf(const std::vector<Seitenaufbau::Zeile>& zeilen, const std::set<std::string>& zeichen) {
   std::string text;
@@ -1100,8 +1113,6 @@ std::string verweisAuf(const std::vector<Seitenaufbau::Zeile>& zeilen, const std
     text += (std::exchange(absatz, z.absatz) != z.absatz || z.absatz < 0 ? "\n\n" : "\n") + z.text;
   return listentextLesen(text).nennt(zeichen);
 }
-
-}  // namespace
 
 // The line with the sign of the list, when this one goes on with its entry: below a full line they can open as two.
 const Seitenaufbau::Zeile& Seitentext::eintragUm(const Seitenaufbau::Zeile& zeile) {
@@ -1129,7 +1140,7 @@ const Seitenaufbau::Zeile& Seitentext::eintragUm(const Seitenaufbau::Zeile& zeil
 }
 
 // "5. Liability" above its clause: what is typed below it is text. Entries that are bold have others like them above.
-static bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile& zeile) {
+bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile& zeile) {
   const auto fett = [](const Seitenaufbau::Zeile& z) {
     return schriftStil(FPDFTextObj_GetFont(z.stuecke[0].objekt)).fett;
   };
@@ -1145,13 +1156,13 @@ static bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile
   return unten && hebtSichAb(unten) && hebtSichAb(oben);
 }
 
-// How the entries of a numbered list count around this one; nothing when it is none.
+// How the entries of a list count around this one, if they do; nothing when it is none.
 std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zeile& eintrag) {
   const Seitenaufbau& seite = aufbau(eintrag.stuecke[0].richtung);
   Zaehlung aus{.davor = seite.listenzeichen(eintrag)};
   aus.zeichen = listenzeichenVon(aus.davor ? aus.davor->text : eintrag.text);
   // "A. Meier" above "B. Schulz"
-  if (aus.zeichen.size() < 2 || !istListenzeichen(aus.zeichen) ||
+  if (!istListenzeichen(aus.zeichen) ||
       (aus.zeichen.size() == 2 && aus.zeichen[0] >= 'A' && aus.zeichen[0] <= 'Z' && aus.zeichen[1] == '.'))
     return {};
   // In a table "3." can be the number of a row, and "14. Juli" or "2. Stock" follow others that count the same thing.
@@ -1168,25 +1179,32 @@ std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zei
 
   const double links = (aus.davor ? aus.davor : &eintrag)->box.links;
   const std::string gezaehltes = aus.davor ? "" : zweites(eintrag.text);
+  const auto zaehltGleiches = [&](const std::string& text) {  // also "1. Vorsitzende" and "2. Vorsitzender"
+    constexpr size_t STAMM = 6, ENDUNG = 3;
+    const std::string anderes = zweites(text);
+    const auto gleich = size_t(std::ranges::mismatch(gezaehltes, anderes).in1 - gezaehltes.begin());
+    const bool gebeugt = gleich >= STAMM && gleich + ENDUNG >= std::max(gezaehltes.size(), anderes.size());
+    return !gezaehltes.empty() && (anderes == gezaehltes || gebeugt);
+  };
   bool gleiches = false;  // the entry below counts the same thing
   for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
     const std::u32string zeichen = listenzeichenVon(z.text);
     if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(zeichen)) continue;
     if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse)
-      aus.oben = !gezaehltes.empty() && zweites(z.text) == gezaehltes ? U"" : zeichen;
+      aus.oben = zaehltGleiches(z.text) ? U"" : zeichen;
     if (!aus.unten.empty() || z.grundlinie > eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) continue;
     aus.unten = zeichen;
-    gleiches = !gezaehltes.empty() && zweites(z.text) == gezaehltes;
+    gleiches = zaehltGleiches(z.text);
   }
+  const std::string wort = gezaehltes.substr(0, gezaehltes.find_last_not_of(".,:") + 1);  // "1. Mai: Ausflug"
   const auto istMonat = [&](std::string_view namen) {
-    return ("|" + std::string(namen) + "|").find("|" + gezaehltes + "|") != std::string::npos;
+    return ("|" + std::string(namen) + "|").find("|" + wort + "|") != std::string::npos;
   };
-  static const std::set<std::u32string> ERSTE{U"1.", U"1)", U"(1)", U"a)", U"(a)"};
   constexpr int MEISTE = 20;  // new ones: those below have made room for their numbers by now
   std::u32string spaeteres = aus.zeichen;
   for (int i = 0; i < MEISTE && spaeteres != aus.unten; ++i) spaeteres = naechstesZeichen(spaeteres);
   aus.sicher = aus.davor || (!aus.oben.empty() && naechstesZeichen(aus.oben) == aus.zeichen) ||
-               (ERSTE.contains(aus.zeichen) && aus.unten != aus.zeichen && aus.unten == spaeteres && !gleiches);
+               (istErstesZeichen(aus.zeichen) && aus.unten != aus.zeichen && aus.unten == spaeteres && !gleiches);
   aus.mitten = aus.sicher && aus.unten == naechstesZeichen(aus.zeichen) && aus.unten != aus.zeichen &&
                (gezaehltes.empty() || std::ranges::none_of(MONATSNAMEN, istMonat));
   return aus;
@@ -1240,9 +1258,9 @@ std::vector<TextAenderung> Seitentext::weiterzaehlen(Auftrag& auftrag, const Sei
   return auftrag.nummern.verweis.empty() ? aus : std::vector<TextAenderung>();
 }
 
-// Answers whether any number has changed: the page has to be read anew then.
+// Answers whether the page has to be read anew: numbers have changed, or will when it tells what has changed before.
 bool Seitentext::nummernAendern(const std::vector<TextAenderung>& nummern) {
-  if (_geaendert) return false;  // it will be read anew before
+  if (_geaendert) return !nummern.empty();
   for (const TextAenderung& n : nummern)
     if (const Ergebnis e = aendern(n, nullptr); e != Ergebnis::fertig && e != Ergebnis::keinPlatz) break;
   return _geaendert;
@@ -1261,8 +1279,8 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   std::vector<int> objekte;
   for (const Textstueck& s : davor ? davor->stuecke : Textstuecke()) objekte.push_back(s.index);
   constexpr std::u16string_view HAKEN = u"☑☒✓✔✕✖✗✘";  // nobody has ticked the new entry
-  if (davor && zeichen.size() == 1)
-    return HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) == HAKEN.npos ? objekte : std::vector<int>();
+  if (zeichen.size() == 1 && HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) != HAKEN.npos) return {};
+  if (davor && zeichen.size() == 1) return objekte;
 
   const std::optional<Zaehlung> liste = zaehlung(eintrag);
   if (!liste) return {};
@@ -1272,7 +1290,9 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     const std::vector<std::string> alle = woerter(text);
     return !alle.empty() && alle[0].ends_with(':');
   };
-  const bool frage = std::u32string_view(U"?:…").find(auftrag.alt.back()) != std::u32string_view::npos ||
+  const std::u32string ohneLeere = zuUtf32(getrimmt(zuUtf8(auftrag.alt)));  // many files end each line with a blank
+  const char32_t schluss = ohneLeere.empty() ? U' ' : ohneLeere.back();
+  const bool frage = std::u32string_view(U"?:…").find(schluss) != std::u32string_view::npos ||
                      auftrag.alt.find(U"__") != auftrag.alt.npos;
   if (liste->mitten && !frage) {
     const auto klein = [](const std::string& text) {
@@ -1297,8 +1317,8 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     const double weg = z.grundlinie - eintrag.grundlinie;
     return weg > mass::NAECHSTE * eintrag.groesse && weg < mass::FERNSTE * eintrag.groesse;
   };
-  const bool fortgesetzt = liste->oben.empty() && zeichen != U"1." &&
-                           std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
+  const bool fortgesetzt = liste->oben.empty() && !istErstesZeichen(zeichen) &&
+                           std::u32string_view(U".!?").find(schluss) != std::u32string_view::npos &&
                            std::ranges::none_of(seite.zeilen(), darueber);
   if (neues != zeichen ? liste->unten == neues || !(liste->sicher || fortgesetzt)
                        : liste->oben != zeichen && liste->unten != zeichen)
@@ -1835,8 +1855,16 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   };
   umziehen(wege, s.richtung, marken, umzug);
   // Values that were painted into the page by one form cannot go along: they would stand beside the wrong names.
-  const auto zusammen = [](const Malobjekt& o) {
-    return o.art == Malart::formular && o.ressource.starts_with(GEMALTES) && o.kinder && o.kinder->objekte.size() > 1;
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const auto amWeg = [&](const PdfRechteck& wert) {
+    return std::ranges::any_of(wege.gruppen, [&](const Seitenaufbau::Umzug::Gruppe& g) {
+      return g.weg > 0 && !g.amText && wert.unten < g.bereich.oben && wert.oben > g.bereich.unten - g.weg;
+    });
+  };
+  const auto zusammen = [&](const Malobjekt& o) {
+    return o.art == Malart::formular && o.ressource.starts_with(GEMALTES) && o.kinder && o.kinder->objekte.size() > 1 &&
+           std::ranges::any_of(o.kinder->objekte,
+                               [&](const Malobjekt& k) { return amWeg(hin.rahmen(o.matrix.rahmen(k.grenzen))); });
   };
   return !wege.voll && (v.wege.empty() || std::ranges::none_of(_s.strom->objekte, zusammen));
 }
