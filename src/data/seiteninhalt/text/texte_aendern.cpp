@@ -948,7 +948,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
   if (istVerzeichniszeile(a.alt)) return {};  // the dots behind it have to give way
   const Seitenaufbau& seite = aufbau(zeile[0].richtung);
   const std::u32string alt = zuUtf32(a.alt);
-  Textunterschied u(alt, zuUtf32(a.neu));
+  Textunterschied u(alt, zuUtf32(a.neu), a.eingaben);
   if (u.von == u.bis && u.von > 0 && u.neu.ends_with(U' ') && alt[u.von - 1] == U' ') {  // goes on with the cell before
     u.neu = U' ' + u.neu.substr(0, u.neu.size() - 1);
     u.bis = --u.von;
@@ -969,6 +969,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
       aus.rechteck = rahmen(zelle).verschoben(-_s.ursprung.x, -_s.ursprung.y);
       aus.alt = zuUtf8(text);
       aus.neu = zuUtf8(std::u32string(text).replace(u.von - von, u.bis - u.von, u.neu));
+      aus.eingaben = imAusschnitt(a.eingaben, von);
       return aus;
     }
     von = bis;
@@ -1023,7 +1024,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   if (umzug && !auftrag.nummern.alte.empty()) umzug->nummern = auftrag.nummern;
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
     const std::u32string neu = zuUtf32(a.neuText());
-    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu));
+    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu, a.eingaben));
     umzug->adressen = geaenderteAdressen(auftrag.alt, neu);
   }
   return aus;
@@ -1285,7 +1286,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   const bool fortgesetzt = liste->oben.empty() && zeichen != U"1." &&
                            std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
                            std::ranges::none_of(seite.zeilen(), darueber);
-  if (neues != zeichen ? liste->unten == neues || (!liste->sicher && !fortgesetzt)
+  if (neues != zeichen ? liste->unten == neues || !(liste->sicher || fortgesetzt)
                        : liste->oben != zeichen && liste->unten != zeichen)
     return {};
   std::string aus;
@@ -1400,7 +1401,7 @@ bool Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) {
 std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte& karte) {
   const std::u32string &alt = auftrag.alt, neu = zuUtf32(auftrag.a.neu);
   const std::vector<Absatzzeile>& zeilen = auftrag.zeilen;
-  const Textunterschied u(alt, neu);
+  const Textunterschied u(alt, neu, auftrag.a.eingaben);
   const size_t i = karte.zeileBei(u.von), anfang = karte.anfang(i), ende = karte.anfang(i + 1);
   const auto leerraum = [&](size_t von, size_t bis) {
     return std::any_of(alt.begin() + long(von), alt.begin() + long(bis), trenntWoerter);
@@ -1423,7 +1424,8 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
   const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
   Glyphenaenderung aenderung(_lauf, _s, _tafeln);
-  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort);
+  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort,
+                                      imAusschnitt(auftrag.a.eingaben, anfang));
   if (!orte) return ab;
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   if (const Textstueck& s = zeilen[i].stuecke[0]; zeilen.size() == 1 && s.richtung == 0 && !s.senkrecht()) {
