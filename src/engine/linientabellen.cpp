@@ -715,7 +715,7 @@ class Linientabelle {
   std::map<const Linienzelle*, std::vector<const Wort*>, NachOrt> _worte{};
   std::map<const Linienzelle*, std::vector<Zeile>, NachOrt> _zeilen{};
   std::deque<Linienzelle> _summen{};    // below the rules
-  std::deque<Linienzelle> _getrennt{};  // where a rule between two columns is missing
+  std::deque<Linienzelle> _getrennt{};  // where rules between columns or rows are missing
 };
 
 // That of most texts: headings that run upwards may have more letters than all crosses below them.

@@ -6,6 +6,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -225,8 +226,9 @@ TEST(Textumzug, ListenZaehlenNurWoNiemandSieNennt) {
   };
   const std::string gezaehlt = "4. Haftung 5. Dauer", geblieben = "3. Haftung 4. Dauer";
   for (const Fall& f : {Fall{"(Anlage zum Vertrag) Tj", gezaehlt, ""},
-                        Fall{"(Es gilt Ziffer 4 des Vertrags.) Tj", geblieben, "Page 2 mentions “Ziffer 4”"},
-                        Fall{"(Blatt 2) Tj T* (5. Kosten) Tj T* (6. Schluss) Tj", geblieben, "on page 2"},
+                        Fall{"(Es gilt Ziffer 4 des Vertrags.) Tj", geblieben, "Ziffer 4"},
+                        Fall{"(Blatt 2) Tj T* (5. Kosten) Tj T* (6. Schluss) Tj", geblieben,
+                             tr("Die Liste geht auf Seite {0} weiter: Ihre Nummern bleiben, wie sie sind", {"2"})},
                         Fall{"(Anlage) Tj T* (1. Plan) Tj T* (2. Liste) Tj", gezaehlt, ""}}) {
     SCOPED_TRACE(f.andereSeite);
     const auto b =

@@ -365,6 +365,7 @@ class Seitenaufbau::Leser {
   double ersteswort(const Zeile& z) const;
   std::optional<double> nachZeichen(int nummer) const;
   std::optional<double> nachEinzug(int nummer, const Spalte& spalte) const;
+  std::optional<double> unterNummer(int nummer, const Spalte& spalte) const;
   bool eigeneNetzadresse(const Zeile& a, const Zeile& b) const;
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
@@ -3949,11 +3950,13 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   if (nummern.size() == 1) a.folge = nachZeichen(nummern[0]);
+  std::optional<double> eintrag;
+  if (const auto ort = _ausgerueckte.find(nummern[0]); nummern.size() == 1)
+    eintrag = ort != _ausgerueckte.end() ? ort->second : a.folge ? std::nullopt : unterNummer(nummern[0], spalte);
   if (nummern.size() == 1 && !a.folge && rand) a.folge = nachEinzug(nummern[0], spalte);
-  const auto eintrag = nummern.size() == 1 ? _ausgerueckte.find(nummern[0]) : _ausgerueckte.end();
   if (wieGemerkt(a, nummern, box)) {
     if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + std::min(*a.folge, box.links));
-    if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
+    if (eintrag) a.folge = eintrag;
     return absatzDazu(std::move(a), std::move(nummern), box);
   }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
@@ -4021,7 +4024,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
   if (nummern.size() == 1 && !rand) wieInDerSpalte(a, box, nummern[0], spalte);
-  if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
+  if (eintrag) a.folge = eintrag;
   absatzDazu(std::move(a), std::move(nummern), box);
 }
 
@@ -4076,12 +4079,17 @@ void Seitenaufbau::Leser::wieInDerSpalte(Absatz& a, const PdfRechteck& box, int 
   a.rechts = std::max(a.rechts, mitte + halb);
 }
 
+static bool beginntMitZeichen(const Seitenaufbau::Zeile& z) {
+  const std::u32string text = zuUtf32(getrimmt(z.text));
+  return istListenzeichen(text.substr(0, text.find(U' ')));
+}
+
 // In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.
 // Not so the total of a table and the paragraph below it: the number of a row stands before its texts.
 std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
   const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
-  if (_mitZeichen[size_t(nummer)]) return {};
+  if (_mitZeichen[size_t(nummer)] || beginntMitZeichen(z)) return {};
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
     const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
     const double einzug = anfang(erste) - anfang(zweite);
@@ -4089,6 +4097,21 @@ std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& 
         einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])] &&
         anfang(zweite) > z.links - SPIEL * z.groesse)
       return anfang(zweite);
+  }
+  return {};
+}
+
+// Where the next line of "3. Costs" would begin, as the other entries of its list tell.
+std::optional<double> Seitenaufbau::Leser::unterNummer(int nummer, const Spalte& spalte) const {
+  const Zeile& z = _a._zeilen[size_t(nummer)];
+  if (!beginntMitZeichen(z)) return {};
+  for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
+    const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
+    const double einzug = zweite.box.links - erste.box.links;
+    if (std::fabs(erste.box.links - z.box.links) < z.groesse && einzug > OHNE_EINZUG * z.groesse &&
+        einzug < EINZUG * z.groesse && beginntMitZeichen(erste) && !beginntMitZeichen(zweite) &&
+        anschluss(erste, zweite))
+      return zweite.box.links;
   }
   return {};
 }

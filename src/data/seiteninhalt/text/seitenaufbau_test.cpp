@@ -2958,6 +2958,21 @@ TEST(Seitenaufbau, GetippteSchreiblinienBeginnenHinterIhrerBeschriftung) {
   EXPECT_NEAR(ort(neu, "____________________").rechts, ort(pdf, "____________________").rechts, 1);
 }
 
+// The next line of an entry that had one began at the edge of the page, or below its number.
+TEST(Seitenaufbau, EintraegeGehenUnterIhrenWortenWeiter) {
+  const Bytes pdf = seite({{40, 330, "Die Parteien vereinbaren heute vor dem Notar das Folgende:"},
+                           {50, 306, "1. Der Kaufpreis ist binnen zehn Tagen nach Zugang einer"},
+                           {61, 294, "Mitteilung des Notars zu zahlen."},
+                           {50, 276, "2. Mehrere Erwerber haften gemeinsam."},
+                           {50, 258, "3. Besitz und Nutzungen gehen mit der Zahlung auf den neuen"},
+                           {61, 246, "Eigentum\344mer \374ber."}});
+  const Bytes neu = mit(pdf, "gemeinsam", "gemeinsam und bevollmaechtigen sich bis auf Widerruf gegenseitig").pdf;
+  const std::vector<TextObjektInfo> t = texte(neu);
+  const auto eintrag = std::ranges::find_if(t, [](const TextObjektInfo& i) { return i.text.starts_with("2."); });
+  ASSERT_TRUE(eintrag != t.end() && eintrag->absatz && eintrag->absatz->size() == 2U) << alle(neu);
+  EXPECT_NEAR(eintrag->absatz->at(1).rechteck.links, 61, 2);
+}
+
 // What is typed below a numbered heading is its text, also below the last one.
 TEST(Seitenaufbau, UnterUeberschriftenStehtText) {
   const Bytes pdf =
