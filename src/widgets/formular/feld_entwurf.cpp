@@ -723,6 +723,21 @@ void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
   };
   meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {namen}),
                 {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .fehler = true, .von = e->bearbeitung.get()});
+  Feldnamen neue;
+  for (const auto& [summe, neu] : weitere)
+    for (const std::string& quelle : neu->berechnung->felder)
+      if (std::ranges::count(summe->berechnung->felder, quelle) == 0) neue.insert(quelle);
+  _angebote[letzteMeldung()] = std::move(neue);
+}
+
+// What was offered for the place where a field was pasted would be wrong where it is put down.
+bool FeldEntwurf::angeboteZurueckziehen(const Felder& verlegte) {
+  return std::erase_if(_angebote, [&](const auto& angebot) {
+           const bool alt =
+               std::ranges::any_of(verlegte, [&](const FormFeldPtr& f) { return angebot.second.contains(f->name); });
+           if (alt) meldungSchliessen(angebot.first);
+           return alt;
+         }) > 0;
 }
 
 // A copied sheet has lines that the total on another one does not know. Its fields are called "Gesamt_2".
@@ -878,6 +893,7 @@ void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+  const bool angeboten = angeboteZurueckziehen(felder);
   const Felder vorher = e->eintrag(seite)->felder;
   eigeneQuellen(seite, mitVorbildern(seite, felder));
   zeilenErgaenzen(seite, felder);
@@ -896,7 +912,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   }
   const std::string namen = laengere(summen);
   if (namen.empty()) {
-    Summen weitere;
+    Summen weitere = angeboten ? mitNeuenQuellen(vorbilder, kopien, hier, &anderswo) : Summen();
     uebergangene(weitere, seite, felder);
     return mitzaehlenAnbieten(weitere);
   }

@@ -88,6 +88,7 @@ class FeldEntwurf : public EditorTeil {
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
   void mitzaehlenAnbieten(Summen weitere);
+  bool angeboteZurueckziehen(const Felder& verlegte);
   void rechnungenSetzen(const Summen& summen);
   void quellenErgaenzen(const Summen& summen);
   Aufgabe<> duplizieren(int seite, FormFeldPtr feld);
@@ -104,6 +105,7 @@ class FeldEntwurf : public EditorTeil {
 
   Feldnamen _verschwundene;                   // that totals may still name
   Feldnamen _genannte;                        // copies whose line lacks fields
+  std::map<int, Feldnamen> _angebote;         // to count these, by the numbers of their messages
   std::map<std::string, Vorbild> _vorbilder;  // by the names of their copies
 };
 
