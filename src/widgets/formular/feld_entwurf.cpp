@@ -620,7 +620,11 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
   for (FormFeldPtr& f : neue) f = f->verschoben(weg.x, weg.y);
   e->meldung(tr("{0} Feld(er) eingefügt", {std::to_string(neue.size())}));
-  kopienHinzufuegen(seite, FeldAblage::instanz().felder(), neue);
+  const Felder &vorbilder = FeldAblage::instanz().felder(), &hier = e->eintrag(seite)->felder;
+  const bool danebenGelegt = !bei && !fremd && std::ranges::any_of(vorbilder, [&](const FormFeldPtr& v) {
+    return std::ranges::count(hier, v->name, &FormFeld::name) > 0;
+  });
+  kopienHinzufuegen(seite, vorbilder, neue, !danebenGelegt);
   if (fremd) hiesigeQuellenNennen(neue);
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(jetzt(f));
@@ -670,7 +674,7 @@ FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
 }
 
 // Totals go on being right: those that are copied, and those that are there.
-void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
+void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien, bool amPlatz) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
@@ -700,7 +704,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
-      zeilenErgaenzen(seite, kopien);
+      if (amPlatz) zeilenErgaenzen(seite, kopien);
       saldenFortfuehren(seite, hier);
     });
   });

@@ -69,7 +69,8 @@ class FeldEntwurf : public EditorTeil {
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   Felder felderAnderswo(int seite) const;
-  void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
+  // `amPlatz`: not just beside their models, over lines that they do not belong to.
+  void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien, bool amPlatz = true);
   void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);
   std::pair<Felder, Felder> mitVorbildern(int seite, const Felder& felder) const;  // models and their copies

@@ -1055,6 +1055,18 @@ TEST_F(Formulare, LinesAreNotCountedWhereTheyArePasted) {
   t->ruhe();
   EXPECT_FALSE(t->da("~Zählt die neuen Felder nicht: Woche"));
   EXPECT_EQ(felder()[8]->berechnung->felder, (std::vector<std::string>{"Mo2", "Di2", "Di3"}));
+  // Nor do they fill the line of an amount that waits for its fields.
+  dazu({zelle("Menge", 40, 380), zelle("Preis", 100, 380), zelle("Gesamt", 300, 380, {"Menge", "Preis"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  menue(feld("Gesamt"), "duplizieren");
+  EXPECT_FALSE(feld("Gesamt1")->berechnung);
+  st->feldAuswahlLeeren();
+  for (const char* name : {"Menge", "Preis", "Gesamt"}) st->feldAuswahlUmschalten(feld(name));
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  ziehe({77, 376}, {65, 308});
+  EXPECT_FALSE(feld("Gesamt1")->berechnung);
+  EXPECT_EQ(feld("Gesamt2")->berechnung->felder, (std::vector<std::string>{"Menge1", "Preis1"}));
 }
 
 // Made in other ways than by copies, or last week.
