@@ -58,6 +58,11 @@ class Planer:
         self.waehlen(orte)
         x, y = ecke(*ziel)
         x, y = x + self.zufall.choice([0, 0, 1, -1]), y + self.zufall.choice([0, 0, 1, -1])
+        if taste == 'Strg+C' and self.zufall.random() < 0.4:  # it lies over the next line first
+            von, nach = mitte(orte[0]).split(), mitte(ziel).split()
+            self.skript += ['taste Strg+C', 'taste Strg+V',
+                            f'seite_ziehe 1 {int(von[0]) + 12} {int(von[1]) - 12} {nach[0]} {nach[1]}']
+            return
         self.skript += ['taste ' + taste, f'seite_tippe 1 {x} {y} 3', 'tippe kontext_einfuegen_hier']
         if self.zufall.random() < 0.2:
             self.skript += ['taste Strg+Z', 'taste Strg+Y']

@@ -620,7 +620,11 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
   for (FormFeldPtr& f : neue) f = f->verschoben(weg.x, weg.y);
   e->meldung(tr("{0} Feld(er) eingefügt", {std::to_string(neue.size())}));
-  kopienHinzufuegen(seite, FeldAblage::instanz().felder(), neue);
+  const Felder &vorbilder = FeldAblage::instanz().felder(), &hier = e->eintrag(seite)->felder;
+  const bool danebenGelegt = !bei && !fremd && std::ranges::any_of(vorbilder, [&](const FormFeldPtr& v) {
+    return std::ranges::count(hier, v->name, &FormFeld::name) > 0;
+  });
+  kopienHinzufuegen(seite, vorbilder, neue, !danebenGelegt);
   if (fremd) hiesigeQuellenNennen(neue);
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(jetzt(f));
@@ -670,7 +674,7 @@ FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
 }
 
 // Totals go on being right: those that are copied, and those that are there.
-void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
+void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien, bool amPlatz) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
@@ -700,7 +704,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
-      zeilenErgaenzen(seite, kopien);
+      if (amPlatz) zeilenErgaenzen(seite, kopien);
       saldenFortfuehren(seite, hier);
     });
   });
@@ -723,6 +727,21 @@ void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
   };
   meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {namen}),
                 {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .fehler = true, .von = e->bearbeitung.get()});
+  Feldnamen neue;
+  for (const auto& [summe, neu] : weitere)
+    for (const std::string& quelle : neu->berechnung->felder)
+      if (std::ranges::count(summe->berechnung->felder, quelle) == 0) neue.insert(quelle);
+  _angebote[letzteMeldung()] = std::move(neue);
+}
+
+// What was offered for the place where a field was pasted would be wrong where it is put down.
+bool FeldEntwurf::angeboteZurueckziehen(const Felder& verlegte) {
+  return std::erase_if(_angebote, [&](const auto& angebot) {
+           const bool alt =
+               std::ranges::any_of(verlegte, [&](const FormFeldPtr& f) { return angebot.second.contains(f->name); });
+           if (alt) meldungSchliessen(angebot.first);
+           return alt;
+         }) > 0;
 }
 
 // A copied sheet has lines that the total on another one does not know. Its fields are called "Gesamt_2".
@@ -878,6 +897,7 @@ void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+  const bool angeboten = angeboteZurueckziehen(felder);
   const Felder vorher = e->eintrag(seite)->felder;
   eigeneQuellen(seite, mitVorbildern(seite, felder));
   zeilenErgaenzen(seite, felder);
@@ -896,7 +916,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   }
   const std::string namen = laengere(summen);
   if (namen.empty()) {
-    Summen weitere;
+    Summen weitere = angeboten ? mitNeuenQuellen(vorbilder, kopien, hier, &anderswo) : Summen();
     uebergangene(weitere, seite, felder);
     return mitzaehlenAnbieten(weitere);
   }

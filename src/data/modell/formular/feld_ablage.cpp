@@ -399,6 +399,12 @@ bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::
                        bool streng) {
   if (!summe.berechnung || summe.berechnung->art == "PRD" || summe.name == zelle.name || zaehlt(summe, zelle.name))
     return false;
+  // Where it has a cell already, another one lies on its way to its place: it was just pasted.
+  if (std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+        return zaehlt(summe, f->name) && inEinerReihe(f->rechteck, zelle.rechteck) &&
+               inEinerSpalte(f->rechteck, zelle.rechteck);
+      }))
+    return false;
   const auto zaehltIn = [&](const FormFeld& s, bool gleich, const auto& passt) {
     return std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
       return zaehlt(s, f->name) && (!gleich || rechnenGleich(*f, zelle)) && gleichGebaut(*f, zelle) &&
