@@ -316,6 +316,7 @@ class Seitenaufbau::Leser {
   std::vector<std::vector<int>> namensreihen() const;
   void warenreihe(const std::vector<int>& namen, const std::vector<int>* naechste);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
+  std::optional<double> spaltenlinie(const Zeile& z) const;
   void spalten();
   void seitenspaltenFinden();
   void tabellen();
@@ -2405,6 +2406,23 @@ void Seitenaufbau::Leser::warenreihe(const std::vector<int>& namen, const std::v
 
 // ---------------------------------------------------------------- the room beside lines
 
+// Small ads have rules between them that are as long as their column is wide. The next column has its own.
+std::optional<double> Seitenaufbau::Leser::spaltenlinie(const Zeile& z) const {
+  constexpr double NAH = 2, KUERZESTE = 8, STEG = 3;  // font sizes
+  const double em = z.groesse;
+  for (const Kante& k : _a._waagrechte) {
+    const double lang = k.bis - k.von;
+    if (std::fabs(k.ort - z.grundlinie) > NAH * em || std::fabs(k.von - z.box.links) > BUENDIG ||
+        k.bis < z.box.rechts - BUENDIG || lang < KUERZESTE * em)
+      continue;
+    const auto daneben = [&](const Kante& a) {
+      return a.von > k.bis && a.von < k.bis + STEG * em && std::fabs(a.bis - a.von - lang) < BUENDIG;
+    };
+    if (std::ranges::any_of(_a._waagrechte, daneben)) return k.bis;
+  }
+  return {};
+}
+
 void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>& fremde) {
   const PdfRechteck& seite = _a._seite;
   // The margin on the right is as wide as that on the left, unless texts reach into it.
@@ -2467,6 +2485,7 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
                              std::min(z.box.oben, z.grundlinie + VERSALHOEHE * em)};
     for (const PdfRechteck& b : bilder)
       if (nebeneinander(b, letter) > REIHE * std::min(em, b.hoehe())) hindernis(b, VOR_BILD * em);
+    if (const auto ende = spaltenlinie(z)) z.rechts = std::min(z.rechts, *ende);
     z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
     z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
     if (z.seitenspalte >= 0) {
@@ -3794,6 +3813,9 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     std::ranges::for_each(_a._zeilen, vergleichen);
   }
   if (mitte > 0 && std::get<Wortart>(sorte(z)) == Wortart::text && reihe(nummer).empty() && ueberLinkem(nummer))
+    return TextAusrichtung::links;
+  // One that is as long as its rules is in the middle of them however it stands.
+  if (const auto ende = spaltenlinie(z); ende && *ende - z.box.rechts < BUENDIG && !z.block)
     return TextAusrichtung::links;
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
