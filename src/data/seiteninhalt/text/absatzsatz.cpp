@@ -79,8 +79,10 @@ void Absatzsatz::masse() {
     _links = std::min(_links, alte.links);
     _rand = std::max(_rand, alte.rechts);
   }
-  // Something stands beside the last line, over which the others reach.
-  if (!buendig && _w.raum.rechts < _box.rechts - 1) _rand = _w.raum.rechts;
+  // Something stands beside the last line, over which the others reach, or a long word reaches out of a justified
+  // column.
+  if ((!buendig || _w.raum.ausrichtung == TextAusrichtung::block) && _w.raum.rechts < _box.rechts - 1)
+    _rand = _w.raum.rechts;
   if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
   _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
   if (z.size() == 1) _abstand = _w.listenabstand > 0 ? _w.listenabstand : fruehererAbstand();

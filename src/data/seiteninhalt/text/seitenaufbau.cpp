@@ -148,6 +148,7 @@ struct Wortlaut {
     frage = letztes.ends_with(':');
     satzende = letztes.size() > 1 && std::string_view(".!?").find(letztes.back()) != std::string_view::npos &&
                std::isdigit(static_cast<unsigned char>(letztes[letztes.size() - 2])) == 0;
+    einWort = alle.size() == 1 && !istOstasiatisch(zeichen[0]);
     satz = alle.size() > 2;
     constexpr size_t BEMERKUNG = 30;  // characters: "gekündigt zum 31. Dezember"
     kurz = laenge < BEMERKUNG;
@@ -197,9 +198,8 @@ struct Wortlaut {
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
     };
     constexpr double LEERZEICHEN = 0.25;  // font sizes
-    wort = alle.size() == 1 && !istOstasiatisch(zeichen[0])
-               ? z.box.breite() + LEERZEICHEN * z.groesse
-               : (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
+    wort = einWort ? z.box.breite() + LEERZEICHEN * z.groesse
+                   : (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
   }
 
   bool text = false;           // not a number, a date, a word alone
@@ -218,6 +218,7 @@ struct Wortlaut {
   bool getrennt = false;  // ends in the middle of a word
   bool frage = false;     // ends with a colon
   bool satzende = false;  // no date
+  bool einWort = false;   // it cannot be stretched
   bool satz = false;      // has more words than a name
   bool kurz = false;      // … or no more letters than names and remarks
   bool angabe = false;    // says what it tells: "Name: Weber"
@@ -297,6 +298,7 @@ class Seitenaufbau::Leser {
     for (const Textstueck& s : alle) {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
+      anschneiden(_eigene.back());
       if (hatMarke(s.objekt, ZELLMARKE.substr(1))) _zellanfaenge.insert(s.objekt);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
       if (const std::optional<Lesemarke> m = lesemarke(s.objekt)) {
@@ -392,6 +394,7 @@ class Seitenaufbau::Leser {
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
+  void anschneiden(Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
   void wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const;
   bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
@@ -416,6 +419,7 @@ class Seitenaufbau::Leser {
   std::vector<Spannen> daneben(const Textstuecke& zeile) const;
   bool zwischenSaetzen(const Textstuecke& zeile) const;
   bool lueckeImLauftext(const Textstuecke& zeile) const;
+  bool geschriebenAlsEine(const Textstuecke& zeile) const;
   void gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
@@ -474,6 +478,7 @@ class Seitenaufbau::Leser {
   void anfaengeLesen();
   bool beginntKlein(int zeile) const;
   bool beginntWieAndere(int zeile) const;
+  const PdfRechteck* bildDarueber(const Zeile& z) const;
   std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   std::vector<std::vector<int>> eintraege(std::vector<std::vector<int>> texte, const Spalte& spalte) const;
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
@@ -518,6 +523,7 @@ class Seitenaufbau::Leser {
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::optional<std::vector<Reihe>> _wortgruppen{};
   mutable std::optional<Reihenweiss> _weiss{};
+  mutable std::map<int, std::vector<Textstuecke>> _geschriebene{};  // the lines of tagged paragraphs
   mutable std::optional<bool> _teiltWoerter{};
   mutable std::optional<std::vector<PdfRechteck>> _nebenFotos{};
   mutable std::vector<double> _enden{};                               // of all texts
@@ -575,11 +581,23 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
          weisserStreifen(zeile, bis) || kurzeZelle(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
 }
 
-// Some programs write the digit that the edge of a cell cuts by itself: "1|46,0". The number goes on where that ends.
+// Some programs write the letter that the edge of a cell cuts by itself: "1|46,0", "Karl Webe|r". What the next cell
+// writes there can begin before it; one sees where each of them ends.
+void Seitenaufbau::Leser::anschneiden(Textstueck& s) const {
+  if (s.richtung != 0 || _texte.mitFormen() || _texte.zeichenVon(s.objekt).size() != 1) return;
+  const auto [links, rechts] = sichtbares(s);
+  if (links >= rechts) return;
+  s.kasten.links = links;
+  s.kasten.rechts = rechts;
+}
+
+// Whether one text goes on from the first piece to the second one, which the edge of its cell has parted.
 bool Seitenaufbau::Leser::angeschnitten(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.01;  // font sizes
-  const std::u32string_view ziffer = _texte.zeichenVon(davor.objekt);
-  return ziffer.size() == 1 && eineZahl(ziffer, _texte.zeichenVon(s.objekt)) && s.kasten.links > davor.kasten.links &&
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  const bool anfang = vorn.size() == 1 && (davor.kasten.links > davor.grenzen.links || eineZahl(vorn, hinten)),
+             ende = hinten.size() == 1 && s.kasten.rechts < s.grenzen.rechts;
+  return (anfang || ende) && s.kasten.links > davor.kasten.links &&
          FPDFTextObj_GetFont(davor.objekt) == FPDFTextObj_GetFont(s.objekt) &&
          _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
 }
@@ -1213,12 +1231,14 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
     const PdfMatrix hin = Zeilensystem::von(s).hin;
     const PdfRechteck a = hin.rahmen(rahmenVon(davor.objekt)), b = hin.rahmen(rahmenVon(s.objekt));
     gerahmt = std::fabs(a.links - b.links) > GENAU || std::fabs(a.rechts - b.rechts) > GENAU;
+    const auto ganz = [](const Textstueck& t) { return t.richtung == 0 ? t.grenzen : t.kasten; };
     const auto kante = [&](double x, const PdfRechteck& rahmen,
                            bool verdeckt) {  // printed once more, letters have some
       return x > std::min(links, a.rechts) - GENAU && x < std::max(rechts, b.links) + GENAU &&
              (verdeckt || rahmen.hoehe() > HOCH * em) && durchgehend(x, x, 0);
     };
-    if (gerahmt && (kante(a.rechts, a, links > a.rechts + VERDECKT) || kante(b.links, b, rechts < b.links - VERDECKT)))
+    if (gerahmt && (kante(a.rechts, a, ganz(davor).rechts > a.rechts + VERDECKT) ||
+                    kante(b.links, b, ganz(s).links < b.links - VERDECKT)))
       return true;
   }
   if (mitEinheit(davor, s) || !schreibtLeerzeichen()) return false;
@@ -1720,6 +1740,7 @@ bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   const double em = s.groesse;
   const PdfRechteck k = kasten(zeile);
   if (s.richtung != 0) return false;
+  if (geschriebenAlsEine(zeile)) return true;
   auto b = std::ranges::lower_bound(_satzbreiten, s.lage.f + UEBERNAECHSTE * em, std::greater(), &Satzbreite::y);
   const auto gleichBreit = [&] {
     return std::fabs(b->y - s.lage.f) > NAECHSTE * em && std::fabs(b->links - k.links) < BUENDIG &&
@@ -1779,6 +1800,52 @@ bool Seitenaufbau::Leser::zwischenSaetzen(const Textstuecke& zeile) const {
       for (const auto& [von, bis] : weiss) frei += std::max(0., std::min(bis, l.second) - std::max(von, l.first));
       return frei < BEDECKT * (l.second - l.first);
     });
+  });
+}
+
+// In very narrow columns hardly a line has several gaps. But where a file tells its paragraphs, and writes this line
+// with one blank in each gap, another line of the same text is as wide and has letters there.
+bool Seitenaufbau::Leser::geschriebenAlsEine(const Textstuecke& zeile) const {
+  const auto ort = _orte.find(zeile.front().index);
+  if (ort == _orte.end() || ort->second.gemerkt || ort->second.geschlossen) return false;
+  std::vector<std::pair<double, double>> luecken;
+  double ende = zeile.front().kasten.rechts;
+  int leere = 0;
+  for (size_t i = 1; i < zeile.size(); ++i) {
+    const Textstueck& s = zeile[i];
+    if (!schreibtWeiter(zeile[i - 1], s)) return false;
+    leere += s.leer();
+    if (s.leer()) continue;
+    if (s.kasten.links - ende > LEERE * s.groesse) {
+      if (leere != 1) return false;  // people align columns with several
+      luecken.emplace_back(ende, s.kasten.links);
+    }
+    ende = s.kasten.rechts;
+    leere = 0;
+  }
+  if (luecken.empty()) return false;
+  if (_geschriebene.empty()) {
+    const Textstueck* davor = nullptr;
+    for (const Textstueck& s : _eigene) {
+      const auto hier = _orte.find(s.index);
+      if (hier == _orte.end()) continue;
+      std::vector<Textstuecke>& zeilen = _geschriebene[hier->second.absatz];
+      if (zeilen.empty() || !davor || !schreibtWeiter(*davor, s) || std::fabs(davor->lage.f - s.lage.f) > DUENN)
+        zeilen.emplace_back();
+      zeilen.back().push_back(s);
+      davor = &s;
+    }
+  }
+  const PdfRechteck k = kasten(zeile);
+  return std::ranges::any_of(_geschriebene.at(ort->second.absatz), [&](const Textstuecke& andere) {
+    const PdfRechteck r = kasten(andere);
+    const double weg = r.links - k.links;  // it can stand in the next column
+    return andere.front().index != zeile.front().index && std::fabs(r.breite() - k.breite()) < BUENDIG &&
+           std::ranges::any_of(luecken, [&](const auto& luecke) {
+             return std::ranges::any_of(andere, [&](const Textstueck& t) {
+               return !t.leer() && t.kasten.links - weg < luecke.second && t.kasten.rechts - weg > luecke.first;
+             });
+           });
   });
 }
 
@@ -2642,7 +2709,7 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
   int gebrochene = 0, volle = 0;
   for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
     const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
-    if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *z.rand) continue;
+    if (wortlaut(z).einWort || !anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *z.rand) continue;
     ++gebrochene;
     volle += reichtBis(z, *z.rand);
   }
@@ -3580,6 +3647,14 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
   return volle > offene;
 }
 
+// The picture below which this line stands, in the middle; null: none.
+const PdfRechteck* Seitenaufbau::Leser::bildDarueber(const Zeile& z) const {
+  if (z.kasten < 0) return nullptr;
+  const PdfRechteck& bild = _a._grafiken[size_t(z.kasten)].box;
+  const bool mittig = std::fabs(bild.mitte().x - z.box.mitte().x) < BUENDIG && z.box.breite() < bild.breite() + BUENDIG;
+  return mittig && z.box.mitte().y < bild.unten ? &bild : nullptr;
+}
+
 // Lines that look alike: those after which there was room for the next word end a paragraph.
 std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
@@ -3625,8 +3700,12 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
     if (!vonRechts && !rand && wortlaut(a).offen) frei -= ZELLENRAND * a.groesse;
     if (!linksBuendig) {
-      const double links = a.box.links - a.links;
-      frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
+      double links = a.box.links - a.links, rechts = r - a.box.rechts;
+      if (const PdfRechteck* bild = a.kasten == b.kasten ? bildDarueber(a) : nullptr) {  // a caption is no wider
+        links = std::min(links, a.box.links - bild->links);
+        rechts = std::min(rechts, bild->rechts - a.box.rechts);
+      }
+      frei = rechtsBuendig ? links : 2 * std::min(links, rechts);
     }
     const bool imSatz =
         spalte.zellen && frei < naechstes + NAECHSTE * a.groesse && satzGehtWeiter(nummern[i], nummern[i + 1]);
@@ -3640,10 +3719,14 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     const bool voll = wortlaut(a).laenge > LANGE_ANGABE && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
     if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
-    if (frei > naechstes && (vonRechts ? !nachLinks
-                                       : !fort || rand ||
-                                             (wortlaut(a).kurz && wortlaut(b).kleinerAnfang && beginntKlein(teil[0]) &&
-                                              !wortlaut(a).getrennt)))
+    // One long word cannot be stretched: it ends no paragraph, even if the next word seems to fit by a hair.
+    const bool langesWort = a.block && wortlaut(a).einWort && !wortlaut(a).satzende &&
+                            frei <= naechstes + (fort ? NAECHSTE * a.groesse : 0);
+    if (!langesWort && frei > naechstes &&
+        (vonRechts
+             ? !nachLinks
+             : !fort || rand ||
+                   (wortlaut(a).kurz && wortlaut(b).kleinerAnfang && beginntKlein(teil[0]) && !wortlaut(a).getrennt)))
       ende = true;
     if (beginntWieAndere(nummern[i + 1]) && !wortlaut(a).offen && !wortlaut(a).getrennt) ende = true;
     // The longest cell tells how wide all are: somebody ended a line that had room.
@@ -3652,7 +3735,7 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
       ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
-    if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
+    if (a.block && !vonRechts && !langesWort && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
     // Beside a picture the lines are shorter: they are set for themselves.
     if (a.rand && b.rand && std::fabs(*a.rand - *b.rand) > a.groesse &&
         std::min(a.rechts, b.rechts) < std::max(*a.rand, *b.rand) - a.groesse)
@@ -3910,6 +3993,8 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
     a.rechts = mitte + halb;
   } else {
     a.rechts = std::max(box.rechts, std::min(rechts, box.rechts + mehr));
+    // A long word can reach out of a narrow column.
+    if (a.ausrichtung == TextAusrichtung::block && nummern.size() > 1) a.rechts = std::min(a.rechts, a.links + breite);
   }
   return true;
 }
@@ -3960,9 +4045,12 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     return absatzDazu(std::move(a), std::move(nummern), box);
   }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
+  std::vector<PdfRechteck> volleBoxen = boxen;  // a long word alone cannot be stretched
+  for (size_t i = 0; i + 1 < nummern.size(); ++i)
+    if (const Zeile& z = _a._zeilen[size_t(nummern[i])]; z.block && wortlaut(z).einWort) volleBoxen[i].rechts = *z.rand;
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
-    return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
-                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < spiel; });
+    return std::all_of(volleBoxen.begin() + long(von), volleBoxen.begin() + long(bis),
+                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - volleBoxen[von].*kante) < spiel; });
   };
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
@@ -4025,6 +4113,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
   if (nummern.size() == 1 && !rand) wieInDerSpalte(a, box, nummern[0], spalte);
   if (eintrag) a.folge = eintrag;
+  if (a.ausrichtung == TextAusrichtung::block && imBlock && a.rechts > *rand + spiel) a.rechts = *rand;  // a long word
   absatzDazu(std::move(a), std::move(nummern), box);
 }
 

@@ -3220,6 +3220,49 @@ TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
             "Hahn, Rosa|4,50 €|per Brief");
 }
 
+// Centred captions are broken where their pictures end, however much white there is beside them.
+TEST(Seitenaufbau, UnterschriftenSindSoBreitWieIhrBild) {
+  std::string bilder;
+  std::vector<Satz> worte{{10, 380, "Vereinsblatt"}};
+  const std::vector<std::vector<std::string>> texte{{"Die Mannschaft vor dem ersten", "Spiel am Weg"},
+                                                    {"Unsere Kassenwartin Renate", "mit dem Scheck"}};
+  for (size_t i = 0; i < texte.size(); ++i) {
+    constexpr int BREITE = 150;
+    const int links = 40 + 170 * int(i);
+    bilder += "0.6 0.7 0.8 rg " + std::to_string(links) + " 220 " + std::to_string(BREITE) + " 70 re f 0 g ";
+    for (size_t k = 0; k < texte[i].size(); ++k) {
+      const double weit = 10 * standardTextBreite(texte[i][k], false, "helvetica");
+      worte.push_back({int(std::lround(links + (BREITE - weit) / 2)), 208 - 11 * int(k), texte[i][k]});
+    }
+  }
+  EXPECT_EQ(alle(seite(worte, bilder)),
+            "Vereinsblatt|Die Mannschaft vor dem ersten Spiel am Weg|Unsere Kassenwartin Renate mit dem Scheck");
+}
+
+// The edges of two cells cut a letter and a digit that would lie on each other. Printing once more writes each by
+// itself.
+TEST(Seitenaufbau, AngeschnitteneNamenBleibenGanz) {
+  const auto weit = [](const std::string& t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  const double rand = 50 + weit("Karl Weber") - 1.3, ziffer = rand - 3.6;
+  std::string inhalt;
+  const auto text = [&](double x, int y, const std::string& t, double von = 0, double bis = 400) {
+    const std::string rahmen = std::to_string(von) + " " + std::to_string(y - 3) + " " + std::to_string(bis - von);
+    inhalt += "q " + (von > 0 ? rahmen + " 12 re W n " : "") + "BT /F1 10 Tf " + std::to_string(x) + " " +
+              std::to_string(y) + " Td (" + t + ") Tj ET Q ";
+  };
+  for (int i = 0; i < 8; ++i) {
+    const int y = 300 - 12 * i;
+    const bool eng = i == 3;
+    text(50, y, eng ? "Karl Webe" : "Otto K");
+    if (eng) text(50 + weit("Karl Webe"), y, "r", 50 + weit("Karl Webe") - 0.3, rand);
+    if (eng) text(ziffer, y, "8", rand + 0.1, ziffer + weit("8"));
+    text(eng ? ziffer + weit("8") : rand + 4, y, eng ? "487" : "128");
+    text(rand + 60, y, "ab 3. 3.");
+  }
+  const std::string alles = alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}}));
+  EXPECT_NE(alles.find("|Karl Weber|8487|"), alles.npos) << alles;
+}
+
 // ---------------------------------------------------------------- what the file says
 
 // Each group of lines is one "P". This line is bold.
@@ -3327,6 +3370,32 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
+}
+
+// In a justified column of three words a line there are gaps as wide as columns, and words that cannot be stretched.
+TEST(Seitenaufbau, SchmaleSpaltenVerlierenKeineWoerter) {
+  constexpr double BREITE = 100;
+  const std::vector<std::string> zeilen{"Der Verein hat am",     "Samstag seine",      "Jahreshauptversammlung",
+                                        "im Gasthaus zur Linde", "gehalten. Die",      "Kassenwartin",
+                                        "berichtete von",        "gestiegenen",        "Spenden und einer",
+                                        "neuen Liste, mit der",  "auch sie zufrieden", "gewesen ist."};
+  const auto weit = [](const std::string& t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  std::vector<Satz> worte;
+  std::string ganz, getrennt;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::vector<std::string> hier = woerter(zeilen[i]);
+    const bool voll = hier.size() > 1 && i + 1 < zeilen.size();
+    const double luecke = voll ? (BREITE - weit(verbunden(hier, ""))) / double(hier.size() - 1) : weit(" ");
+    double x = 50;
+    const int y = 360 - 12 * int(i);
+    for (const std::string& wort : hier) {
+      if (x > 50) worte.push_back({int(std::lround(x - luecke)), y, " "});
+      worte.push_back({int(std::lround(x)), y, wort});
+      x += weit(wort) + luecke;
+    }
+    ganz += (i > 0 ? " " : "") + zeilen[i];
+  }
+  EXPECT_EQ(alle(getaggt({worte, {{200, 360, "Vorstand"}}})), ganz + "|Vorstand");
 }
 
 // A longer name came up beside the number of its table.
