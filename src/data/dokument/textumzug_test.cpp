@@ -159,6 +159,28 @@ TEST(Textumzug, LinksGehenMitIhrerAdresse) {
   }
 }
 
+// The number of a footnote is no character of the text: its link stood between two words.
+TEST(Textumzug, LinksAufFussnotenGehenMit) {
+  for (const std::string danach : {"", ","}) {
+    const auto b = geoeffnet(testPdf(
+        {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer) Tj /F1 8 Tf 4 Ts (7) Tj /F1 12 Tf 0 Ts (" +
+              danach + " ja sehr langer Zeit hier) Tj T* (und hat mehrere Zeilen, die weit reichen.) Tj ET",
+          "/MediaBox [0 0 600 610] /Annots [6 0 R]"}},
+        {"<< /Type /Annot /Subtype /Link /Rect [223 498 227.5 512] /A << /S /URI /URI (https://a.example) >> >>"}));
+    const auto info = abwarten(textObjektBei(b->seiten()[0], wortAuf(b->seiten()[0], u"Absatz").mitte()));
+    ASSERT_TRUE(info && info->absatz);
+    const auto lage = [](const PdfPagePtr& seite) {
+      return abwarten(seite->loadLinks(false)).at(0).rects.at(0).links - wortAuf(seite, u"7").links;
+    };
+    const double vorher = lage(b->seiten()[0]);
+    const std::string alt = info->bearbeitungsText();
+    TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = alt, .neu = "Nur " + alt};
+    abwarten(b->textAendern(0, a));
+    const auto neu = geoeffnet(abwarten(b->speichern()));
+    EXPECT_NEAR(lage(neu->seiten()[0]), vorher, 0.5) << danach;
+  }
+}
+
 // Words that name no address keep their link, since nobody knows what is meant: then people read where it leads.
 TEST(Textumzug, GeaenderteLinksWerdenGenannt) {
   struct Fall {

@@ -393,6 +393,7 @@ class Seitenaufbau::Leser {
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
+  bool inEinemWort(const Textstueck& davor, const Textstueck& s) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   void anschneiden(Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
@@ -573,6 +574,7 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (inEinemWort(davor, s)) return zellgrenze(davor, s);
   if (zweiTexte(davor, s)) return true;
   if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s) && !wieAlleDavor(zeile, von, bis)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
@@ -1245,7 +1247,8 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
   if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
   // A text can fill its cell up to the next one, if the white of the others tells where that begins.
-  return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
+  return !gerahmt && beruehren(davor, s) && !inEinemWort(davor, s) &&
+         !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
          durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
          (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
 }
@@ -1341,6 +1344,20 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s) || schreibtLeerzeichen()) &&
          ohneLeerzeichen(zeile, bis, SPIEL) && !mitEinheit(davor, s) &&
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
+}
+
+// Programs that print once more end a text anywhere. Of a sentence, the rest of a word can begin exactly where the
+// lines of a column below do. Browsers write a capital by itself when the next letter moves below it.
+bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.01, UNTERSCHNITTEN = 0.15;  // font sizes
+  constexpr ptrdiff_t MEHRERE = 4;                       // blanks: cells say less
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  if (vorn.empty() || hinten.empty() || !istLetter({vorn.back()}) || vorn.back() <= '9' || !beginntMitten(hinten[0]))
+    return false;
+  const double weg = std::fabs(_texte.abstand(davor, s).value_or(1e9));
+  if (!beginntMitten(vorn.back()) && (vorn.size() == 1 || vorn[vorn.size() - 2] == ' '))
+    return weg < UNTERSCHNITTEN * s.groesse && s.kasten.links - davor.kasten.rechts < GENAU * s.groesse;
+  return std::ranges::count(vorn, U' ') + std::ranges::count(hinten, U' ') >= MEHRERE && weg < GENAU * s.groesse;
 }
 
 // Programs that print once more end a text anywhere, also behind the sign of a number. Its digits begin exactly below
@@ -1727,7 +1744,11 @@ void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeil
     std::ptrdiff_t leere = std::ssize(z) - 1;
     for (const Textstueck& s : z) leere += std::ranges::count(_texte.zeichenVon(s.objekt), U' ');
     const PdfRechteck k = kasten(z);
-    if (leere >= WENIGSTE) _satzbreiten.push_back({z.front().lage.f, k.links, k.rechts});
+    if (leere < WENIGSTE) continue;
+    _satzbreiten.push_back({z.front().lage.f, k.links, k.rechts});
+    // Browsers write the number of an entry into its first line: the others begin where its words do.
+    if (z.size() > 1 && istListenzeichen(zuUtf32(getrimmt(_texte.von(z[0].objekt)))))
+      _satzbreiten.push_back({z.front().lage.f, kasten({z.begin() + 1, z.end()}).links, k.rechts});
   }
   std::ranges::sort(_satzbreiten, std::greater(), &Satzbreite::y);
 }
@@ -1736,6 +1757,8 @@ void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeil
 // where a line next to it does. Those between cells differ.
 bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   constexpr double GLEICHE = 0.15;  // font sizes: some programs round them to pixels
+  if (zeile.size() > 2 && istListenzeichen(zuUtf32(getrimmt(_texte.von(zeile[0].objekt)))))
+    return gestreckt({zeile.begin() + 1, zeile.end()});  // its number stands before that
   const Textstueck& s = zeile.front();
   const double em = s.groesse;
   const PdfRechteck k = kasten(zeile);

@@ -2318,6 +2318,45 @@ TEST(Seitenaufbau, EngeZellenInEinemText) {
             "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
 }
 
+// Ghostscript ends a text anywhere, here where a column below begins: a word was torn when its line changed.
+TEST(Seitenaufbau, DerRestEinesWortesIstKeineZelle) {
+  const std::string vorn = "dann kann die Kanzlei die Fristen nicht gew", hinten = "ahren. Sie weist darauf hin.";
+  const double breite = 10 * standardTextBreite(vorn, false, "helvetica");
+  const int mitte = int(50 + breite);
+  std::vector<Satz> saetze{{50, 350, "Die Mandantin bringt die Unterlagen. Kommen sie sehr viel spaeter an,"}};
+  for (const int y : {300, 288, 276}) {
+    saetze.push_back({50, y, "Sie bewahrt alles gut auf und"});
+    saetze.push_back({mitte, y, "beide Seiten sagen es"});
+  }
+  const std::string satz =
+      " BT /F1 10 Tf " + std::to_string(mitte - breite) + " 338 Td (" + vorn + ") Tj (" + hinten + ") Tj ET";
+  EXPECT_NE(alle(seite(saetze, satz)).find(vorn + hinten), std::string::npos) << alle(seite(saetze, satz));
+}
+
+// A browser writes the number of an entry into its first line: the wide gaps of the next one were those between cells,
+// and new words were printed on its own.
+TEST(Seitenaufbau, GestreckteZeilenUnterEinerNummer) {
+  const auto zeile = [](int x, int y, const std::vector<std::string>& worte) {
+    double breite = 0;
+    for (const std::string& w : worte) breite += 10 * standardTextBreite(w, false, "helvetica");
+    const double luecke = (350 - x - breite) / double(worte.size() - 1);
+    std::string aus;
+    double links = x;
+    for (const std::string& w : worte) {
+      aus += " BT /F1 10 Tf " + std::to_string(links) + " " + std::to_string(y) + " Td (" + w + " ) Tj ET";
+      links += 10 * standardTextBreite(w, false, "helvetica") + luecke;
+    }
+    return aus;
+  };
+  const Bytes pdf =
+      testPdf({{" BT /F1 10 Tf 50 350 Td (1. ) Tj ET" +
+                    zeile(62, 350, {"Der", "Mieter", "zahlt", "die", "Miete", "und", "auch", "alle", "Kosten", "der"}) +
+                    zeile(62, 338, {"Gartenpflege", "einschliesslich", "Baumschnitt,"}) +
+                    zeile(62, 326, {"Schneeraeumung", "und"}) + " BT /F1 10 Tf 62 314 Td (Hausreinigung.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(texte(pdf).size(), 1u) << alle(pdf);
+}
+
 // "a)" and "b)" stand where the entries of an agenda begin: what follows them is no column that ends these.
 TEST(Seitenaufbau, TagesordnungMitUnterpunkten) {
   std::string inhalt = "BT /F1 10 Tf ";
