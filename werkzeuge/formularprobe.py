@@ -319,7 +319,7 @@ def text(x):
 
 
 def zahl(x):
-    x = text(x).replace(',', '.')
+    x = text(x).lstrip('/').replace(',', '.')  # what a ticked option costs
     return float(x) if re.fullmatch(r'-?\d+(\.\d+)?', x) else None
 
 
@@ -335,7 +335,8 @@ def summen(g):
             yield f'{name} counts {fehlt}, which are not there'
         werte = [zahl(g.felder[q]['wert']) for q in quellen if q in g.felder]
         da = [w for w in werte if w is not None]
-        soll = None if not da else sum(da)
+        art = {'AVG': lambda w: sum(w) / len(w), 'MIN': min, 'MAX': max}.get(rechnung[0], sum)
+        soll = None if not da else art(da)
         if rechnung[0] == 'PRD':
             soll = None if None in werte or not da else werte[0] * werte[1]
         ist = zahl(feld['wert'])

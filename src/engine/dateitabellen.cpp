@@ -51,7 +51,8 @@ struct Feld {  // a cell in which something stands
 };
 
 struct Reihe {
-  int breite = 0;  // columns, as the file counts them
+  int breite = 0;         // columns, as the file counts them
+  bool gefunden = false;  // it lacked some: places have told the columns of the others
   std::vector<Feld> felder{};
 
   double oben() const {
@@ -94,7 +95,7 @@ class Tabelle {
     std::ranges::stable_sort(_reihen, std::greater(), &Reihe::oben);  // totals may come first in the file
     if (_spalten < 2 || felder > MEISTE || istBriefkopf() || !nebeneinander()) return false;
     fehlendeFinden();
-    return untereinander() && !zweiSpaltenInEiner();
+    return untereinander() && !zweiSpaltenInEiner() && !vertauscht();
   }
 
   PdfRechteck flaeche() const {
@@ -199,6 +200,29 @@ class Tabelle {
     return false;
   }
 
+  // Whether a cell whose column had to be found stands further right than one of the next column, or that one further
+  // left. So it is where no row has all cells, or the headings have no tags, as those that browsers turn: a cross would
+  // come below another heading.
+  bool vertauscht() const {
+    struct Ort {
+      long links = 0, rechts = 0;
+      bool gefunden = false;
+      auto operator<=>(const Ort&) const = default;
+    };
+    std::vector<std::set<Ort>> orte(size_t(_spalten) + 1);
+    for (const Reihe& r : _reihen)
+      for (const Feld& f : r.felder)
+        if (f.spalten == 1 && f.spalte < _spalten)
+          orte[size_t(f.spalte)].insert({std::lround(f.kasten.links), std::lround(f.kasten.rechts), r.gefunden});
+    for (size_t s = 0; s + 1 < orte.size(); ++s)
+      for (const Ort& a : orte[s])
+        if (std::ranges::any_of(orte[s + 1], [&](const Ort& b) {
+              return (a.gefunden || b.gefunden) && b.links <= a.links && b.rechts <= a.rechts;
+            }))
+          return true;
+    return false;
+  }
+
   // How badly this would stand in that column.
   double kosten(const Feld& feld, int spalte) const {
     constexpr double LEER = 0.8, DARUNTER = 0.3, WEIT = 20;
@@ -236,6 +260,7 @@ class Tabelle {
         r.felder[i - 1].spalte = int(k);
       }
       r.breite = _spalten;  // it tells where the columns are, too
+      r.gefunden = true;
     }
   }
 
@@ -426,18 +451,47 @@ class Blattleser {
  private:
   // From how much white on, in font sizes, another cell begins within a text. No word does so sooner where the page has
   // blanks between them.
-  double weisseSpalten(PdfTextDirection dorthin) const {
-    constexpr double WORT = 0.15, ZELLE = 0.45, SICHER = 1;
+  double weisseSpalten(PdfTextDirection dorthin) {
+    constexpr double ZELLE = 0.45, SICHER = 1;
     constexpr size_t SELTEN = 10;  // one in so many
     size_t leere = 0, luecken = 0;
     for (size_t i = 1; i < _b.size(); ++i) {
       const Buchstabe &a = _b[i - 1], &b = _b[i];
       leere += b.leer();
-      if (a.leer() || b.leer() || a.objekt != b.objekt) continue;
+      if (a.leer() || b.leer()) continue;
       const double weiss = (gelesen(b.platz(), dorthin).links - gelesen(a.platz(), dorthin).rechts) / b.groesse;
-      luecken += weiss > WORT && weiss < ZELLE;
+      if (a.objekt != b.objekt || weiss > ZELLE) ++_anfaenge[kante(b, dorthin)];
+      if (a.objekt != b.objekt || weiss < WORT || weiss > ZELLE) continue;
+      ++luecken;
+      if (zwischenZahlen(i)) ++_kanten[kante(b, dorthin)];
     }
+    // Groups of digits in account numbers begin at many places.
+    const auto spalten = std::ranges::count_if(_kanten, [](const auto& k) { return k.second >= REIHEN; });
+    if (leere <= luecken && (spalten > 1 || leere < REIHEN)) _kanten.clear();
+    if (leere <= luecken) _anfaenge.clear();
     return SELTEN * luecken < leere ? ZELLE : SICHER;
+  }
+
+  static long kante(const Buchstabe& b, PdfTextDirection dorthin) {
+    return std::lround(gelesen(b.platz(), dorthin).links);
+  }
+
+  bool zwischenZahlen(size_t i) const {
+    const char16_t davor = _b[i - 1].text.back(), hier = _b[i].text[0];
+    return u_isdigit(davor) && (u_isdigit(hier) || hier == u'-' || hier == u'−' || hier == u'+');
+  }
+
+  // Narrow columns meet more closely: there numbers begin at one place, row by row, without the blank that others have.
+  // The longest name of a column may come as close to the next one, where the texts of other rows begin.
+  bool beginntSpalte(size_t i, PdfTextDirection dorthin) const {
+    if (i == 0 || _b[i - 1].objekt != _b[i].objekt || _b[i - 1].leer() || _b[i].leer() ||
+        gelesen(_b[i].platz(), dorthin).links < _ende + WORT * _b[i].groesse)
+      return false;
+    const auto oft = [&](const std::map<long, size_t>& kanten) {
+      const auto da = kanten.find(kante(_b[i], dorthin));
+      return da != kanten.end() && da->second >= REIHEN;
+    };
+    return (zwischenZahlen(i) && oft(_kanten)) || oft(_anfaenge);
   }
 
   // Whether a bar fills the white before this letter: the cell goes on behind it.
@@ -462,7 +516,7 @@ class Blattleser {
     const Buchstabe& x = _b[i];
     const PdfRechteck r = gelesen(x.platz(), dorthin);
     // Some programs write the cells of a row as one text, with white alone between them.
-    const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt &&
+    const bool eins = !_texte.empty() && _b[_orte.back().first].objekt == x.objekt && !beginntSpalte(i, dorthin) &&
                       (_texte.back().endetLeer || r.links < _ende + _weisse * x.groesse || geschwaerzt(r, x.groesse));
     // Right behind the last text, or within it: letters that its font lacks.
     const bool dort = !_texte.empty() && std::fabs(_texte.back().grundlinie - r.unten) < HOCH * x.groesse &&
@@ -495,6 +549,10 @@ class Blattleser {
   std::vector<PdfRechteck> _balken{};
   std::vector<std::pair<size_t, size_t>> _orte{};  // from where to where they stand among the letters
   double _ende = 0, _weisse = 0;
+  static constexpr size_t REIHEN = 4;   // that tell a column
+  static constexpr double WORT = 0.15;  // font sizes; closer letters are of one word
+  std::map<long, size_t> _kanten{};     // how many numbers begin there, in points, close behind others
+  std::map<long, size_t> _anfaenge{};   // … and how many texts with white before them
 };
 
 // Programs write some cells behind all others, or column by column. Rows that were told by rules keep the order of the

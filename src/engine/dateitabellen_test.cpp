@@ -103,6 +103,12 @@ TEST(Dateitabellen, FehlendeZellen) {
                      {{50, 686, "1.3."}, {160, 686, "5,00"}, {200, 686, "5,00"}},
                      {{50, 672, "2.3."}, {105, 672, "7,00"}, {200, 672, "2,00"}}}),
             "Tag\tSoll\tHaben\tRest\n1.3.\t\t5,00\t5,00\n2.3.\t7,00\t\t2,00");
+  // Of a plan of keys no row has all: only places tell which one fits.
+  EXPECT_EQ(kopiert({{{50, 700, "1"}, {70, 700, "Tor"}, {150, 700, "X"}, {180, 700, "X"}},
+                     {{50, 686, "2"}, {70, 686, "Hof"}, {180, 686, "X"}, {210, 686, "X"}},
+                     {{50, 672, "3"}, {70, 672, "Bad"}, {150, 672, "X"}, {210, 672, "X"}},
+                     {{50, 658, "4"}, {70, 658, "Keller"}, {180, 658, "X"}}}),
+            "1\tTor\tX\tX\n2\tHof\t\tX\tX\n3\tBad\tX\t\tX\n4\tKeller\t\tX");
 }
 
 // What was filled in later stands in its cell, and what lies around the table beside it.

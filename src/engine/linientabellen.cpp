@@ -230,6 +230,15 @@ class Gitter {
   PdfRechteck flaeche() const { return {_x.front(), _y.front(), _x.back(), _y.back()}; }
   double spaltenbreite(size_t spalte) const { return _x[spalte + 1] - _x[spalte]; }
   size_t spalteBei(double x) const { return feldBei(_x, x); }
+  size_t reiheBei(double y) const { return hoehe() - 1 - feldBei(_y, y); }
+  Linienzelle feld(size_t reihe, size_t spalte) const {
+    const size_t z = hoehe() - 1 - reihe;
+    return {.reihe = reihe,
+            .spalte = spalte,
+            .reihen = 1,
+            .spalten = 1,
+            .kasten = {_x[spalte], _y[z], _x[spalte + 1], _y[z + 1]}};
+  }
 
   const Linienzelle* bei(PdfPunkt p) const {
     const size_t s = feldBei(_x, p.x), z = feldBei(_y, p.y);
@@ -347,8 +356,13 @@ class Linientabelle {
     if (alle < WENIGSTE || QUER * quer > alle) return false;
     if (std::ranges::any_of(hier, [&](const auto& o) { return worteVon.at(o.first) != o.second; })) return false;
     zeilenBilden();
-    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatSpaltenOhneLinie() || hatReihenOhneLinie())
-      return false;
+    if (hatSpaltenOhneLinie()) return false;
+    const bool spalten = spaltenTrennen(), reihen = reihenTrennen();
+    if (spalten || reihen) {
+      _zeilen.clear();
+      zeilenBilden();
+    }
+    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatReihenOhneLinie()) return false;
     summenDazu(worte, worteVon);
     return true;
   }
@@ -397,6 +411,86 @@ class Linientabelle {
         if (i > 0) zeilen[i].absatz = zeilen[i - 1].absatz + beginntAbsatz(zeilen[i - 1], zeilen[i], *zelle, rand);
       }
     }
+  }
+
+  // Striped tables may have the rules between their columns in every other row alone. In the rows without, there is
+  // wide white around the places of these rules.
+  bool spaltenTrennen() {
+    bool getrennt = false;
+    for (const Linienzelle& zelle : _gitter.zellen()) {
+      const auto worte = _worte.find(&zelle);
+      if (worte == _worte.end() || zelle.reihen > 1 || zelle.spalten < _gitter.breite()) continue;
+      std::map<size_t, std::vector<const Wort*>> spalten;
+      for (const Wort* w : worte->second) spalten[_gitter.spalteBei(w->kasten.links)].push_back(w);
+      if (!istReiheOhneLinien(spalten)) continue;
+      _worte.erase(worte);
+      for (auto& [spalte, hier] : spalten)
+        _worte[&_getrennt.emplace_back(_gitter.feld(zelle.reihe, spalte))] = std::move(hier);
+      getrennt = true;
+    }
+    return getrennt;
+  }
+
+  // Others leave out the rules of their first column: then each of its lines begins beside another row.
+  bool reihenTrennen() {
+    constexpr size_t VIELE = 4;
+    std::multimap<size_t, double> anfaenge;
+    for (const auto& [zelle, zeilen] : _zeilen)
+      if (zelle->reihen == 1) anfaenge.emplace(zelle->reihe, zeilen.front().hoehe);
+    bool getrennt = false;
+    for (const Linienzelle& zelle : _gitter.zellen()) {
+      if (zelle.reihen < VIELE || zelle.spalten > 1) continue;
+      const auto worte = _worte.find(&zelle);
+      if (worte == _worte.end()) continue;
+      std::map<size_t, std::vector<const Wort*>> reihen;
+      for (const Wort* w : worte->second) reihen[_gitter.reiheBei(w->kasten.mitte().y)].push_back(w);
+      if (reihen.size() < VIELE || !stehenNeben(reihen, anfaenge, zelle.reihe == 0)) continue;
+      _worte.erase(worte);
+      for (auto& [reihe, hier] : reihen)
+        _worte[&_getrennt.emplace_back(_gitter.feld(reihe, zelle.spalte))] = std::move(hier);
+      getrennt = true;
+    }
+    return getrennt;
+  }
+
+  // The lines of an address may stand beside rows of one line each, too: there are few of them, in even steps, and none
+  // beside the headings.
+  static bool stehenNeben(const std::map<size_t, std::vector<const Wort*>>& reihen,
+                          const std::multimap<size_t, double>& anfaenge, bool mitKopf) {
+    constexpr size_t ADRESSE = 6;
+    std::vector<double> schritte;
+    std::optional<double> davor;
+    for (const auto& [reihe, worte] : reihen) {
+      const double hoehe =
+          (*std::ranges::max_element(worte, {}, [](const Wort* w) { return w->kasten.unten; }))->kasten.unten;
+      const auto [von, bis] = anfaenge.equal_range(reihe);
+      if (std::none_of(von, bis, [&](const auto& a) { return std::fabs(a.second - hoehe) < DICK; })) return false;
+      if (davor) schritte.push_back(*davor - hoehe);
+      davor = hoehe;
+    }
+    const auto [kleinster, groesster] = std::ranges::minmax(schritte);
+    return mitKopf || reihen.size() > ADRESSE || groesster - kleinster > DICK;
+  }
+
+  // Two labels in a wide box of a form are none.
+  bool istReiheOhneLinien(const std::map<size_t, std::vector<const Wort*>>& spalten) const {
+    constexpr size_t VIELE = 3;
+    constexpr double WEIT = 1;  // font sizes
+    if (spalten.size() < 2) return false;
+    std::optional<double> davor;
+    for (const auto& [spalte, worte] : spalten) {
+      double rechts = worte.front()->kasten.rechts;
+      for (const Wort* w : worte) {
+        if (!w->gerade || spalte >= _gitter.breite() || spalte != _gitter.spalteBei(w->kasten.rechts) ||
+            (davor && w->kasten.links - *davor < WEIT * w->groesse))
+          return false;
+        rechts = std::max(rechts, w->kasten.rechts);
+      }
+      davor = rechts;
+    }
+    Zeile letzte;
+    for (const Wort* w : spalten.rbegin()->second) zeileErgaenzen(letzte, *w);
+    return spalten.size() >= std::min(VIELE, _gitter.breite()) || istBetrag(letzte);
   }
 
   // Its first word would have had room in the line above. Changed texts remember theirs, which may be narrower.
@@ -596,7 +690,8 @@ class Linientabelle {
   bool _leer = true;  // no word lies there
   std::map<const Linienzelle*, std::vector<const Wort*>, NachOrt> _worte{};
   std::map<const Linienzelle*, std::vector<Zeile>, NachOrt> _zeilen{};
-  std::deque<Linienzelle> _summen{};  // below the rules
+  std::deque<Linienzelle> _summen{};    // below the rules
+  std::deque<Linienzelle> _getrennt{};  // where a rule between two columns is missing
 };
 
 // That of most texts: headings that run upwards may have more letters than all crosses below them.

@@ -160,6 +160,34 @@ TEST(Linientabellen, ZellenUeberMehrereReihen) {
             "Montag\tOtt\t5,00\n\tfrei\nSumme\t\t5,00");
 }
 
+// Striped tables may have the rules between their columns in every other row alone. A sentence across them stays whole.
+TEST(Linientabellen, SpaltenlinienInJederZweitenReihe) {
+  EXPECT_EQ(kopiert(gitter() + zelle(50, 580, 350, 620) + zelle(50, 540, 350, 580) + text(55, 676, "1") +
+                    text(155, 676, "Saite") + text(255, 676, "12,50") + text(55, 636, "2") + text(155, 636, "Filz") +
+                    text(255, 636, "7,00") + text(55, 606, "3") + text(155, 606, "Grosser") + text(155, 594, "Hammer") +
+                    text(255, 606, "130,00") + text(55, 556, "Zahlbar sofort und ohne jeden Abzug auf unser Konto")),
+            "Tag\tDienst\tKosten\n1\tSaite\t12,50\n2\tFilz\t7,00\n3\tGrosser Hammer\t130,00\n"
+            "Zahlbar sofort und ohne jeden Abzug auf unser Konto");
+}
+
+// Others have none between the rows of their first column. An address beside several rows stays one cell.
+TEST(Linientabellen, ErsteSpalteOhneLinien) {
+  std::string namen = zelle(50, 580, 150, 700), adresse = namen;
+  int y = 700;
+  for (const auto& [hoch, name, zeile, wert] : {std::tuple(20, "Ott", "Kiel", "12,50"),
+                                                {40, "Ay", "Ort", "7,00"},
+                                                {20, "Igel", "Ulm", "3,10"},
+                                                {40, "Mbeki", "Bonn", "9,00"}}) {
+    const std::string daneben =
+        zelle(150, y - hoch, 250, y) + zelle(250, y - hoch, 350, y) + text(155, y - 12, wert) + text(255, y - 12, "ja");
+    namen += daneben + text(55, y - 12, name);
+    adresse += daneben + text(55, 688 - 12 * (700 - y) / 30, zeile);
+    y -= hoch;
+  }
+  EXPECT_EQ(kopiert(namen), "Ott\t12,50\tja\nAy\t7,00\tja\nIgel\t3,10\tja\nMbeki\t9,00\tja");
+  EXPECT_EQ(kopiert(adresse), "Kiel Ort Ulm Bonn\t12,50\tja\n\t7,00\tja\n\t3,10\tja\n\t9,00\tja");
+}
+
 // Thin areas, the frames of cells that stand apart, and bands behind rows are rules, too.
 TEST(Linientabellen, LinienAusFlaechen) {
   std::string striche, rahmen, baender;

@@ -159,6 +159,14 @@ TEST(Seitentext, TiefeAnfuehrungszeichen) {
   EXPECT_EQ(gelesen(testPdf({{zeile}})), u"Das sind „neue“ Regeln, sagt er: “So”\nund geht");
 }
 
+// TeX has no blanks, and sets the dots up to a page number far apart.
+TEST(Seitentext, WoerterVorFuehrungspunkten) {
+  std::string zeile = "BT /F1 10 Tf 40 200 Td [(2.1) -1022 (Ein) -333 (Brief) -253";
+  for (int i = 0; i < 25; ++i) zeile += " (.) -500";
+  const std::u16string text = gelesen(testPdf({{zeile + " -860 (5)] TJ ET"}}));
+  EXPECT_TRUE(text.starts_with(u"2.1 Ein Brief.....") && text.ends_with(u"... 5")) << zuUtf8(text);
+}
+
 TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {
   const std::string text = " cm BT /F1 12 Tf 50 150 Td (Erste Zeile) Tj 0 -15 Td (Zweite) Tj 0 -15 Td (Dritte) Tj ET";
   const std::pair<std::string, std::string> faelle[] = {
@@ -381,6 +389,8 @@ TEST(Seitentext, ZeilenAusBuchstaben) {
                        courier),
             u"Frau Lukasz Daniel");
   EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td -2.53 Tw (hier mit) Tj ET", courier), u"hiermit");
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 10 Tf 50 100 Td [(Objekt-Nr) 150 (. 27 ab hier) 150 (, ja)] TJ ET"}})),
+            u"Objekt-Nr. 27 ab hier, ja");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET", courier), u"KATHARINA OTT");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 50 100 Td (Der Zeuge ) Tj 2.6 Tc (Wojcik) Tj 0 Tc (, als er kam) Tj ET", courier),
             u"Der Zeuge Wojcik, als er kam");
@@ -1431,6 +1441,32 @@ TEST(Seitentext, ValuesWithoutABlankBetweenThem) {
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(d->pages()[0]->loadStructuredText()))),
             "001 Kiel\t53.521\t30,4\n002 Plau\t35.172\t16,9\n003 Kehl\t44.614\t38,9\n004 Hamm\t72.860\t12,2");
   abwarten(d->dispose());
+}
+
+// Tight tables leave no more than a blank between two columns, but that in all rows. Crosses and letters in a seating
+// plan are no word with spaced letters.
+TEST(Seitentext, WhiteThatRunsDownBetweenValues) {
+  const auto read = [](const std::vector<std::string>& rows) {
+    std::string page = "BT /F1 10 Tf 50 700 Td ";
+    for (const std::string& row : rows) page += "[" + row + "] TJ 0 -14 Td ";
+    const auto d = abwarten(PdfDocument::openData(testPdf({{page + "ET"}})));
+    return zuUtf8(mitTabulatoren(*abwarten(d->pages()[0]->loadStructuredText())));
+  };
+  EXPECT_EQ(read({"(Std. dev.) -250 (Gini)", "(4,673.50) -420 (0.324)", "(5,685.18) -420 (0.485)",
+                  "(8,251.79) -420 (0.009)", "(6,654.11) -420 (0.082)", "(7,664.31) -420 (0.328)"}),
+            "Std. dev.\tGini\n4,673.50\t0.324\n5,685.18\t0.485\n8,251.79\t0.009\n6,654.11\t0.082\n7,664.31\t0.328");
+  std::vector<std::string> rows{
+      "(Reihe) -600 (1) -644 (2) -644 (3) -644 (4) -644 (5) -644 (6) -644 (7) -644 (8) -644 (9)"};
+  std::string table = "Reihe\t1\t2\t3\t4\t5\t6\t7\t8\t9";
+  for (const char* seats : {"xxRxxxxRx", "xRRRxxxRR", "RxxxxRxxx", "xxxRRxxxx", "xxxxxxxxx"}) {
+    rows.emplace_back("(A) -2337 ");
+    table += "\nA";
+    for (const char* seat = seats; *seat; ++seat) {  // 12 points from one to the next
+      rows.back() += "(" + std::string(1, *seat) + ") " + (*seat == 'x' ? "-700 " : "-478 ");
+      table += "\t" + std::string(1, *seat);
+    }
+  }
+  EXPECT_EQ(read(rows), table);
 }
 
 // Ghostscript writes "10,0" and "28" as two texts, in many rows at the same place.

@@ -131,7 +131,8 @@ class Zeilenbau {
     if (skalar(b.richtung, l.richtung) < 0.999 || std::fabs(b.groesse - l.groesse) > 0.1 * l.groesse) return false;
     const double hoehe = skalar(b.ursprung - l.ursprung, nachLinks(l.richtung)), g = l.groesse;
     const double luecke = ort(b, l.richtung) - ort(davor, l.richtung) - davor.weite;
-    return std::fabs(hoehe) < 0.05 * g && luecke > -0.3 * std::min(g, davor.weite + 0.01) && luecke < 0.1 * g;
+    const double darunter = u_ispunct(UChar32(b.text[0])) ? 0.5 : 0.3;  // the full stop below the arm of an "r"
+    return std::fabs(hoehe) < 0.05 * g && luecke > -darunter * std::min(g, davor.weite + 0.01) && luecke < 0.1 * g;
   }
 
   void einordnen(const Lauf& l) {
@@ -540,6 +541,17 @@ class Zeilentext {
     }
   }
 
+  // "A x x R x x x R x" in a seating plan: no word with spaced letters has so many crosses.
+  bool sindMarken(const std::vector<size_t>& sichtbare) const {
+    constexpr long VIELE = 3;
+    const auto ist = [&](std::u16string_view zeichen) {
+      return [&, zeichen](size_t i) { return _b[i].text == zeichen; };
+    };
+    return std::max(std::ranges::count_if(sichtbare, ist(u"x")), std::ranges::count_if(sichtbare, ist(u"X"))) >=
+               VIELE &&
+           std::ranges::all_of(sichtbare, [&](size_t i) { return u_isalpha(_b[i].text[0]); });
+  }
+
   std::vector<Stueck> mitLuecken(const Zeile& z) const {
     std::vector<double> luecken;  // before each letter, in font sizes
     std::vector<size_t> sichtbare;
@@ -569,18 +581,25 @@ class Zeilentext {
       sichtbare.push_back(i);
       davor = i;
     }
-    std::vector<double> enge;
+    std::u32string letter;
+    for (const size_t i : sichtbare) letter += _b[i].text[0];
+    const std::vector<bool> punkte = fuehrungspunkte(letter);
+    std::vector<double> enge, ohnePunkte;
     bool mitLeeren = false;
     for (size_t k = 1; k < sichtbare.size(); ++k) {
       if (!leere[k]) enge.push_back(luecken[k]);
+      if (!leere[k] && !punkte[k - 1] && !punkte[k]) ohnePunkte.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
-    const bool nurZiffern = std::ranges::all_of(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
-    if (nurZiffern && einzelneZahlen(enge)) enge.clear();
-    std::vector<double> grenzen(sichtbare.size(), wortgrenze(enge, mitLeeren));
+    const bool ziffern = std::ranges::any_of(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
+    const bool marken = sindMarken(sichtbare);
+    if ((ziffern && einzelneZahlen(ohnePunkte)) || marken) enge.clear(), ohnePunkte.clear();
+    std::vector<double> grenzen(sichtbare.size(), wortgrenze(ohnePunkte, mitLeeren));
+    for (size_t k = 1; ohnePunkte.size() < enge.size() && k < sichtbare.size(); ++k)
+      if (punkte[k - 1] || punkte[k]) grenzen[k] = wortgrenze(enge, mitLeeren);
     if (mitLeeren) gesperrteWoerter(sichtbare, leere, luecken, grenzen);
     std::vector<double> mitten;
-    if (!mitLeeren && !z.gebogen)
+    if (!mitLeeren && !z.gebogen && !marken)
       for (const size_t i : sichtbare) mitten.push_back(skalar(_b[i].ursprung, z.richtung) + _b[i].weite / 2);
     const double kasten = kaestchen(mitten, z.groesse);
     // Cells of spreadsheets stand closer beside the amounts next to them than words do: how much, in font sizes. What

@@ -25,6 +25,13 @@ double wortgrenze(const std::vector<double>& luecken, bool mitLeerzeichen) {
   return sperrung(luecken) * 1.35 + (mitLeerzeichen ? 0.2 : 0.13);
 }
 
+std::vector<bool> fuehrungspunkte(std::u32string_view letter) {
+  std::vector<bool> aus(letter.size());
+  for (size_t i = 1; i < letter.size(); ++i)
+    if (letter[i] == U'.' && letter[i - 1] == U'.') aus[i - 1] = aus[i] = true;
+  return aus;
+}
+
 double kaestchen(const std::vector<double>& mitten, double groesse) {
   constexpr size_t WENIGSTE = 6;
   if (mitten.size() < WENIGSTE) return 0;

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <limits>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <ranges>
 #include <set>
@@ -52,6 +53,7 @@ struct Rasterzeile {
   bool werte = false;            // it has some; headings have none
   bool angekreuzt = false;       // it belongs to a table whose headings tell the columns
   std::vector<Fuge> fugen{};
+  std::vector<std::pair<double, double>> raender{};  // white that runs down between short values here
 };
 
 struct Streifen {  // of white, from the first to the last line that shows it
@@ -163,19 +165,27 @@ struct Wortluecken {
     if (luecken.size() < GENUG) return;
     std::ranges::sort(luecken);
     const double mitte = luecken[luecken.size() / 2];
-    const auto gleiche = std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < GENAU; });
-    if (3 * size_t(gleiche) > 2 * luecken.size()) weite = mitte;
+    const auto gleiche = [&](double genau) {
+      return size_t(std::ranges::count_if(luecken, [&](float l) { return std::fabs(l - mitte) < genau; }));
+    };
+    const size_t n = luecken.size();
+    if (3 * gleiche(GENAU) > 2 * n || (2 * gleiche(GENAU) > n && gleiche(FETT) == n)) weite = mitte;
   }
 
  private:
   static constexpr size_t GENUG = 3;
+  static constexpr double FETT = 0.055;  // font sizes by which the gaps of bold headings are wider
 
   static std::vector<size_t> engeLuecken(const PdfPageText& text) {
     constexpr float WEITESTE = 0.5;
+    const auto allein = [&t = text.fullText](size_t i) {  // a mark in its cell, as in seating plans
+      return (i == 0 || u_isUWhiteSpace(t[i - 1])) && (i + 1 == t.size() || u_isUWhiteSpace(t[i + 1]));
+    };
     std::vector<size_t> aus;
     for (size_t i = 1; i + 1 < text.angaben.size(); ++i)
       if (const float l = text.angaben[i].luecke;
-          l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])))
+          l > 0 && l < WEITESTE && (u_isalpha(text.fullText[i - 1]) || u_isalpha(text.fullText[i + 1])) &&
+          !(allein(i - 1) && allein(i + 1)))
         aus.push_back(i);
     return aus;
   }
@@ -249,6 +259,7 @@ class Zeilenlagen {
         alle[i].hoehe -= STRICH * alle[i].groesse;
       }
     std::erase_if(alle, [](const Rasterzeile& z) { return !(z.rechts > z.links) || !(z.groesse > 0); });
+    durchgehendesTrennen(alle);
     for (size_t i = 0; i < alle.size(); ++i)
       if (istListeneintrag(alle, i)) alle[i].fugen.clear();
     return alle;
@@ -358,11 +369,113 @@ class Zeilenlagen {
     return true;
   }
 
+  // No gap between two cells. Files may have no blank anywhere: then only those between words are known.
+  bool istWortende(size_t i) const {
+    return !_text.tinte[i].leer() ||
+           (istLeerzeichen(i) && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]));
+  }
+
+  struct Luecke {
+    size_t zeile = 0, ort = 0;
+    double ende = 0, anfang = 0;  // of the words beside it
+    bool leerzeichen = false;     // the file has a blank there
+  };
+
+  struct Rand {  // of a column
+    std::vector<Luecke> luecken{};
+    double von = 0, bis = 0;
+  };
+
+  // White that runs down through all rows between short values parts them, however narrow it is: tight tables that were
+  // printed once more have nothing else, and leave no more than a blank between two numbers.
+  void durchgehendesTrennen(std::vector<Rasterzeile>& alle) const {
+    std::vector<std::vector<Luecke>> luecken(alle.size());
+    for (size_t z = 0; z < alle.size(); ++z)
+      for (size_t i = alle[z].von + 1; i + 1 < alle[z].bis; ++i)
+        if (_text.fullText[i] == u' ')
+          luecken[z].push_back({z, i, lage(i - 1).rechts, lage(i + 1).links, istWortende(i)});
+    std::vector<size_t> vonOben(alle.size());
+    std::iota(vonOben.begin(), vonOben.end(), 0);
+    std::ranges::stable_sort(vonOben, std::greater(), [&](size_t z) { return alle[z].hoehe; });
+    std::unordered_set<size_t> getrennt;
+    for (const std::vector<Luecke>& zeile : luecken)
+      for (const Luecke& l : zeile) {
+        if (l.leerzeichen || getrennt.contains(l.ort)) continue;
+        const Rand rand = randAb(l, alle, vonOben, luecken);
+        const auto neue =
+            std::ranges::count_if(rand.luecken, [&](const Luecke& s) { return !getrennt.contains(s.ort); });
+        if (neue < 2 || !trenntWerte(rand.luecken)) continue;  // or it parts nothing but the words of a heading
+        for (const Luecke& s : rand.luecken) {
+          if (getrennt.insert(s.ort).second) trennen(alle[s.zeile], s);
+          alle[s.zeile].raender.emplace_back(rand.von, rand.bis);
+        }
+      }
+  }
+
+  // The gaps above and below this one that leave room for one border; lines that end before it, or begin behind it,
+  // too.
+  static Rand randAb(const Luecke& l, const std::vector<Rasterzeile>& alle, const std::vector<size_t>& vonOben,
+                     const std::vector<std::vector<Luecke>>& luecken) {
+    constexpr double SCHMAL = 0.04, WEIT = 4;  // font sizes
+    Rand aus{{l}, l.ende, l.anfang};
+    auto& [_, von, bis] = aus;
+    const auto ort = std::ranges::find(vonOben, l.zeile) - vonOben.begin();
+    for (const long schritt : {-1, 1}) {
+      double davor = alle[l.zeile].hoehe;
+      for (long i = ort + schritt; i >= 0 && i < std::ssize(vonOben); i += schritt) {
+        const size_t z = vonOben[size_t(i)];
+        const Rasterzeile& hier = alle[z];
+        if (hier.rechts < bis || hier.links > von) continue;
+        if (std::fabs(davor - hier.hoehe) > WEIT * hier.groesse) break;
+        davor = hier.hoehe;
+        const auto gemeinsam = [&](const Luecke& a) { return std::min(bis, a.anfang) - std::max(von, a.ende); };
+        const auto da = std::ranges::max_element(luecken[z], {}, gemeinsam);
+        if (da == luecken[z].end() || da->leerzeichen || gemeinsam(*da) < SCHMAL * hier.groesse) break;
+        von = std::max(von, da->ende), bis = std::min(bis, da->anfang);
+        aus.luecken.push_back(*da);
+      }
+    }
+    return aus;
+  }
+
+  // Different values on both sides, and one of them short in nearly all rows: "Room 12" and running text have none.
+  bool trenntWerte(const std::vector<Luecke>& streifen) const {
+    constexpr size_t GENUG = 5, KURZ = 2, SELTEN = 5;  // rows, letters, one in so many
+    if (streifen.size() < GENUG) return false;
+    std::set<std::u16string_view> davor, danach;
+    size_t andere = 0, kurzDavor = 0, kurzDanach = 0;
+    const auto kurz = [](std::u16string_view wort) {
+      return wort.size() <= KURZ || std::ranges::any_of(wort, istZiffer);  // "20:00", "12a"
+    };
+    for (const Luecke& l : streifen) {
+      const size_t wort = _text.fullText.find_last_of(u" \n", l.ort - 1) + 1;
+      const std::u16string_view a = wortAb(wort), b = wortAb(l.ort + 1);
+      davor.insert(a), danach.insert(b);
+      kurzDavor += kurz(a), kurzDanach += kurz(b);
+      andere += (istZiffer(b[0]) && eineZahl(l.ort)) || (istZahl(a) && (istSeite(b) || istEinheit(b))) ||
+                (istEinheit(a) && istZahl(b)) || istLeitpunkt(a) || istLeitpunkt(b);
+    }
+    const size_t n = streifen.size();
+    return davor.size() > 1 && danach.size() > 1 && SELTEN * andere < n &&
+           SELTEN * (n - std::max(kurzDavor, kurzDanach)) <= n;
+  }
+
+  void trennen(Rasterzeile& z, const Luecke& l) const {
+    auto f = std::ranges::lower_bound(z.fugen, l.ort, {}, &Fuge::ort);
+    if (f == z.fugen.end() || f->ort != l.ort) {
+      f = z.fugen.insert(f, {.ort = l.ort, .ende = l.ende, .anfang = l.anfang});
+      if (!istOrdnungszahl(l.ort + 1, z.groesse)) f->zahl = zahlAb(l.ort + 1);
+    }
+    f->gewicht = std::max(f->gewicht, 1.0);
+    f->sicher = true;
+  }
+
   // A line of text that was stretched to the width of its column.
   bool gesperrt(const Rasterzeile& z) const {
     constexpr size_t VIELE = 5;  // gaps: no row of cells is so even
     double eng = std::numeric_limits<double>::max(), weit = 0;
     size_t luecken = 0, zahlen = 0, unklare = 0;
+    if (gleicheLuecken(z, VIELE)) return true;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') {
         const double hier = lage(i + 1).links - lage(i - 1).rechts;
@@ -375,6 +488,29 @@ class Zeilenlagen {
         unklare += unklar;
       }
     return luecken > 1 && (unklare == 0 || luecken >= VIELE) && 2 * zahlen <= luecken && weit - eng < 0.25 * z.groesse;
+  }
+
+  // The same, hardly stretched, between words that files write without blanks: however narrow, between cells the gaps
+  // differ as their words do. In narrow columns lines side by side make rows.
+  // A thin blank, as in "§ 5", may stand among them, and the sign of a list before them.
+  bool gleicheLuecken(const Rasterzeile& z, size_t genug) const {
+    constexpr float WEITESTE = 0.6F;  // font sizes
+    constexpr double KUERZESTE = 25;  // font sizes
+    constexpr long SELTEN = 5;        // one in so many
+    if (z.rechts - z.links < KUERZESTE * z.groesse) return false;
+    std::vector<float> luecken;
+    std::set<std::u16string_view> worte;
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i) {
+      if (_text.fullText[i] != u' ') continue;
+      const float luecke = _text.angaben.empty() ? 0 : _text.angaben[i].luecke;
+      if (luecke <= 0 || luecke > WEITESTE) return false;
+      const bool nachMarke = luecken.empty() && worte.empty() && istListenmarke(wortAb(z.von));
+      if (!nachMarke) luecken.push_back(luecke);
+      if (u_isalpha(_text.fullText[i + 1])) worte.insert(wortAb(i + 1));
+    }
+    if (worte.size() < genug || luecken.empty()) return false;
+    const float weit = std::ranges::max(luecken);
+    return SELTEN * std::ranges::count_if(luecken, [&](float l) { return weit - l > GENAU; }) < std::ssize(luecken);
   }
 
   std::u16string_view wortAb(size_t i) const {
@@ -1017,8 +1153,23 @@ class Raster {
     return false;
   }
 
+  // Whether a row has something there, headings aside.
+  bool stehtZwischen(const Tabelle& t, double links, double rechts) const {
+    constexpr double SCHMALSTES = 0.35;  // font sizes
+    if (rechts - links < SCHMALSTES * _zeilen[t.von].groesse) return false;
+    return std::any_of(_zeilen.begin() + long(t.von), _zeilen.begin() + long(t.bis) + 1, [&](const Rasterzeile& z) {
+      return z.fugen.size() > 1 && z.links < rechts && z.rechts > links && (z.werte || &z != &_zeilen[t.von]) &&
+             std::ranges::none_of(z.fugen, [&](const Fuge& f) { return f.enthaelt(links) && f.enthaelt(rechts); });
+    });
+  }
+
   // Columns that few lines show, such as debit and credit: nobody writes both.
   void weitereGrenzen(Tabelle& t, const Weissraum& weiss) const {
+    for (size_t z = t.von; z <= t.bis; ++z)
+      for (const auto& [von, bis] : _zeilen[z].raender)
+        if (const double x = (von + bis) / 2;
+            std::ranges::all_of(t.grenzen, [&](double g) { return stehtZwischen(t, std::min(g, x), std::max(g, x)); }))
+          t.grenzen.insert(std::ranges::lower_bound(t.grenzen, x), x);
     const auto dazu = [&](double ende, double anfang) {
       const auto ort = std::ranges::lower_bound(t.grenzen, ende);
       if (ort != t.grenzen.end() && *ort < anfang) return;
@@ -1297,14 +1448,16 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
 
 // They know the sign of their country's currency, but not its other names.
 std::string mitWaehrungszeichen(const std::string& zelle) {
-  constexpr std::array<std::pair<std::string_view, std::string_view>, 8> ZEICHEN{{{"eur", "€"},
-                                                                                  {"euro", "€"},
-                                                                                  {"gbp", "£"},
-                                                                                  {"tl", "₺"},
-                                                                                  {"try", "₺"},
-                                                                                  {"pln", "zł"},
-                                                                                  {"fr.", "CHF"},
-                                                                                  {"sfr.", "CHF"}}};
+  constexpr std::array<std::pair<std::string_view, std::string_view>, 10> ZEICHEN{{{"eur", "€"},
+                                                                                   {"euro", "€"},
+                                                                                   {"gbp", "£"},
+                                                                                   {"tl", "₺"},
+                                                                                   {"try", "₺"},
+                                                                                   {"pln", "zł"},
+                                                                                   {"czk", "Kč"},
+                                                                                   {"huf", "Ft"},
+                                                                                   {"fr.", "CHF"},
+                                                                                   {"sfr.", "CHF"}}};
   const auto betrag = betragLesen(zelle);
   if (!betrag) return zelle;
   const auto da =

@@ -171,7 +171,8 @@ struct Summe {
 
 std::string einheitsMuster(const std::string& einheit) {
   static const std::vector<std::string> GLEICHE[] = {{"€", "eur", "euro"},   {"$", "usd", "us$"}, {"£", "gbp"},
-                                                     {"chf", "sfr.", "fr."}, {"₺", "try", "tl"},  {"zł", "pln"}};
+                                                     {"chf", "sfr.", "fr."}, {"₺", "try", "tl"},  {"zł", "pln"},
+                                                     {"kč", "czk"},          {"ft", "huf"}};
   const std::string hier = klein(einheit);
   for (const auto& namen : GLEICHE) {
     if (std::ranges::find(namen, hier) == namen.end()) continue;

@@ -736,7 +736,7 @@ std::string zeileMit(std::vector<TextZeile> zeile, const GetippteTexte& getippt)
   return verbundeneZellen(std::move(zeile));
 }
 
-bool istKaestchen(const Getippt& g) { return g.text == "☐" || istKreuz(zuUtf16(g.text)); }
+bool nurKaestchen(const Getippt& g) { return g.text == "☐" || istKreuz(zuUtf16(g.text)); }
 
 // Takes what belongs to this line alone, although others follow it like a sentence: what was typed on its blanks, the
 // box before it, and the field behind it when it is a label.
@@ -745,7 +745,7 @@ GetippteTexte zurZeile(const std::vector<TextZeile>& zeile, bool label, Getippte
   std::erase_if(getippt, [&](const Getippt& g) {
     const bool da = std::ranges::any_of(zeile, [&](const TextZeile& z) {
       return inEinerReihe(z.rechteck, g.ort()) &&
-             (!schreiblinien(z).empty() || (istKaestchen(g) && g.ort().rechts < z.rechteck.mitte().x) ||
+             (!schreiblinien(z).empty() || (nurKaestchen(g) && g.ort().rechts < z.rechteck.mitte().x) ||
               (label && !g.feld.leer() && g.ort().links > z.rechteck.rechts));
     });
     if (da) aus.push_back(g);
@@ -1060,7 +1060,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
             !beginntKlein(text) && (k + 1 == block.zeilen.size() || !beginntKlein(wortlaut(block.zeilen[k + 1])));
         if (const GetippteTexte hier = zurZeile(stuecke[size_t(nummer)], label, daneben); !hier.empty()) {
           aus.push_back({zeileMit(stuecke[size_t(nummer)], hier)});
-          ausgefuellt = !std::ranges::all_of(hier, istKaestchen);  // the text of a box may go on
+          ausgefuellt = !std::ranges::all_of(hier, nurKaestchen);  // the text of a box may go on
           neu = false;
           continue;
         }
@@ -1078,7 +1078,7 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       zeileAnhaengen(aus.back().text, text);
     }
     davorige = &block;
-    const bool label = (!block.laufend && !aus.back().ueberschrift) || std::ranges::all_of(daneben, istKaestchen);
+    const bool label = (!block.laufend && !aus.back().ueberschrift) || std::ranges::all_of(daneben, nurKaestchen);
     if (block.zeilen.size() == 1 && label && !daneben.empty() && aus.size() > vorher)
       aus.back().text = zeileMit(zellenVon(block, stuecke), bei.daneben);
     else

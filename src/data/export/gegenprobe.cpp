@@ -12,7 +12,10 @@
 #include "data/export/getipptes.h"
 #include "data/export/seitenworte.h"
 #include "data/export/wortfolge.h"
+#include "grund/betrag.h"
+#include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
@@ -99,6 +102,8 @@ class Vergleich {
       textePruefen(tabelle);
       ueberschriftenPruefen(tabelle);
       zellenPruefen(tabelle);
+      unterZweiKoepfen(tabelle);
+      zweiKommas(tabelle);
     }
     folgePruefen();
     std::ranges::stable_sort(_aus, {}, &Abweichung::reihe);
@@ -583,6 +588,58 @@ class Vergleich {
     return reihen > 1;
   }
 
+  // Where all rows touch, only their headings may tell: two stand above each of these numbers, and one has none.
+  void unterZweiKoepfen(Zellen tabelle) {
+    constexpr size_t GENUG = 3;     // rows
+    constexpr double TIEFSTE = 12;  // line heights
+    std::map<std::pair<const Zelle*, const Zelle*>, std::vector<const Zelle*>> darunter;
+    for (const Zelle& z : tabelle) {
+      if (!z.lage || !nurZiffern(z.kern) || quer(z)) continue;
+      const PdfRechteck& hier = z.lage->ort;
+      const Zelle* davor = nullptr;
+      for (const Zelle& k : tabelle) {
+        if (k.reihe >= z.reihe) break;
+        if (!k.lage || nurZiffern(k.kern) || quer(k)) continue;
+        const PdfRechteck& kopf = k.lage->ort;
+        const double breite = std::min(hier.rechts, kopf.rechts) - std::max(hier.links, kopf.links);
+        if (2 * breite < kopf.breite() || kopf.unten - hier.oben > TIEFSTE * hier.hoehe()) continue;
+        if (davor && davor->reihe == k.reihe && (z.spalte == k.spalte || z.spalte == davor->spalte))
+          darunter[{davor, &k}].push_back(&z);
+        davor = &k;
+      }
+    }
+    for (const auto& [koepfe, zahlen] : darunter) {
+      const auto leer = [&](const Zelle* kopf) {
+        return std::ranges::none_of(tabelle, [&](const Zelle& a) {
+          return a.spalte == kopf->spalte && a.reihe > kopf->reihe && a.reihe <= zahlen.back()->reihe &&
+                 nurZiffern(a.kern);  // a remark may have been typed there
+        });
+      };
+      if (zahlen.size() >= GENUG && (leer(koepfe.first) || leer(koepfe.second)))
+        for (const Zelle* z : zahlen) melden(Zweifel::zelle, z->reihe, z->text);
+    }
+  }
+
+  // "32,632,9" is two values. Lists of numbers have not two commas each, row by row.
+  void zweiKommas(Zellen tabelle) {
+    constexpr size_t GENUG = 3;  // rows
+    static const Muster zwei(
+        "^-?\\d+(?:,\\d{1,4},\\d+|(?:,\\d{3})*\\.\\d{2,5}(?:,\\d{3})*\\.\\d+|(?:\\.\\d{3})+,\\d{2,5}(?:\\.\\d{3})*,\\d+"
+        ")$");
+    std::map<size_t, std::vector<const Zelle*>> spalten;
+    std::map<size_t, size_t> andere;
+    for (const Zelle& z : tabelle) {
+      if (!z.lage || !nurZiffern(z.kern)) continue;
+      if (z.text.find(',') != std::string::npos && !zwei.teile(z.text).empty() && !betragLesen(z.text))
+        spalten[z.spalte].push_back(&z);
+      else
+        ++andere[z.spalte];
+    }
+    for (const auto& [spalte, zellen] : spalten)
+      if (zellen.size() >= GENUG && zellen.size() > andere[spalte])
+        for (const Zelle* z : zellen) melden(Zweifel::zelle, z->reihe, z->text);
+  }
+
   // Two amounts that stand apart are no value, unless one was struck out for the other.
   void zellenPruefen(Zellen tabelle) {
     constexpr double LUECKE = 1.2;  // line heights
@@ -592,7 +649,8 @@ class Vergleich {
       for (size_t i = 1; i < z.lage->worte.size(); ++i) {
         const Seitenwort &a = wort(z.lage->worte[i - 1]), &b = wort(z.lage->worte[i]);
         const bool weit = !inEinerReihe(a.ort, b.ort) || b.ort.links - a.ort.rechts > LUECKE * b.ort.hoehe();
-        if (weit && a.istBetrag() && b.istBetrag()) melden(Zweifel::zelle, z.reihe, z.text);
+        if ((weit && a.istBetrag() && b.istBetrag()) || (b.ohneLeerzeichen && a.hatKomma() && b.hatKomma()))
+          melden(Zweifel::zelle, z.reihe, z.text);
       }
     }
   }
@@ -771,16 +829,30 @@ std::string vergleichenHinweis(const std::set<int>& seiten) {
   return seiten.empty() ? "" : tr("Bitte mit der Seite vergleichen: {0}", {tr("Seite {0}", {seitenNummern(seiten)})});
 }
 
-bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert) {
-  const auto ziffern = [](const std::string& text) {
+bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
+  constexpr size_t GRUPPE = 3;
+  if (wert.format.find('y') != std::string::npos || wert.format.find('?') != std::string::npos) return true;
+  const auto ziffern = [](std::string_view text) {
     std::string aus;
     for (const char c : text)
       if (istZiffer(char16_t(c))) aus += c;
-    aus.erase(0, aus.find_first_not_of('0'));
-    return aus.substr(0, aus.find_last_not_of('0') + 1);
+    return aus;
   };
-  const bool tagOderBruch = wert.format.find('y') != std::string::npos || wert.format.find('?') != std::string::npos;
-  return tagOderBruch || ziffern(gedruckt) == ziffern(wert.zahl);
+  const std::string alle = ziffern(gedruckt);
+  size_t stellen = 0;  // behind the last mark
+  for (size_t i = gedruckt.size(); i-- > 1;)
+    if ((gedruckt[i] == '.' || gedruckt[i] == ',') && i + 1 < gedruckt.size() && istZiffer(char16_t(gedruckt[i + 1]))) {
+      stellen = ziffern(std::string_view(gedruckt).substr(i)).size();
+      break;
+    }
+  const double zahl = zahlLesen(wert.zahl).value_or(0) * (wert.format.find('%') == std::string::npos ? 1 : 100);
+  const auto ist = [&](size_t hinterKomma) {
+    const double ganz = std::fabs(zahl) * std::pow(10, double(hinterKomma));
+    return std::fabs(ganz - zahlLesen(alle).value_or(0)) <= 1e-9 * std::max(1.0, ganz);
+  };
+  if (!ist(stellen) && !(stellen == GRUPPE && ist(0))) return false;
+  static const Muster minus("(?<![.,])[-−–]"), anders("\\(|\\p{Lu}$");  // "12,–" has no cents, "12,50 S" its side
+  return zahl == 0 || !anders.teile(gedruckt).empty() || (zahl < 0) == !minus.teile(gedruckt).empty();
 }
 
 }  // namespace ostrel

@@ -44,7 +44,8 @@ bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese);
 // Tells the user about these pages, by index; nothing when there are none.
 std::string vergleichenHinweis(const std::set<int>& seiten);
 
-// Whether the number that is calculated with has the digits of this text.
-bool gleicheZiffern(const std::string& gedruckt, const Zellwert& wert);
+// Whether the number that is calculated with is the one that people read in this text, with its sign. This shares no
+// rule with the code that reads numbers.
+bool gleicherWert(const std::string& gedruckt, const Zellwert& wert);
 
 }  // namespace ostrel

@@ -797,7 +797,14 @@ std::vector<PdfRechteck> gedruckteKaestchen(const PdfPageRawText& seite) {
 }
 
 std::string mitPunkten(const std::string& text) {
-  return text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
+  constexpr std::ptrdiff_t WENIGSTE = 4;
+  std::string aus = text.find("……") == std::string::npos ? text : ersetzt(text, "…", "...");
+  for (size_t von = aus.find(". ."); von != std::string::npos; von = aus.find(". .", von + 1)) {
+    const size_t bis = aus.find_last_of('.', aus.find_first_not_of(". ", von)) + 1;
+    const auto punkte = std::count(aus.begin() + std::ptrdiff_t(von), aus.begin() + std::ptrdiff_t(bis), '.');
+    if (punkte >= WENIGSTE) aus.replace(von, bis - von, size_t(punkte), '.');
+  }
+  return aus;
 }
 
 std::vector<Schreiblinie> schreiblinien(const TextZeile& zeile) {

@@ -69,7 +69,8 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
 
 std::vector<PdfRechteck> gedruckteKaestchen(const PdfPageRawText& seite);  // on the page
 
-std::string mitPunkten(const std::string& text);  // word processors make a leader "……" of dots
+// Word processors make a leader "……" of dots, TeX ". . . .": here it is "....".
+std::string mitPunkten(const std::string& text);
 
 // A blank of strokes or dots to write on: from where to where in the text of its line, and on the page, roughly.
 struct Schreiblinie {

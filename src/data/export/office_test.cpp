@@ -1925,6 +1925,10 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_EQ(tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("Und so weiter ...", 52, 680),
                               zeile(".......... 2,50", 303, 680), zeile("2", 52, 660), zeile("________", 303, 660)}),
             (ZellenTabelle{{"Pos", "Preis"}, {"Und so weiter ...", "2,50"}, {"2"}}));
+  // TeX sets the dots apart.
+  EXPECT_EQ(tabelleAusZeilen({zeile("Schuber . . . . . . . .12,00", 50, 700, 10, 300),
+                              zeile("Halbleder . . . . . . 146,00", 50, 688, 10, 300)}),
+            (ZellenTabelle{{"Schuber", "12,00"}, {"Halbleder", "146,00"}}));
   EXPECT_EQ(tabelleAusZeilen({zeile("..100,25..", 50, 700), zeile("Los 1..5", 300, 700)}),
             (ZellenTabelle{{"100,25", "Los 1..5"}}));
   EXPECT_EQ(tabelleAusZeilen({zeile("Summe: _12,50__________", 50, 700)}), (ZellenTabelle{{"Summe: 12,50"}}));
@@ -1967,6 +1971,17 @@ TEST(ExcelExport, UeberschriftenBreiterSpalten) {
                                             zeile("1.250,00", 200, 688, 10, 40), zeile("04.12.2026", 90, 676, 10, 50),
                                             zeile("5,00", 320, 676, 10, 20)});
   EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
+}
+
+// An amount that is wider than its heading reaches as far to the left as the columns of another table on the page.
+TEST(ExcelExport, AmountsWiderThanTheirHeading) {
+  const ZellenTabelle t = tabelleAusZeilen({zeile("Jahr", 68, 700, 10, 40), zeile("Messbetrag", 199, 700, 10, 38),
+                                            zeile("2025", 68, 688, 10, 22), zeile("3.412,00 EUR", 173, 688, 10, 66),
+                                            zeile("Betrag", 68, 600, 10, 32), zeile("3.241,00", 136, 600, 10, 39),
+                                            zeile("3.242,60", 198, 600, 10, 39), zeile("Rest", 68, 588, 10, 32),
+                                            zeile("2.000,00", 136, 588, 10, 39), zeile("1.000,00", 198, 588, 10, 39)});
+  EXPECT_EQ(t[0], (std::vector<std::string>{"Jahr", "", "Messbetrag"}));
+  EXPECT_EQ(t[1], (std::vector<std::string>{"2025", "", "3.412,00 EUR"}));
 }
 
 // Where browsers print narrow columns, a heading runs into the next one.
@@ -2317,10 +2332,12 @@ TEST(ExcelExport, BoxesWrittenBehindTheirAnswers) {
   for (const char* answer : {"☒ ja ☐ nein", "☐ ja ☒ nein"}) EXPECT_NE(sheet.find(answer), sheet.npos) << sheet;
 }
 
-// No font of this computer may have the letters of a name: people see boxes, but other formats need no font here.
+// No font of this computer may have the letters of a name: people see boxes, but other formats need no font here. Where
+// one has them, it draws some letters as one, and signs before those that they follow.
 TEST(TextExport, LettersThatNoFontHas) {
   const std::string page = "BT /F1 10 Tf 50 700 Td (Name:) Tj 0 -30 Td (Ort:) Tj 0 -30 Td (Amt:) Tj ET";
   const std::string name = "\u12A0\u1260\u1260 \u1270\u1235\u134B", place = "\u179F\u17D2\u179A\u17B8";
+  const std::string woman = "\u0915\u093F\u0930\u0923 \u0936\u0930\u094D\u092E\u093E";
   const auto typed = geoeffnet(testPdf({{page}}));
   typed->anmerkungHinzufuegen(
       0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{90, 710}}, .text = name, .schriftgroesse = 12}));
@@ -2329,12 +2346,13 @@ TEST(TextExport, LettersThatNoFontHas) {
                                        .rechteck = {90, 664, 300, 684},
                                        .wert = "Haus " + place,
                                        .schriftgroesse = 10}));
-  typed->seitenTextHinzufuegen(0, {.position = {90, 648}, .text = "A " + name + " B", .groesse = 10});
+  typed->seitenTextHinzufuegen(0, {.position = {90, 648}, .text = "A " + name + " B " + woman + " (2)", .groesse = 10});
   for (const auto& document : {typed, geoeffnet(abwarten(typed->speichern()))}) {
     std::string hint;
     const Bytes pdf = abwarten(fuerTextExport(document, &hint));
     EXPECT_EQ(hint, "");
-    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0), "Name: " + name + "\nOrt: Haus " + place + "\nAmt: A " + name + " B");
+    EXPECT_EQ(abwarten(seitenTexte(pdf)).at(0),
+              "Name: " + name + "\nOrt: Haus " + place + "\nAmt: A " + name + " B " + woman + " (2)");
   }
 }
 
@@ -2899,6 +2917,25 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
 }
 
+// TeX writes gaps, whoever changed a word there blanks: a stretched line is one text all the same, also behind the
+// number of its entry and with a thin blank, as before "%".
+TEST(ExcelExport, GestreckteZeileOhneLeerzeichen) {
+  for (const bool eintrag : {false, true}) {
+    std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
+    for (const std::string ware : {"Band in Leder", "Band in Leinen", "Band mit Schnitt"})
+      inhalt += "[(" + ware + ") -20000 (18,50)] TJ 0 -14 Td ";
+    inhalt += eintrag ? "[(1.) -550 (Alle)" : "[(Alle)";
+    std::string text = eintrag ? "1. Alle" : "Alle";
+    for (const std::string wort : {"Preise", "gelten", "netto", "und", "nur", "bei", "Abnahme", "ganzer", "Kartons"}) {
+      inhalt += (eintrag && wort == "bei" ? " -250 (" : " -450 (") + wort + ")";
+      text += " " + wort;
+    }
+    const std::string blatt =
+        teil(abwarten(gepruefteMappe(testPdf({{inhalt + "] TJ ET"}}))), "xl/worksheets/sheet1.xml");
+    EXPECT_NE(blatt.find(">" + text + "<"), std::string::npos) << blatt;
+  }
+}
+
 // Reports write the plain cells of a row as one text, and its bold ones behind them.
 TEST(ExcelExport, FetteZellenHinterIhrerReihe) {
   const Bytes pdf = testPdf(
@@ -2963,15 +3000,21 @@ TEST(ExcelExport, WorteZwischenBetraegen) {
 
 TEST(ExcelExport, UeberschriftenAufDerSeite) {
   std::string inhalt = "BT /F1 10 Tf 50 740 Td (Name) Tj ET BT /F1 10 Tf 300 740 Td (Lohn) Tj ET ";
-  int x = 130;
+  int x = 133;
   for (const char* tag : {"Dienstag", "Mittwoch", "Donnerstag"})
     inhalt += "BT /F1 10 Tf 0 1 -1 0 " + std::to_string(x += 30) + " 717 Tm (" + tag + ") Tj ET ";
   for (const int y : {700, 687, 674})
     for (const auto& [ort, text] : {std::pair(50, "Ada"), {155, "F"}, {185, "S"}, {215, "U"}, {300, "412,50"}})
       inhalt += "BT /F1 10 Tf " + std::to_string(ort) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
   const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
-  for (const std::string tag : {">Dienstag<", ">Mittwoch<", ">Donnerstag<"})
-    EXPECT_NE(blatt.find(tag), std::string::npos) << tag << blatt;
+  const auto zelle = [&](const std::string& text) {
+    const size_t ort = blatt.find(">" + text + "<");
+    return ort == std::string::npos ? "" : blatt.substr(blatt.rfind(" r=\"", ort) + 4, 2);
+  };
+  for (const auto& [tag, dienst] : {std::pair("Dienstag", "F"), {"Mittwoch", "S"}, {"Donnerstag", "U"}}) {
+    EXPECT_EQ(zelle(tag)[0], zelle(dienst)[0]) << tag << blatt;
+    EXPECT_EQ(zelle(tag)[1], zelle("Name")[1]) << tag << blatt;
+  }
 }
 
 TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
@@ -3196,8 +3239,19 @@ TEST(ExcelExport, Gegenprobe) {
   EXPECT_EQ(falsch([](auto& t) { t[0][2] += " " + t[1][2], t[1][2] = ""; }), Zweifel::zelle);
   // The same words in other rows and pieces say the same.
   EXPECT_EQ(falsch([](auto& t) { std::swap(t[1][2], t[3][2]); }), std::nullopt);
-  EXPECT_TRUE(gleicheZiffern("-1.250,50 €", {"-1250.5"}));
-  EXPECT_FALSE(gleicheZiffern("3 150,00", {"150"}));
+  for (const auto& [text, value, same] : {std::tuple{"-1.250,50 €", "-1250.5", true},
+                                          {"3 150,00", "150", false},
+                                          {"1.250,50", "12505", false},
+                                          {"1,250", "1250", true},
+                                          {"1,250", "1.25", true},
+                                          {"1,250", "12.5", false},
+                                          {"412,00-", "-412", true},
+                                          {"412,00-", "412", false},
+                                          {"(2,7)", "-2.7", true},
+                                          {"2,7", "-2.7", false},
+                                          {"12,–", "12", true}})
+    EXPECT_EQ(gleicherWert(text, {value}), same) << text << " " << value;
+  EXPECT_TRUE(gleicherWert("7,5 %", {"0.075", "#,##0.0\\ %"}));
 }
 
 // Columns that touch make one number of two, and headings that moved on stand above the wrong column.
@@ -3218,6 +3272,19 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   falsch[0] = {"Punkt A", "", "326329"};
   ASSERT_EQ(gegenprobe(eng, falsch).size(), 1u);
   EXPECT_EQ(gegenprobe(eng, falsch)[0].art, Zweifel::zelle);
+
+  // Where all rows touch, their headings or their commas tell.
+  const auto zellenfehler = [&](const std::string& kopf, const std::vector<std::string>& zahlen) {
+    ZellenTabelle t{{"Ort", kopf, "Ist"}};
+    for (const std::string& z : zahlen) t.push_back({"Kiel", z});
+    t.insert(t.begin() + 2, {"Plau", "", "fehlt"});
+    const auto aus = gegenprobe(seite(t, {50, 150, 175}), t);
+    return std::ranges::count(aus, Zweifel::zelle, &Abweichung::art);
+  };
+  EXPECT_EQ(zellenfehler("Soll", {"32623291", "41138702", "52841025"}), 3);
+  EXPECT_EQ(zellenfehler("Soll", {"3262", "4113", "5284"}), 0);
+  EXPECT_EQ(zellenfehler("", {"32,632,9", "41,18,7", "5,2102,8"}), 3);
+  EXPECT_EQ(zellenfehler("", {"1,2,3,4", "12,13", "3,250,00"}), 0);
 
   const ZellenTabelle liste{{"Pos.", "Bauteil", "Holz", "Kante"},
                             {"   1", "Blende", "Eiche", "lang"},

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <cmath>
 
 #include "data/export/getipptes.h"
@@ -27,6 +28,13 @@ std::u16string wortkern(std::u16string_view text) {
   return aus;
 }
 
+bool Seitenwort::hatKomma() const {
+  const size_t ort = text.find_last_of(",.");
+  return ort != text.npos && ort > 0 && ort + 1 < text.size() &&
+         std::isdigit(static_cast<unsigned char>(text[ort - 1])) &&
+         std::isdigit(static_cast<unsigned char>(text[ort + 1]));
+}
+
 bool Seitenwort::istBetrag() const {
   const size_t ende = text.find_last_of("0123456789");
   const auto ziffer = [&](size_t i) { return text[i] >= '0' && text[i] <= '9'; };
@@ -46,17 +54,20 @@ std::vector<Seitenwort> seitenworte(const PdfPageRawText& t) {
   std::u16string text;
   PdfRechteck ort, zeichen, letztes;
   const int viertel = haeufigsteDrehung(t);
-  bool quer = false;
+  bool quer = false, ohne = false;
+  const bool mitLeeren = std::ranges::any_of(t.angaben, [](const Zeichenangabe& a) { return a.luecke < 0; });
   const auto ende = [&] {
     if (!text.empty() && !(ort.leer() && zeichen.leer()))
-      aus.push_back({wortkern(text), ohneTrennmarken(text), ort.leer() ? zeichen : ort, zeichen, quer});
+      aus.push_back({wortkern(text), ohneTrennmarken(text), ort.leer() ? zeichen : ort, zeichen, quer, ohne});
     text.clear();
+    ohne = false;
     ort = zeichen = letztes = {};
   };
   for (size_t i = 0; i < t.fullText.size(); ++i) {
     const char16_t c = t.fullText[i];
     if (u_isUWhiteSpace(c)) {
       ende();
+      ohne = mitLeeren && t.angaben[i].luecke > 0;
       continue;
     }
     const int richtung = t.drehung.empty() ? 0 : t.drehung[i];

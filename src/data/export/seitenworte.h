@@ -13,11 +13,13 @@ std::u16string wortkern(std::u16string_view text);
 
 struct Seitenwort {
   std::u16string kern{};
-  std::string text{};  // as printed
-  PdfRechteck ort{};   // upright, of its letters and digits; of its signs where it has no others
-  PdfRechteck ganz{};  // the same of all its signs
-  bool quer = false;   // it runs otherwise than most
+  std::string text{};            // as printed
+  PdfRechteck ort{};             // upright, of its letters and digits; of its signs where it has no others
+  PdfRechteck ganz{};            // the same of all its signs
+  bool quer = false;             // it runs otherwise than most
+  bool ohneLeerzeichen = false;  // the file has none before it, though it has some elsewhere
 
+  bool hatKomma() const;   // between digits, or a dot
   bool istBetrag() const;  // "12,50", "1.234.50-", "(7.00)"
 };
 std::vector<Seitenwort> seitenworte(const PdfPageRawText& seite);

@@ -555,6 +555,39 @@ std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
   return aus;
 }
 
+// Headings of narrow columns are turned, and begin or end at different heights: they are one row, that of the headings
+// which are not.
+void gedrehteUeberschriften(std::vector<TextZeile>& zeilen, const std::vector<PdfRechteck>& ganze,
+                            const std::vector<TextZeile>& gerade) {
+  constexpr size_t WENIGSTE = 3;
+  std::vector<bool> fertig(zeilen.size(), false);
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (fertig[i]) continue;
+    std::vector<size_t> neben;
+    double unten = ganze[i].unten, oben = ganze[i].oben;  // beside all of them
+    for (size_t k = i; k < zeilen.size(); ++k) {
+      const PdfRechteck &a = ganze[i], &b = ganze[k];
+      const double gemeinsam = std::min(a.oben, b.oben) - std::max(a.unten, b.unten);
+      if (fertig[k] || b.hoehe() < b.breite() || gemeinsam < std::min(a.hoehe(), b.hoehe()) / 2) continue;
+      neben.push_back(k);
+      unten = std::max(unten, b.unten);
+      oben = std::min(oben, b.oben);
+    }
+    if (neben.size() < WENIGSTE) continue;
+    PdfRechteck reihe = zeilen[i].rechteck.verschoben(0, unten - zeilen[i].rechteck.unten);
+    const TextZeile* tiefste = nullptr;
+    for (const TextZeile& z : gerade)
+      if (const double y = z.rechteck.mitte().y; y > unten && y < oben)
+        if (!tiefste || y < tiefste->rechteck.mitte().y) tiefste = &z;
+    if (tiefste) reihe = tiefste->rechteck;
+    for (const size_t k : neben) {
+      zeilen[k].rechteck.unten = reihe.unten;
+      zeilen[k].rechteck.oben = reihe.oben;
+      fertig[k] = true;
+    }
+  }
+}
+
 // The mark of a footnote stands behind the end of an amount.
 std::string mitFussnote(const Lesung& lesung, const std::vector<Zeile>& zeilen, Zeile z, std::string text) {
   constexpr double BREIT = 0.8;  // font sizes
@@ -1165,9 +1198,16 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     for (Zeile& z : *art)
       if (!kreuze.empty()) ankreuzen(z.text, z.kasten(), z.viertel, alles, kreuze);
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
+  std::vector<PdfRechteck> ganze;  // the others as they lie
   const auto andere = [&](Zeile& z) {
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);
-    return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
+    PdfRechteck ort{p.x, p.y, p.x + z.groesse, p.y + z.groesse};
+    ganze.push_back(ort);
+    if (z.viertel != SCHRAEG) {
+      ganze.back() = aufrecht(z.viertel).umkehrung().value_or(PdfMatrix()).dann(aufrecht(viertel)).rahmen(z.kasten());
+      if ((z.viertel - viertel) % 2 != 0) ort.links = ganze.back().links, ort.rechts = ganze.back().rechts;
+    }
+    return TextZeile{ort, std::move(z.text)};
   };
   const Bilddeckung bilder = gedeckt(seite);
   std::vector<Seitentabelle> alleTabellen = dateitabellen;
@@ -1203,6 +1243,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index,
     else
       aus.andere.push_back(andere(z));
   }
+  gedrehteUeberschriften(aus.andere, ganze, aus.gerade);
   for (Zeile& z : erkannte) aus.erkannt.push_back(z.viertel == viertel ? gerade(z) : andere(z));
   return aus;
 }

@@ -206,7 +206,25 @@ std::shared_ptr<PangoAttrList> schriftenFesthalten(PangoLayout* gesetzt, std::st
   return aus;
 }
 
+// Whether each glyph of a piece says the letter that it stands for, one after another.
+bool sagtBuchstaben(const PangoGlyphItem& stueck, std::u32string_view text) {
+  if (std::ranges::none_of(text, ordnetZeichen)) return true;
+  std::vector<hb_codepoint_t> glyphen;
+  for (int i = 0; i < stueck.glyphs->num_glyphs; ++i)
+    if (const PangoGlyph g = stueck.glyphs->glyphs[i].glyph; g != PANGO_GLYPH_EMPTY) glyphen.push_back(g);
+  hb_font_t* schrift = pango_font_get_hb_font(stueck.item->analysis.font);
+  return std::ranges::equal(text, glyphen, [&](char32_t c, hb_codepoint_t g) {
+    hb_codepoint_t eigene = 0;
+    return hb_font_get_nominal_glyph(schrift, c, &eigene) && eigene == g;
+  });
+}
+
 }  // namespace
+
+bool ordnetZeichen(char32_t c) {
+  return (c >= 0x900 && c < 0x10A0) || (c >= 0x1700 && c < 0x1800) || (c >= 0x1900 && c < 0x1CD0) ||
+         (c >= 0xA800 && c < 0xAC00 && !(c >= 0xA960 && c < 0xA980));
+}
 
 bool verbindetZeichen(char32_t c) { return arabisch(c) || hebraeisch(c); }
 
@@ -254,6 +272,9 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
         if (gruppen[k] > hier) bis = std::min(bis, gruppen[k]);
       return zuUtf32(text.substr(size_t(stueck.item->offset + hier), size_t(bis - hier)));
     };
+    const std::u32string ganz = zuUtf32(text.substr(size_t(stueck.item->offset), size_t(stueck.item->length)));
+    const bool stumm = !sagtBuchstaben(stueck, ganz);
+    const size_t erster = zeile.laeufe.size();
     Glyphenlauf* lauf = nullptr;
     for (int i = 0; i < stueck.glyphs->num_glyphs; ++i) {
       const PangoGlyphInfo& g = stueck.glyphs->glyphs[i];
@@ -261,8 +282,12 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
       if (g.glyph != PANGO_GLYPH_EMPTY) {
         const bool fehlt = (g.glyph & PANGO_GLYPH_UNKNOWN_FLAG) != 0;
         if (!lauf || lauf->y != y || lauf->fehlt != fehlt)
-          lauf = &zeile.laeufe.emplace_back(Glyphenlauf{
-              .schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y, .font = font, .fehlt = fehlt});
+          lauf = &zeile.laeufe.emplace_back(Glyphenlauf{.schrift = pango_font_get_hb_font(font),
+                                                        .schraeg = schraeg,
+                                                        .y = y,
+                                                        .font = font,
+                                                        .fehlt = fehlt,
+                                                        .stumm = stumm});
         lauf->glyphen.push_back(fehlt ? 0 : g.glyph);
         lauf->x.push_back(x + g.geometry.x_offset);
         lauf->texte.push_back(textVon(i));
@@ -270,6 +295,10 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
       }
       x += g.geometry.width;
     }
+    if (!stumm || erster == zeile.laeufe.size()) continue;
+    for (size_t i = erster; i < zeile.laeufe.size(); ++i) std::ranges::fill(zeile.laeufe[i].texte, U"");
+    zeile.laeufe[erster].texte[0] = ganz;  // its signs stand on several heights
+    zeile.laeufe[erster].ende = x;
   }
   zeile.satz = std::move(gesetzt);
   return zeile;

@@ -28,6 +28,7 @@ struct Glyphenlauf {
   int ende = 0;
   PangoFont* font = nullptr;
   bool fehlt = false;  // no font has its letters: their boxes cannot say them
+  bool stumm = false;  // its glyphs stand in another order than its letters, or are several of them
 };
 struct Glyphenzeile {
   std::vector<Glyphenlauf> laeufe{};
@@ -60,5 +61,6 @@ std::string_view inhalt(const SchriftDatei& datei);
 std::string glyphenkarte(hb_face_t* gesicht, std::u32string_view zeichen);
 std::string zeichenkarte(const std::map<uint32_t, char32_t>& texte);
 bool verbindetZeichen(char32_t c);  // its script makes one glyph of several characters
+bool ordnetZeichen(char32_t c);     // or draws signs before the letters that they follow, as many in Asia do
 
 }  // namespace ostrel

@@ -3,6 +3,7 @@
 #include <hb-ot.h>
 
 #include <algorithm>
+#include <cctype>
 #include <set>
 
 #include "data/pdfium/glyphensatz.h"
@@ -81,8 +82,8 @@ static std::set<char32_t> ohneEinbettung(std::u32string_view zeichen) {
   constexpr char32_t VERBINDER = 0x200D, FARBIG = 0xFE0F;  // parts of emoji
   const std::set<char32_t> alle(zeichen.begin(), zeichen.end());
   std::set<char32_t> aus;
-  for (const char32_t c : {VERBINDER, FARBIG})
-    if (alle.contains(c)) aus.insert(c);
+  for (const char32_t c : alle)
+    if (c == VERBINDER || c == FARBIG || ordnetZeichen(c)) aus.insert(c);
   const Glyphenzeile zeile = glyphenSetzen(zuUtf8(std::u32string(alle.begin(), alle.end())), {}, true);
   const Glyphenlauf* davor = nullptr;
   for (const Glyphenlauf& lauf : zeile.laeufe) {
@@ -94,6 +95,9 @@ static std::set<char32_t> ohneEinbettung(std::u32string_view zeichen) {
     if (!lauf.fehlt && mitzugeben(gesicht) && !istCff(gesicht)) continue;
     for (const std::u32string& text : lauf.texte) aus.insert(text.begin(), text.end());
   }
+  // Blanks, digits and brackets beside such letters are told with them. All, as those of the text would tell it.
+  for (char32_t c = ' '; c < 0x7F && !aus.empty(); ++c)
+    if (!std::isalpha(int(c))) aus.insert(c);
   return aus;
 }
 
@@ -163,7 +167,7 @@ FPDF_FONT Schrift::Satz::eingebettet(hb_face_t* gesicht) {
 void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& ziel) {
   const double f = groesse / GLYPHENMASS;
   ObjektGriff objekt, worte;
-  if (const FPDF_FONT schrift = lauf.fehlt ? nullptr : eingebettet(hb_font_get_face(lauf.schrift))) {
+  if (const FPDF_FONT schrift = lauf.fehlt || lauf.stumm ? nullptr : eingebettet(hb_font_get_face(lauf.schrift))) {
     objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, float(groesse)));
     FPDFText_SetCharcodes(objekt.get(), lauf.glyphen.data(), lauf.glyphen.size());
     std::vector<float> abstaende;
@@ -203,7 +207,7 @@ ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
   }
   const double f = groesse / GLYPHENMASS, lang = (lauf.ende - lauf.x[0]) * f;
   if (!_stumme->griff || codes.empty() || lang <= 0) return nullptr;
-  for (size_t k = 0; lauf.fehlt && k < x.size(); ++k)  // several signs share a box, or have wide ones
+  for (size_t k = 0; (lauf.fehlt || lauf.stumm) && k < x.size(); ++k)  // several signs share a box, or have wide ones
     x[k] = lauf.x[0] + int(double(lauf.ende - lauf.x[0]) * double(k) / double(x.size()));
   // As wide as what is seen: gaps between the letters would be read as blanks.
   const double dehnung = lang / (double(codes.size()) * _stumme->breite * groesse);

@@ -688,13 +688,18 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       saldenFortfuehren(seite, hier);
     });
   });
-  if (const std::string namen = laengere(summen); !namen.empty())
+  if (const std::string namen = laengere(summen); !namen.empty()) {
+    // Others may lie farther away from what was copied.
+    mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+  }
   uebergangene(weitere, seite, kopien);
   mitzaehlenAnbieten(weitere);
 }
 
-void FeldEntwurf::mitzaehlenAnbieten(const Summen& weitere) {
+void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
+  for (int i = 0; i < e->bearbeitung->seitenzahl() && !weitere.empty(); ++i)
+    for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, e->eintrag(i)->felder);
   const std::string namen = laengere(weitere);
   if (namen.empty()) return;
   const auto mitzaehlen = [this, ich = weak_from_this(), weitere] {
@@ -765,15 +770,13 @@ void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldn
 
 // An amount that was copied alone finds the fields of its line when they come later.
 void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
-  const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+  Felder hier = e->eintrag(seite)->felder;
+  const Felder anderswo = felderAnderswo(seite);
   const auto [vorbilder, kopien] = mitVorbildern(seite, hier);
-  std::pair<Felder, Felder> unfertige;
-  for (size_t i = 0; i < kopien.size(); ++i) {
-    if (!wartet(*vorbilder[i], *kopien[i]) && !zaehltAndereZeile(*kopien[i], *vorbilder[i], hier, anderswo)) continue;
-    unfertige.first.push_back(vorbilder[i]);
-    unfertige.second.push_back(kopien[i]);
-  }
-  if (!unfertige.first.empty()) eigeneQuellen(seite, unfertige, true);
+  for (size_t i = 0; i < kopien.size(); ++i)  // one by one: they were not copied together
+    if (wartet(*vorbilder[i], *kopien[i]) || zaehltAndereZeile(*kopien[i], *vorbilder[i], hier, anderswo))
+      eigeneQuellen(seite, {{vorbilder[i]}, {kopien[i]}}, true);
+  hier = e->eintrag(seite)->felder;
   // Last week's are known by the total that counts them with the amounts of the other lines.
   Summen fertige;
   const Feldnamen da = namen();
@@ -810,11 +813,25 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
 
 // A total whose column lacked cells takes them up when they come.
 void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
+  for (const FormFeldPtr& f : neue)
+    if (const Summen andere = nachUmzug(*f, e->eintrag(seite)->felder); !andere.empty()) {
+      e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
+      if (const std::string namen = laengere(andere); !namen.empty())
+        e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+    }
   const Felder hier = e->eintrag(seite)->felder;
   Summen ergaenzte;
   for (const FormFeldPtr& summe : hier) {
     FormFeldPtr jetzt = summe;
-    for (const FormFeldPtr& f : neue) {
+    const bool neu = std::ranges::count(neue, summe->name, &FormFeld::name) > 0;
+    // One that was copied alone may have come to a longer column.
+    const auto kopie = _vorbilder.find(summe->name);
+    const bool allein = neu && kopie != _vorbilder.end() && kopie->second.eigene.empty() && summe->berechnung &&
+                        summe->berechnung->art != "PRD" && std::ranges::none_of(hier, [&](const FormFeldPtr& f) {
+                          return f->name == kopie->second.name && quellenVon(*f) == quellenVon(*summe);
+                        });
+    if (allein) jetzt = mitGanzerSpalte(jetzt, hier);
+    for (const FormFeldPtr& f : allein ? hier : neue) {
       const auto von = _vorbilder.find(f->name);
       if ((von != _vorbilder.end() && von->second.ohne.contains(summe->name)) || !zaehltWieNachbarn(*jetzt, *f, hier))
         continue;
@@ -843,17 +860,19 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   nachruecken(summen, hier, felder);
-  if (summen.empty()) {
-    uebergangene(summen, seite, felder);
-    return mitzaehlenAnbieten(summen);
+  if (!summen.empty()) {
+    aufgenommen(summen);
+    e->bearbeitung->schrittSofort([&] {
+      rechnungenSetzen(summen);
+      zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
+    });
   }
-  aufgenommen(summen);
-  e->bearbeitung->schrittSofort([&] {
-    rechnungenSetzen(summen);
-    zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
-  });
   const std::string namen = laengere(summen);
-  if (namen.empty()) return;
+  if (namen.empty()) {
+    Summen weitere;
+    uebergangene(weitere, seite, felder);
+    return mitzaehlenAnbieten(weitere);
+  }
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
   mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
@@ -1018,10 +1037,17 @@ void FeldEntwurf::rechnungenSetzen(const Summen& summen) {
       if (f->name == alt->name && (f->berechnung || !alt->berechnung))
         e->bearbeitung->feldErsetzen(seite, f, f->kopie([&](FeldDaten& d) {
           d.berechnung = neu->berechnung;
-          if (!neu->berechnung) d.wert = f->leer();
+          if (quellenVon(*neu).empty()) {  // until there is something to count again
+            d.berechnung.reset();
+            d.wert = f->leer();
+          }
           d.umgebaut = !d.neu;
         }));
-  for (const auto& [alt, neu] : summen) summandenFormatieren(*neu);
+  for (const auto& [alt, neu] : summen) {
+    summandenFormatieren(*neu);
+    if (const auto von = _vorbilder.find(neu->name); von != _vorbilder.end() && quellenVon(*neu).empty())
+      von->second.quellen.insert(std::vector<std::string>());
+  }
 }
 
 // As far as there are these fields by now.

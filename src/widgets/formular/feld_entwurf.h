@@ -87,7 +87,7 @@ class FeldEntwurf : public EditorTeil {
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
-  void mitzaehlenAnbieten(const Summen& weitere);
+  void mitzaehlenAnbieten(Summen weitere);
   void rechnungenSetzen(const Summen& summen);
   void quellenErgaenzen(const Summen& summen);
   Aufgabe<> duplizieren(int seite, FormFeldPtr feld);

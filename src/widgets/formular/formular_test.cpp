@@ -1013,6 +1013,54 @@ TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
   kopieren("Di", {220, 516});
   EXPECT_EQ(zaehlt("SumDi2"), "Textfeld2+Di2");
   EXPECT_EQ(zaehlt("SumDi") + " " + zaehlt("SumDi1"), "Di+Di1 Mi+Textfeld1");
+  kopieren("Di", {40, 476});
+  EXPECT_EQ(zaehlt("SumMo") + " " + zaehlt("SumDi"), "Mo+Mo1+Di3 Di+Di1") << "the column where it was put down";
+  st->feldAuswahlLeeren();
+  for (const double y : {500, 480, 460}) zeichnen(350, y);
+  kopieren("SumDi", {350, 456});
+  EXPECT_EQ(zaehlt("SumDi3"), "Textfeld3+Textfeld4+Textfeld5") << "a longer column";
+  st->feldAuswahlLeeren();
+  ziehe({65, 468}, {125, 468});
+  EXPECT_EQ(zaehlt("SumMo") + " " + zaehlt("SumDi"), "Mo+Mo1 Di+Di1+Di3") << "moved to the next column";
+}
+
+// The total of its row took the column's cells in, and nobody said that the grand total lacks the column.
+TEST_F(Formulare, WhatIsLeftOutIsToldBesideWhatIsCounted) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Mo", 40, 500), zelle("Di", 100, 500), zelle("Mi", 160, 500), zelle("Do", 220, 500),
+        zelle("SumMo", 40, 440, {"Mo"}), zelle("SumDi", 100, 440, {"Di"}),
+        zelle("Woche", 460, 500, {"Mo", "Di", "Mi", "Do"}), zelle("Alle", 460, 440, {"SumMo", "SumDi"})});
+  meldungenVon(e->bearbeitung.get());
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const size_t i : {1, 5}) st->feldAuswahlUmschalten(felder()[i]);
+  e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+  e->teil<FeldEntwurf>()->einfuegen(seite, PdfPunkt{280, 516});
+  t->ruhe();
+  EXPECT_TRUE(t->da("~Zählt jetzt auch die neuen Felder: Woche"));
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Alle"));
+  t->tippe("=Mitzählen");
+  const std::vector<std::string> mit{"SumMo", "SumDi", "SumDi1"};
+  EXPECT_EQ(felder()[7]->berechnung->felder, mit);
+  // The table goes on on the next page: first with its totals, next week with one more line.
+  const auto kopieren = [&](std::initializer_list<const char*> namen, PdfPunkt ecke) {
+    st->feldAuswahlLeeren();
+    for (const char* name : namen) st->feldAuswahlUmschalten(*std::ranges::find(felder(), name, &FormFeld::name));
+    e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+    e->teil<FeldEntwurf>()->einfuegen(1, ecke);
+    t->ruhe();
+  };
+  kopieren({"Mo", "Di", "SumMo", "SumDi", "Woche"}, {40, 516});
+  neuOeffnen();
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  kopieren({"Mo", "Di", "Woche"}, {40, 496});
+  const auto& dort = e->eintrag(1)->felder;
+  ASSERT_EQ(dort.size(), 8u);
+  for (const FormFeldPtr& f : dort)
+    if (f->berechnung) EXPECT_EQ(f->berechnung->felder.size(), 2u) << f->name;
 }
 
 // Other programs multiply no "12,90" unless its field is told that it is counted.

@@ -56,11 +56,19 @@ bool inEinerSpalte(const PdfRechteck& a, const PdfRechteck& b) {
   return std::fabs(a.mitte().x - b.mitte().x) < std::min(a.breite(), b.breite()) / 2;
 }
 
+bool gleichGross(const FormFeld& a, const FormFeld& b) {
+  const PdfRechteck &r = a.rechteck, &s = b.rechteck;
+  return a.typ == b.typ && std::fabs(r.breite() - s.breite()) < NAH && std::fabs(r.hoehe() - s.hoehe()) < NAH;
+}
+
+// Typed amounts, those that are worked out, and their totals may stand below each other.
+bool rechnenGleich(const FormFeld& a, const FormFeld& b) {
+  return (a.berechnung ? a.berechnung->art : "") == (b.berechnung ? b.berechnung->art : "");
+}
+
 // As one draws the cells of a column, or of a row.
 bool gleichGebaut(const FormFeld& a, const FormFeld& b) {
-  const PdfRechteck &r = a.rechteck, &s = b.rechteck;
-  return a.typ == b.typ && std::fabs(r.breite() - s.breite()) < NAH && std::fabs(r.hoehe() - s.hoehe()) < NAH &&
-         (inEinerSpalte(r, s) || inEinerReihe(r, s));
+  return gleichGross(a, b) && (inEinerSpalte(a.rechteck, b.rechteck) || inEinerReihe(a.rechteck, b.rechteck));
 }
 
 bool zaehlt(const FormFeld& summe, const std::string& name) {
@@ -119,6 +127,40 @@ bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<F
   // it waits for whatever comes: nobody adds up a single field.
   if (zahl == 1 && inLinie) inReihe(summe);
   return dran && (unten || daneben);
+}
+
+// Of the totals side by side below their columns, or beside their rows, the one where the field stands, when that is
+// not `summe`.
+FormFeldPtr summeDaneben(const FormFeld& summe, const FormFeld& feld, const std::vector<FormFeldPtr>& felder) {
+  if (!summe.berechnung || summe.berechnung->art == "PRD") return nullptr;
+  const auto in = [&](const auto& linie, const auto& quer) -> FormFeldPtr {
+    if (linie(feld.rechteck, summe.rechteck)) return nullptr;
+    int zellen = 0;
+    for (const FormFeldPtr& f : felder) {
+      if (!zaehlt(summe, f->name)) continue;
+      if (!linie(f->rechteck, summe.rechteck) || !gleichGross(*f, feld) || !rechnenGleich(*f, feld)) return nullptr;
+      ++zellen;
+    }
+    const auto da = std::ranges::find_if(felder, [&](const FormFeldPtr& f) {
+      return f->name != feld.name && f->berechnung && f->berechnung->art == summe.berechnung->art &&
+             gleichGebaut(*f, summe) && quer(f->rechteck, summe.rechteck) && linie(f->rechteck, feld.rechteck);
+    });
+    return zellen == 0 || da == felder.end() ? nullptr : *da;
+  };
+  const FormFeldPtr unten = in(inEinerSpalte, inEinerReihe);
+  return unten ? unten : in(inEinerReihe, inEinerSpalte);
+}
+
+// Whether the total adds up cells of this size in one line with it, and the field stands in that line.
+bool inSeinerLinie(const FormFeld& summe, const FormFeld& feld, const std::vector<FormFeldPtr>& felder) {
+  if (!summe.berechnung || summe.berechnung->art == "PRD" || summe.name == feld.name) return false;
+  const auto alle = [&](const auto& linie) {
+    return linie(feld.rechteck, summe.rechteck) && std::ranges::all_of(felder, [&](const FormFeldPtr& f) {
+             return !zaehlt(summe, f->name) ||
+                    (linie(f->rechteck, summe.rechteck) && gleichGross(*f, feld) && rechnenGleich(*f, feld));
+           });
+  };
+  return alle(inEinerSpalte) || alle(inEinerReihe);
 }
 
 using Namen = std::vector<std::string>;
@@ -210,8 +252,7 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
 std::vector<FormFeldPtr> ohneZurueckgelassene(const std::vector<FormFeldPtr>& vorbilder,
                                               std::vector<FormFeldPtr> kopien, const std::vector<FormFeldPtr>& alle) {
   const auto gleichartig = [](const FormFeld& a, const FormFeld& b) {
-    const auto art = [](const FormFeld& f) { return f.berechnung ? f.berechnung->art : std::string(); };
-    return art(a) == art(b) && gleichGebaut(a, b);
+    return rechnenGleich(a, b) && gleichGebaut(a, b);
   };
   for (FormFeldPtr& kopie : kopien) {
     if (!kopie->berechnung || kopie->berechnung->art == "PRD") continue;
@@ -287,12 +328,53 @@ FormFeldPtr ohneFremdeZellen(const FormFeldPtr& kopie, const FormFeld& vorbild, 
   return mitQuellen(*kopie, [&](Namen& quellen) { std::erase_if(quellen, fremd); });
 }
 
+FormFeldPtr mitGanzerSpalte(FormFeldPtr summe, const std::vector<FormFeldPtr>& seite) {
+  std::vector<FormFeldPtr> zellen;
+  for (const FormFeldPtr& f : seite) {
+    const bool woanders = std::ranges::any_of(seite, [&](const FormFeldPtr& s) {
+      return s->name != summe->name && zaehlt(*s, f->name) && gleichGebaut(*s, *summe);
+    });
+    if (!woanders && !zaehlt(*summe, f->name) && inSeinerLinie(*summe, *f, seite)) zellen.push_back(f);
+  }
+  return mitNachrueckenden(std::move(summe), std::move(zellen), seite);
+}
+
+FormFeldPtr ohneAndereLinien(const FormFeldPtr& summe, const FormFeld& vorher, const std::vector<FormFeldPtr>& seite) {
+  std::set<std::string> weg;
+  for (const FormFeldPtr& f : seite) {
+    if (!zaehlt(*summe, f->name) || zaehlt(vorher, f->name) || inSeinerLinie(vorher, *f, seite)) continue;
+    const bool tabelle = std::ranges::any_of(
+        seite, [&](const FormFeldPtr& q) { return zaehlt(vorher, q->name) && inSeinerLinie(vorher, *q, seite); });
+    if (tabelle && std::ranges::any_of(seite, [&](const FormFeldPtr& s) {
+          return zaehlt(*s, f->name) && s->berechnung->art == vorher.berechnung->art && inSeinerLinie(*s, *f, seite);
+        }))
+      weg.insert(f->name);
+  }
+  if (weg.empty()) return summe;
+  return mitQuellen(*summe, [&](Namen& quellen) {
+    std::erase_if(quellen, [&](const std::string& name) { return weg.contains(name); });
+  });
+}
+
+std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::vector<FormFeldPtr>& seite) {
+  std::map<FormFeldPtr, FormFeldPtr> aus;
+  for (const FormFeldPtr& summe : seite) {
+    if (!zaehlt(*summe, zelle.name)) continue;
+    const FormFeldPtr ohne = mitQuellen(*summe, [&](Namen& quellen) { std::erase(quellen, zelle.name); });
+    const FormFeldPtr hier = summeDaneben(*ohne, zelle, seite);
+    if (!hier || !inSeinerLinie(*hier, zelle, seite)) continue;
+    aus[summe] = ohne;
+    aus[hier] = mitzaehlend(*hier, zelle.name);
+  }
+  return aus;
+}
+
 bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite) {
   if (!summe.berechnung || summe.berechnung->art == "PRD" || summe.name == zelle.name || zaehlt(summe, zelle.name))
     return false;
   const auto zaehltIn = [&](const FormFeld& s, const auto& passt) {
     return std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
-      return zaehlt(s, f->name) && gleichGebaut(*f, zelle) && passt(f->rechteck);
+      return zaehlt(s, f->name) && rechnenGleich(*f, zelle) && gleichGebaut(*f, zelle) && passt(f->rechteck);
     });
   };
   const auto inLinie = [&](const auto& linie, const auto& quer) {
@@ -361,23 +443,43 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
       const bool reihe = vonHier && (hinunter ? inEinerReihe(summe->rechteck, vorbilder[i]->rechteck)
                                               : inEinerSpalte(summe->rechteck, vorbilder[i]->rechteck));
       const PdfPunkt dort = summe->rechteck.mitte() + (hinunter ? PdfPunkt{0, weg.y} : PdfPunkt{weg.x, 0});
-      const auto ziel =
-          !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
-            return nutzt(f) && f != summe && f->rechteck.enthaelt(dort);
-          });
+      auto ziel = !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
+        return nutzt(f) && f != summe && f->rechteck.enthaelt(dort);
+      });
+      const FormFeldPtr daneben = summeDaneben(*summe, *kopien[i], seite);
       if (reihe)  // dragged on, it leaves the total of the row where it was
         for (const FormFeldPtr& f : seite)
           if (f->berechnung && f->berechnung->art == summe->berechnung->art && !nutzt(f) &&
-              std::ranges::count(f->berechnung->felder, kopien[i]->name) > 0 && !f->rechteck.enthaelt(dort)) {
+              (hinunter ? inEinerSpalte(f->rechteck, summe->rechteck) : inEinerReihe(f->rechteck, summe->rechteck)) &&
+              zaehlt(*f, kopien[i]->name) && !f->rechteck.enthaelt(dort)) {
             FormFeldPtr& neu = aus.try_emplace(f, f).first->second;
-            neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, kopien[i]->name, alt); });
+            neu = mitQuellen(*neu, [&](Namen& quellen) {
+              if (f->berechnung->art == "PRD")
+                std::ranges::replace(quellen, kopien[i]->name, alt);
+              else
+                std::erase(quellen, kopien[i]->name);
+            });
           }
+      const bool ersetzt = reihe && ziel != seite.end();
+      if (!ersetzt && daneben) ziel = std::ranges::find(seite, daneben);
       if (ziel == seite.end()) continue;
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
-      if (reihe)
+      if (ersetzt)
         neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, alt, kopien[i]->name); });
       else if (!istSaldo(**ziel, nachNamen) && (anderswo || setztFort(*kopien[i], *neu, alle)))
         neu = mitzaehlend(*neu, kopien[i]->name);
+    }
+    const auto gezaehlt = std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
+      return nutzt(f) && f->berechnung->art != "PRD" && !istSaldo(*f, nachNamen);
+    });
+    for (const FormFeldPtr& summe : seite) {  // it goes on another line of the table than its model, or another table
+      const bool wieVorbild = gezaehlt == seite.end()
+                                  ? !vonHier && !anderswo
+                                  : summe->berechnung && summe->berechnung->art == (*gezaehlt)->berechnung->art &&
+                                        !zaehlt(*summe, (*gezaehlt)->name);
+      if (!wieVorbild || mitkopiert.contains(summe->name) || !inSeinerLinie(*summe, *kopien[i], seite)) continue;
+      FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
+      if (setztFort(*kopien[i], *neu, alle)) neu = mitzaehlend(*neu, kopien[i]->name);
     }
     const auto dort = summenDort.find(alt);
     if (dort == summenDort.end()) continue;
@@ -433,7 +535,7 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
     return name.substr(0, name.find_last_not_of("0123456789") + 1);
   };
   for (const FormFeldPtr& f : felder)
-    if (!schonSo.contains(f->name) && !darueber.contains(f->name) &&
+    if (!schonSo.contains(f->name) && !darueber.contains(f->name) && !summeDaneben(summe, *f, felder) &&
         std::ranges::any_of(gezaehlte, [&](const FormFeldPtr& q) {
           const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
           const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);

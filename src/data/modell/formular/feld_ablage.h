@@ -37,6 +37,12 @@ bool zaehltAndereZeile(const FormFeld& kopie, const FormFeld& vorbild, const std
 // The copy without the cells of its original's column (or row) that its own one lacks: another total counts them.
 FormFeldPtr ohneFremdeZellen(const FormFeldPtr& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& seite,
                              const std::vector<FormFeldPtr>& anderswo);
+// And with those that its column has more.
+FormFeldPtr mitGanzerSpalte(FormFeldPtr summe, const std::vector<FormFeldPtr>& seite);
+// The total without those new cells (not in `vorher`) that another row or column of the table counts already.
+FormFeldPtr ohneAndereLinien(const FormFeldPtr& summe, const FormFeld& vorher, const std::vector<FormFeldPtr>& seite);
+// A cell that was moved to another column or row of its table goes from the total there to the one here.
+std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
 // Whether a total that counts cells of its column (or row) counts the new one, too, as those beside it do.
 bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 #include <string_view>
+#include <utility>
 
 #include <unicode/uchar.h>
 
@@ -396,6 +397,86 @@ class Striche {
   mutable std::vector<std::optional<bool>> _antworten{};  // for each of them
 };
 
+// No other box stands beside this one, however far away. Frames around several are higher.
+bool alleinInDerReihe(const Linien& linien, const Lesart& lesart, const PdfRechteck& kasten) {
+  constexpr double GERADE = 0.5, HOECHSTE = 3;  // points, heights of the box
+  const double y = kasten.mitte().y;
+  return std::ranges::none_of(linien, [&](const auto& linie) {
+    const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(linie.first), lesart.hin(linie.second));
+    return r.breite() < GERADE && r.unten < y && r.oben > y && r.hoehe() < HOECHSTE * kasten.hoehe() &&
+           (r.links > kasten.rechts + 1 || r.rechts < kasten.links - 1);
+  });
+}
+
+// Striped tables may have the rules between their columns in every other row alone: adds the missing ones.
+Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& lesart) {
+  constexpr size_t PLAN = 4000;               // lines: a table has fewer
+  constexpr double GERADE = 0.5, NAH = 1.5;   // points
+  constexpr size_t WENIGSTE = 2, SICHER = 4;  // rows without: headings of a form may stand between two of its rows
+  constexpr double NIEDRIG = 0.6;             // of a row: the white between two boxes of a form
+  if (linien.size() > PLAN) return linien;
+  std::vector<PdfRechteck> waagrechte, senkrechte;
+  for (const auto& [a, b] : linien) {
+    const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(a), lesart.hin(b));
+    if (r.hoehe() < GERADE && r.breite() > NAH) waagrechte.push_back(r);
+    if (r.breite() < GERADE && r.hoehe() > NAH) senkrechte.push_back(r);
+  }
+  const auto eineReihe = [&](double x, double unten, double oben) {
+    bool amFuss = false;
+    for (const PdfRechteck& w : waagrechte) {
+      if (w.links > x + NAH || w.rechts < x - NAH) continue;
+      if (w.unten > unten + NAH && w.unten < oben - NAH) return false;
+      amFuss = amFuss || std::fabs(w.unten - unten) < NAH;
+    }
+    return amFuss;
+  };
+  const auto bedruckt = [&](const PdfRechteck& luecke) {
+    for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i)
+      if (const double y = lesart.hin(zeichen.rechtecke[i]).mitte().y;
+          !u_isUWhiteSpace(zeichen.text[i]) && y > luecke.unten && y < luecke.oben)
+        return true;
+    return false;
+  };
+  const auto inTabelle = [&](double unten, double oben) {  // its frame goes on
+    return std::ranges::any_of(senkrechte,
+                               [&](const PdfRechteck& s) { return s.unten < unten + NAH && s.oben > oben - NAH; });
+  };
+  const auto ergaenzen = [&](const std::vector<PdfRechteck>& stuecke) {  // of one rule, from the top
+    std::vector<PdfRechteck> luecken;
+    for (size_t i = 1; i < stuecke.size(); ++i) {
+      const double x = stuecke[i].links, oben = stuecke[i - 1].unten, unten = stuecke[i].oben;
+      if (oben - unten < NIEDRIG * stuecke[i - 1].hoehe()) return;
+      if (!eineReihe(x, unten, oben) || (i > 1 && !eineReihe(x, oben, stuecke[i - 1].oben))) return;
+      luecken.push_back({x, unten, x, oben});
+    }
+    if (luecken.size() < WENIGSTE || (luecken.size() < SICHER && std::ranges::any_of(luecken, bedruckt))) return;
+    const PdfRechteck& letztes = stuecke.back();
+    double fuss = -1e9;  // of the last row, when it has none either
+    for (const PdfRechteck& w : waagrechte)
+      if (w.links < letztes.links + NAH && w.rechts > letztes.links - NAH && w.unten < letztes.unten - NAH)
+        fuss = std::max(fuss, w.unten);
+    if (inTabelle(fuss, letztes.unten)) luecken.push_back({letztes.links, fuss, letztes.links, letztes.unten});
+    for (const PdfRechteck& r : lesart.zurueck(luecken)) linien.push_back({{r.links, r.unten}, {r.rechts, r.oben}});
+  };
+  std::vector<PdfRechteck> geordnet = senkrechte;
+  std::ranges::sort(geordnet, {}, &PdfRechteck::links);
+  for (auto von = geordnet.begin(), bis = von; von != geordnet.end(); von = bis) {
+    bis = std::find_if(von, geordnet.end(), [&](const PdfRechteck& r) { return r.links - von->links > NAH; });
+    std::sort(von, bis, [](const PdfRechteck& a, const PdfRechteck& b) { return a.oben > b.oben; });
+    std::vector<PdfRechteck> stuecke;
+    for (auto s = von; s != bis; ++s) {
+      if (!stuecke.empty() && s->oben > stuecke.back().unten - NAH) {
+        stuecke.back().unten = std::min(stuecke.back().unten, s->unten);
+        continue;
+      }
+      if (!stuecke.empty() && !inTabelle(s->oben, stuecke.back().unten)) ergaenzen(std::exchange(stuecke, {}));
+      stuecke.push_back(*s);
+    }
+    ergaenzen(stuecke);
+  }
+  return linien;
+}
+
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -427,11 +508,13 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
           .davor = kaestchen ? tipp.x - *kaestchen + KREUZ / 2 * groesse : 0};
 }
 
-std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& linien, PdfPunkt punkt,
+std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& gezeichnet, PdfPunkt punkt,
                                          int drehung, double groesse, bool zurueck) {
   constexpr int MEISTE = 60;         // cells in a row
+  constexpr int WEITESTER = 4;       // font sizes from a box to the next one below it
   constexpr double HOHE_REIHEN = 2;  // labels of several lines make them higher than one to write on
   const Lesart lesart(drehung);
+  const Linien linien = mitStreifen(zeichen, gezeichnet, lesart);
   const double schritt = 0.3 * groesse;  // across the rule between two cells
   const auto bei = [&](double x, double y) { return Reihe(linien, lesart, {x, y}, HOHE_REIHEN * groesse).feld(); };
   const std::vector<PdfRechteck> gedruckte = gedruckteKaestchen(zeichen, lesart);
@@ -502,16 +585,32 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
   };
+  const auto naechsteReihe = [&](const PdfRechteck& rand) {
+    const auto in = [&](double weg) {
+      const auto zelle =
+          zurueck ? bei(rand.rechts - schritt, rand.oben + weg) : bei(rand.links + schritt, rand.unten - weg);
+      constexpr double NIEDRIG = 0.6;  // of the box: the white between two that stand in one frame
+      const bool weiss = zelle && zelle->links < rand.links - 1 && zelle->rechts > rand.rechts + 1 &&
+                         zelle->hoehe() < NIEDRIG * rand.hoehe();
+      return weiss ? std::nullopt : zelle;
+    };
+    auto aus = in(2 * schritt);
+    const bool allein = !aus && alleinInDerReihe(linien, lesart, rand);  // else nobody can tell which one is next
+    for (int n = 1; allein && !aus && n <= WEITESTER; ++n) aus = in(n * groesse);
+    return aus;
+  };
   auto aus = freie(neben(*hier, zurueck));
-  if (!aus) {
-    PdfRechteck rand = *hier;  // the other end of the row
+  constexpr int REIHEN = 20;  // of a list in which most is printed
+  auto reihe = hier;
+  for (int r = 0; !aus && reihe && r < REIHEN; ++r) {
+    PdfRechteck rand = *reihe;  // the other end of the row
     for (int i = 0; i < MEISTE; ++i) {
       const auto weiter = neben(rand, !zurueck);
       if (!weiter) break;
       rand = *weiter;
     }
-    aus = freie(zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
-                        : bei(rand.links + schritt, rand.unten - 2 * schritt));
+    reihe = naechsteReihe(rand);
+    aus = freie(reihe);
   }
   if (!aus) return hinterKaestchen();
   if (bedruckt(*aus)) return {};

@@ -179,6 +179,12 @@ TEST(Schreibzeile, TheNextCellOfATable) {
     EXPECT_FALSE(nach(50, 150)) << "it has words of its own";
     EXPECT_FALSE(nach(120, 80)) << "below the table";
 
+    // A list of names with some remarks: the next one belongs to the next person who has none.
+    for (const double y : {440, 420, 400}) b.kasten(0, y, 60, 20), b.kasten(60, y, 80, 20), b.text(4, y + 5, u"anna");
+    b.text(64, 425, u"krank");
+    erwarte(70, 452, 60, 412);
+    erwarte(70, 412, 60, 452, true);
+
     // A list to tick off: past the numbers of its rows, into the boxes.
     for (const double y : {520, 500}) {
       for (const double x : {0, 25, 65}) b.kasten(x, y, x == 0 ? 25 : 40, 20);
@@ -219,19 +225,61 @@ TEST(Schreibzeile, TheNextCellOfATable) {
   }
 }
 
-// Forms leave some white between their boxes: the next one is beside this one, not below it.
+// Striped tables may have the rules between their columns in every other row alone. Headings between the rows of a form
+// are no cells.
+TEST(Schreibzeile, TheNextCellOfAStripedTable) {
+  for (const int drehung : {0, 1}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    for (const double y : {100, 120, 140, 160, 180, 200})
+      for (const double x : {0, 60, 120})
+        if (int(y) % 40 == 0)
+          b.kasten(x, y, 60, 20);
+        else if (x == 0)
+          b.kasten(0, y, 180, 20);
+    for (const double y : {300, 320, 340, 360, 380})
+      for (const double x : {0, 60, 120})
+        if (int(y) % 40 == 20)
+          b.kasten(x, y, 60, 20);
+        else if (x == 0)
+          b.kasten(0, y, 180, 20), b.text(4, y + 5, u"angaben");
+    const auto erwarte = [&](double x, double y, double zuX, double zuY) {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
+      ASSERT_TRUE(platz) << x << " " << y;
+      const PdfPunkt soll = b.p(zuX + 4, zuY);
+      EXPECT_LT(std::hypot(platz->anfang.x - soll.x, platz->anfang.y - soll.y), 3) << x << " " << y;
+    };
+    erwarte(10, 190, 60, 190);
+    erwarte(70, 190, 120, 190);
+    erwarte(130, 190, 0, 170);
+    erwarte(10, 170, 60, 170);
+    erwarte(10, 110, 60, 110);  // the last row
+    erwarte(130, 390, 0, 350);
+  }
+}
+
+// Forms leave some white between their boxes: the next one is beside this one, and below it where none stands there.
 TEST(Schreibzeile, TheNextOfBoxesThatStandApart) {
   for (const int drehung : {0, 1, 3}) {
     SCOPED_TRACE(drehung);
     Blatt b{drehung};
     for (const double y : {122, 100})
       for (const double x : {0, 65, 130}) b.kasten(x, y, 60, 18);
-    for (const auto& [x, y, zuX, zuY, zurueck] :
-         {std::tuple{10, 130, 70, 130, false}, {75, 130, 135, 130, false}, {75, 130, 10, 130, true}}) {
+    for (const double y : {346, 322, 298}) b.text(4, y + 4, u"name"), b.kasten(80, y, 150, 17);  // one below the other
+    b.kasten(2, 290, 240, 80);
+    for (const double y : {240, 216})
+      for (const double x : {40, 180}) b.text(x - 36, y + 4, u"name"), b.kasten(x, y, 60, 17);
+    for (const auto& [x, y, zuX, zuY, zurueck] : {std::tuple{10, 130, 70, 130, false},
+                                                  {75, 130, 135, 130, false},
+                                                  {75, 130, 10, 130, true},
+                                                  {90, 350, 90, 330, false},
+                                                  {150, 330, 90, 306, false},
+                                                  {90, 306, 90, 330, true}}) {
       const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
-      ASSERT_TRUE(platz) << x;
-      EXPECT_TRUE(platz->zelle.enthaelt(b.p(zuX, zuY))) << x << " " << zurueck;
+      ASSERT_TRUE(platz) << x << " " << y;
+      EXPECT_TRUE(platz->zelle.enthaelt(b.p(zuX, zuY))) << x << " " << y << " " << zurueck;
     }
+    EXPECT_FALSE(naechsteZelle(b.zeichen, b.linien, b.p(50, 248), drehung, 12)) << "beside it, or below";
   }
 }
 

@@ -192,7 +192,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                                                    _a.ausrichtung == TextAusrichtung::block),
                                    .vonRechts = _liestVonRechts,
                                    .verzeichnis = verzeichnis,
-                                   .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
+                                   .platz = rand() - _links + SPIEL};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
@@ -281,13 +281,18 @@ void Absatzsatz::punkteAusgleichen(size_t ab, double ganze) {
 bool Absatzsatz::spaltenHalten() {
   bool alle = true;
   const double em = _alte[0].stuecke[0].groesse, engste = mass::VOR_SPALTE * em;
+  const auto antwort = [&](size_t i) {  // "☐ yes  ☐ no" has no columns: the next answer makes way
+    return i + 1 < _woerter.size() && _woerter[i + 1].luecke < mass::WORTLUECKE * em &&
+           istAnkreuzzeichen(_woerter[i].text) && !istAnkreuzzeichen(_woerter[i + 1].text);
+  };
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
     Satzwort& w = _woerter[i];
-    if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
+    const bool spalte = w.folgt || (w.alt && w.leerraum > 1);  // also behind a new word
+    if (i > 0 && spalte && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
       const double frei = w.altesLinks->x - x;
       w.luecke = std::max(frei, engste);
-      alle = alle && frei > engste - SPIEL;
+      alle = alle && (frei > engste - SPIEL || antwort(i));
     }
     x += (i > 0 ? w.luecke : 0) + w.breite;
   }
@@ -335,7 +340,8 @@ std::optional<double> Absatzsatz::eintragsanfang(size_t wort) const {
   if (w.umbrueche == 0 || w.altzeile >= 0 || _linkslaeufig || !istListenzeichen(w.text)) return {};
   if (_w.zeichen) return _w.zeichen;
   const double links = _glyphen.zeilen[0].links;
-  return folgende() > links + SPIEL ? std::optional(links) : std::nullopt;
+  const bool wieErstes = istListenzeichen(std::u32string_view(_alt).substr(0, _alt.find(U' ')));
+  return wieErstes || folgende() > links + SPIEL ? std::optional(links) : std::nullopt;
 }
 
 // … and its words below theirs.
@@ -354,7 +360,10 @@ double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   if (nummer == 0) return z[_ab].links;
   if (const auto links = eintragsanfang(zeile.von)) return *links;
   const int alte = _woerter[zeile.von].altzeile;
-  return neuerAbsatz && alte >= 0 ? z[size_t(alte)].links : folgende();
+  if (neuerAbsatz && alte >= 0) return z[size_t(alte)].links;
+  // In a book each paragraph has its first line indented.
+  const bool eingerueckt = z[0].links > folgende() + mass::OHNE_EINZUG * _alte[0].stuecke[0].groesse;
+  return neuerAbsatz && eingerueckt && !_linkslaeufig && _alte.size() > 1 ? z[0].links : folgende();
 }
 
 // Words behind a photo are lost: new lines end before it.
@@ -474,13 +483,13 @@ bool Absatzsatz::gewollt(int altzeile, double davor) const {
   const Absatzglyphen::Zeile& zeile = _glyphen.zeilen[size_t(altzeile) - 1];
   const double groesse = _alte[0].stuecke[0].groesse;
   if (zeile.rechts - zeile.links + _leer + ersteswort(size_t(altzeile)) + KNAPP * groesse < _box.breite())
-    return true;                      // it had room
-  constexpr std::ptrdiff_t SATZ = 5;  // blanks: no address has such lines
+    return true;                                // it had room
+  constexpr std::ptrdiff_t SATZ = 5, LANG = 8;  // blanks: no address has such lines
   const std::u32string_view davorige = oben.substr(_karte.anfang(size_t(altzeile) - 1));
   const bool satzende = std::u32string_view(U".!?").find(letztes.back()) != std::u32string_view::npos ||
                         std::ranges::any_of(std::array{U". ", U"! ", U"? "},
                                             [&](const char32_t* z) { return davorige.find(z) != davorige.npos; });
-  if (satzende && std::ranges::count(davorige, U' ') >= SATZ) return false;
+  if (std::ranges::count(davorige, U' ') >= (satzende ? SATZ : LANG)) return false;
   // Cells are no running text: in doubt each line is one.
   const auto umgebrochen = [&](const Textstueck& s) {
     return std::ranges::any_of(platzmarken(*_w.seite.strom, _w.seite.strom->objekte[size_t(s.index)]),
@@ -824,7 +833,8 @@ void Absatzsatz::listenpunktDazu(const Zeile& zeile, size_t nummer) {
                   [](const Satzwort& w) { return w.umbrueche > 1; }))
     return;
   _nummer = nummer;
-  const PdfPunkt weg = _system.zurueck.punkt(0, grundlinie(nummer) - _glyphen.zeilen[0].grundlinie);
+  const PdfPunkt weg =
+      _system.zurueck.punkt(0, grundlinie(nummer) - _glyphen.zeilen[0].grundlinie - _w.listenpunktHoeher);
   const Inhaltsstrom& strom = *_w.seite.strom;
   const int ort = stelle(*erstes.quelle);
   const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];

@@ -33,7 +33,8 @@ class Absatzsatz {
     double darueber = 0;                // … and how much higher it can begin
     double listenabstand = 0;           // from entry to entry of its list; 0: unknown
     double abstand = 0;                 // of the lines of texts like it; 0: unknown
-    std::vector<int> listenpunkt{};     // the objects before its entry that are the sign of each one in its list
+    std::vector<int> listenpunkt{};     // the objects before its entry that are the sign of each one in its list …
+    double listenpunktHoeher = 0;       // … and how far above the text they stand
     std::vector<PdfRechteck> bilder{};  // that cover the ends of some of its lines
   };
   // `karte` leads from `alt`, the running text as it was, to the lines.

@@ -63,7 +63,7 @@ bool istKlein(char32_t c) {
 }  // namespace
 
 Satzwoerter::Satzwoerter(const Rahmen& rahmen)
-    : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu)) {
+    : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu, rahmen.aenderung.eingaben)) {
   _vonRechts = std::ranges::any_of(_r.alt, buchstabeVonRechts);
   if (_vonRechts || std::ranges::any_of(_neu, buchstabeVonRechts)) {
     std::u16string text;
@@ -260,6 +260,7 @@ void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
     for (const Trennstelle& s : muster->stellenImText(wort)) {
       const size_t ort = t.von + zuUtf32(utf16Teil(wort, 0, size_t(s.stelle))).size();
       if (ort <= rest.von || ort >= rest.bis) continue;
+      if (const Absatzglyphe* g = alteGlyphe(_her[ort].alt); g && g == alteGlyphe(_her[ort - 1].alt)) continue;  // "ff"
       Teil vorn = rest;
       vorn.bis = rest.von = ort;
       vorn.geteilt = s.strich;
@@ -688,7 +689,10 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   const auto [links, rechts] = ausdehnung(davor, p, zeile);
   const auto [von, bis] = ausdehnung(t.von, t.bis, zeile);
   const double luecke = std::max(von - rechts, links - bis) * _r.faktor;
-  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * std::max(w.luecke, zeilenluecke(zeile))) w.luecke = luecke;
+  constexpr double ENGSTE = 0.3;  // of the usual gap: a sign between them stands before the word, as some quotes do
+  if (!_r.gedehnt || t.leerraum == 0 || luecke > 2 * std::max(w.luecke, zeilenluecke(zeile)) ||
+      luecke < ENGSTE * w.luecke)
+    w.luecke = luecke;
 }
 
 // Signs beside a word that went stand behind what took its place; marks above its letters go with them.

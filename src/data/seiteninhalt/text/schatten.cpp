@@ -77,8 +77,8 @@ std::vector<std::pair<size_t, size_t>> schattenFinden(const Textstuecke& alle,
           std::fabs(u.lage.e - s.lage.e) > weit || std::fabs(u.lage.f - s.lage.f) > weit)
         return false;
       const std::u32string_view oben = worte(i), unten = worte(k);
-      return !unten.empty() && (oben.empty() || oben == unten) && gleicheGlyphen(u, s) && !inEbene(u.objekt) &&
-             !inEbene(s.objekt);
+      if (oben.empty() ? unten.empty() : !unten.empty() && oben != unten) return false;
+      return gleicheGlyphen(u, s) && !inEbene(u.objekt) && !inEbene(s.objekt);
     });
     if (darunter) {
       uebermalt[*darunter] = true;

@@ -24,7 +24,6 @@
 #include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
-#include "grund/symbolschrift.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -277,6 +276,11 @@ Spannen weisse(const Spannen& buchstaben, double breite) {
 
 }  // namespace
 
+bool eineZahl(std::u32string_view davor, std::u32string_view danach) {
+  const auto istZiffer = [](char32_t c) { return c >= U'0' && c <= U'9'; };
+  return !davor.empty() && std::ranges::all_of(davor, istZiffer) && !danach.empty() && istZiffer(danach.front());
+}
+
 bool istVerzeichniszeile(std::string_view text) {
   constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
   return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
@@ -321,6 +325,7 @@ class Seitenaufbau::Leser {
   std::vector<std::vector<int>> namensreihen() const;
   void warenreihe(const std::vector<int>& namen, const std::vector<int>* naechste);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
+  std::optional<double> spaltenlinie(const Zeile& z) const;
   void spalten();
   void seitenspaltenFinden();
   void tabellen();
@@ -336,6 +341,7 @@ class Seitenaufbau::Leser {
   };
   struct Fach {  // in which lines are broken: the cells of a column, or what begins below each other
     double links = 1e9, rechts = -1e9;
+    std::vector<double> enden{};  // of its lines, outside of tables
   };
   using Fachort = std::array<int, 4>;
   std::optional<bool> einText(const Textstueck& a, const Textstueck& b) const;
@@ -382,6 +388,10 @@ class Seitenaufbau::Leser {
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
+  bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
+  bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
+  void wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const;
+  bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool kurzeZelle(const Textstuecke& zeile, size_t bis) const;
@@ -424,6 +434,7 @@ class Seitenaufbau::Leser {
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool weiter(const Zeile& z, const Zeile& andere) const;
+  bool ungedehnt(const std::vector<int>& nummern) const;
   bool fortgesetzt(int zeile) const;
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
@@ -526,9 +537,16 @@ std::optional<bool> Seitenaufbau::Leser::einText(const Textstueck& a, const Text
          hier->second.gemerkt.has_value() == dort->second.gemerkt.has_value();
 }
 
+// Whether the file goes on with the same text there: the next line of that can stand in the next column.
+bool Seitenaufbau::Leser::schreibtWeiter(const Textstueck& a, const Textstueck& b) const {
+  constexpr int MIT_LEERZEICHEN = 2;
+  return b.index - a.index <= MIT_LEERZEICHEN && einText(a, b) == true;
+}
+
 // Whether another line begins before the text `bis`, behind those from `von` on.
 bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis, bool gestreckt) const {
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  if (angeschnitten(davor, s)) return false;
   if (_zellanfaenge.contains(s.objekt)) return true;
   const auto bekannt = [&](const Textstueck& t) { return _orte.contains(t.index); };
   const auto hier = zeile.begin() + long(bis), naechster = std::find_if(hier, zeile.end(), bekannt);
@@ -552,6 +570,15 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
          weisserStreifen(zeile, bis) || kurzeZelle(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
+}
+
+// Some programs write the digit that the edge of a cell cuts by itself: "1|46,0". The number goes on where that ends.
+bool Seitenaufbau::Leser::angeschnitten(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.01;  // font sizes
+  const std::u32string_view ziffer = _texte.zeichenVon(davor.objekt);
+  return ziffer.size() == 1 && eineZahl(ziffer, _texte.zeichenVon(s.objekt)) && s.kasten.links > davor.kasten.links &&
+         FPDFTextObj_GetFont(davor.objekt) == FPDFTextObj_GetFont(s.objekt) &&
+         _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
 }
 
 // Whether it is the last thing in its row, such as a name behind what that person does: above and below others end
@@ -781,6 +808,7 @@ void Seitenaufbau::Leser::faecherMessen() {
     Fach& fach = _faecher[fachort(int(i))];
     fach.links = std::min(fach.links, z.box.links);
     fach.rechts = std::max(fach.rechts, z.box.rechts);
+    if (!z.reihe) fach.enden.push_back(z.box.rechts);
   }
 }
 
@@ -870,13 +898,18 @@ bool Seitenaufbau::Leser::vonHand(const std::vector<int>& kette, size_t i, std::
   const TextAusrichtung ausrichtung = ausrichtungErkennen(boxen);
   const bool vonLinks = ausrichtung == TextAusrichtung::links || ausrichtung == TextAusrichtung::block;
   const Fach& fach = _faecher.at(fachort(linkeste));
+  const bool enger = !a.reihe && a.rechts < fach.rechts;  // other lines reach over the text that stands beside this one
+  double fachende = enger ? laengste : fach.rechts;
+  if (enger)
+    for (const double ende : fach.enden)
+      if (ende <= a.rechts) fachende = std::max(fachende, ende);
   const double wort = KNAPP * ersteswort(b);
   const auto frei = [&](double links, double rechts) {
     return vonLinks ? rechts - a.box.rechts : rechts - links - a.box.breite();
   };
-  if (frei(fach.links, std::min(grenze, rand.value_or(fach.rechts))) > wort) return true;
+  if (frei(fach.links, std::min(grenze, rand.value_or(fachende))) > wort) return true;
   // The longest line of all tells nothing of its own end. Sentences go on behind it, names do not.
-  return !rand && laengste > fach.rechts - BUENDIG && frei(std::max(a.links, fach.links), grenze) > wort &&
+  return !rand && (enger || laengste > fach.rechts - BUENDIG) && frei(std::max(a.links, fach.links), grenze) > wort &&
          !(oben.komma || unten.mitten || (unten.satzende && !oben.satzende) ||
            beginntMitten(zuUtf32(woerter(a.text).back())[0]));
 }
@@ -1189,8 +1222,9 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
   if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
   // A text can fill its cell up to the next one, if the white of the others tells where that begins.
-  return !gerahmt && beruehren(davor, s) && durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
-         !teiltWoerter();
+  return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
+         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
+         (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
 }
 
 // Whether no white and no blank stands between them, though nothing else than their place differs.
@@ -1286,6 +1320,16 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
+// Programs that print once more end a text anywhere, also behind the sign of a number. Its digits begin exactly below
+// those of others.
+bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02;  // font sizes
+  constexpr std::u32string_view ZAHL = U"0123456789.,-+−–±";
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  return !vorn.empty() && !hinten.empty() && ZAHL.find(vorn.back()) != ZAHL.npos && ZAHL.find(hinten[0]) != ZAHL.npos &&
+         _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
+}
+
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
 // word do so only behind the same letters.
 bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstueck& s) const {
@@ -1294,7 +1338,7 @@ bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstue
   const auto endetLeer = [&](const Textstueck& t) { return t.leer() || _texte.endetLeer(t); };
   if (endetLeer(davor) || s.leer() || _texte.nachLeerzeichen(s.objekt) ||
       _texte.zeichenVon(s.objekt).starts_with(U' ') ||
-      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt))
+      FPDFTextObj_GetFont(davor.objekt) != FPDFTextObj_GetFont(s.objekt) || inEinerZahl(davor, s))
     return false;
   int zeugen = 0;
   for (const Textstueck& t : _eigene) {
@@ -1684,7 +1728,9 @@ bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   if (luecken.empty()) return false;
   const auto [engste, weiteste] = std::ranges::minmax(luecken);
   const bool gleiche = luecken.size() > 1 && engste > ZEICHENLUECKE * em && weiteste - engste < GLEICHE * em;
-  if (!gleiche && !lueckeImLauftext(zeile)) return false;
+  const auto getrennt = [&](const Textstueck& a, const Textstueck& b) { return !schreibtWeiter(a, b); };
+  const bool einAbsatz = luecken.size() == 1 && std::ranges::adjacent_find(zeile, getrennt) == zeile.end();
+  if (!gleiche && !einAbsatz && !lueckeImLauftext(zeile)) return false;
   const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
   const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
     return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
@@ -1764,16 +1810,18 @@ void Seitenaufbau::Leser::gestreckteVerbinden(std::vector<Textstuecke>& zeilen) 
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const Textstueck s = zeilen[i].front();
     Textstuecke ganze = zeilen[i];
+    size_t bis = i;
     for (size_t k = i + 1;
          k < zeilen.size() && std::fabs(zeilen[k].front().lage.f - s.lage.f) < GLEICH * s.groesse &&
          einText(ganze.back(), zeilen[k].front()) != false && !zweiTexte(ganze.back(), zeilen[k].front());
          ++k) {
+      if (bis > i && !schreibtWeiter(ganze.back(), zeilen[k].front())) break;
       ganze.insert(ganze.end(), zeilen[k].begin(), zeilen[k].end());
       if (!gestreckt(ganze)) continue;
-      zeilen[i] = std::move(ganze);
-      zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(k) + 1);
-      break;
+      zeilen[i] = ganze;  // a part of it can end below another line by chance
+      bis = k;
     }
+    zeilen.erase(zeilen.begin() + long(i) + 1, zeilen.begin() + long(bis) + 1);
   }
 }
 
@@ -1958,11 +2006,7 @@ bool Seitenaufbau::Leser::leereZelle(size_t strich, size_t danach) const {
   return false;
 }
 
-static bool istHaken(const std::string& zeile) {
-  constexpr std::u16string_view HAKEN = u"□☐☑☒✓✔✕✖✗✘";
-  const std::u16string text = zuUtf16(getrimmt(zeile));
-  return text.size() == 1 && HAKEN.find(ausSymbolschrift(text[0])) != HAKEN.npos;
-}
+static bool istHaken(const std::string& zeile) { return istAnkreuzzeichen(zuUtf32(getrimmt(zeile))); }
 
 // Whether a drawn line or the file itself parts them. Text processors write a list as spreadsheets do two columns:
 // there only ticks say something of their own.
@@ -2108,7 +2152,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
     g.bild = art == FPDF_PAGEOBJ_IMAGE;
-    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, g, system);
+    g.gerade = art == FPDF_PAGEOBJ_PATH && !_texte.schattenbilder().contains(i) && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
     std::array<unsigned, 4> farbe{};
@@ -2342,6 +2386,23 @@ void Seitenaufbau::Leser::warenreihe(const std::vector<int>& namen, const std::v
 
 // ---------------------------------------------------------------- the room beside lines
 
+// Small ads have rules between them that are as long as their column is wide. The next column has its own.
+std::optional<double> Seitenaufbau::Leser::spaltenlinie(const Zeile& z) const {
+  constexpr double NAH = 2, KUERZESTE = 8, STEG = 3;  // font sizes
+  const double em = z.groesse;
+  for (const Kante& k : _a._waagrechte) {
+    const double lang = k.bis - k.von;
+    if (std::fabs(k.ort - z.grundlinie) > NAH * em || std::fabs(k.von - z.box.links) > BUENDIG ||
+        k.bis < z.box.rechts - BUENDIG || lang < KUERZESTE * em)
+      continue;
+    const auto daneben = [&](const Kante& a) {
+      return a.von > k.bis && a.von < k.bis + STEG * em && std::fabs(a.bis - a.von - lang) < BUENDIG;
+    };
+    if (std::ranges::any_of(_a._waagrechte, daneben)) return k.bis;
+  }
+  return {};
+}
+
 void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>& fremde) {
   const PdfRechteck& seite = _a._seite;
   // The margin on the right is as wide as that on the left, unless texts reach into it.
@@ -2404,6 +2465,7 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
                              std::min(z.box.oben, z.grundlinie + VERSALHOEHE * em)};
     for (const PdfRechteck& b : bilder)
       if (nebeneinander(b, letter) > REIHE * std::min(em, b.hoehe())) hindernis(b, VOR_BILD * em);
+    if (const auto ende = spaltenlinie(z)) z.rechts = std::min(z.rechts, *ende);
     z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
     z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
     if (z.seitenspalte >= 0) {
@@ -2957,10 +3019,29 @@ bool Seitenaufbau::Leser::gedehnt(const std::vector<int>& nummern, double rand) 
 
 // Whether the gaps between its words are wider than those of the other line.
 bool Seitenaufbau::Leser::weiter(const Zeile& z, const Zeile& andere) const {
-  constexpr double ANDERS = 0.05;  // font sizes
-  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)),
-             dort = mittlereLuecke(_texte.wortluecken(andere.stuecke));
-  return hier && dort && *hier - *dort > ANDERS * z.groesse;
+  constexpr double ANDERS = 0.05, UNTERSCHNITTEN = 0.08;  // font sizes; a single gap can be drawn closer before an "A"
+  constexpr size_t MEHRERE = 3;
+  std::vector<double> luecken = _texte.wortluecken(andere.stuecke);
+  const double anders = luecken.size() < MEHRERE ? UNTERSCHNITTEN : ANDERS;
+  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)), dort = mittlereLuecke(std::move(luecken));
+  return hier && dort && *hier - *dort > anders * z.groesse;
+}
+
+// Whether all lines have the same gaps between their words: nobody has stretched them, though they can end at one edge.
+bool Seitenaufbau::Leser::ungedehnt(const std::vector<int>& nummern) const {
+  constexpr double GLEICHE = 0.01;  // font sizes
+  constexpr size_t MEHRERE = 3;
+  double engste = 1e9, weiteste = -1e9;
+  int zeilen = 0;
+  for (const int i : nummern) {
+    std::vector<double> luecken = _texte.wortluecken(_a._zeilen[size_t(i)].stuecke);
+    if (luecken.size() < MEHRERE) continue;
+    const double mitte = *mittlereLuecke(std::move(luecken)) / _a._zeilen[size_t(i)].groesse;
+    engste = std::min(engste, mitte);
+    weiteste = std::max(weiteste, mitte);
+    ++zeilen;
+  }
+  return zeilen > 1 && weiteste - engste < GLEICHE;
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -3713,6 +3794,9 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   }
   if (mitte > 0 && std::get<Wortart>(sorte(z)) == Wortart::text && reihe(nummer).empty() && ueberLinkem(nummer))
     return TextAusrichtung::links;
+  // One that is as long as its rules is in the middle of them however it stands.
+  if (const auto ende = spaltenlinie(z); ende && *ende - z.box.rechts < BUENDIG && !z.block)
+    return TextAusrichtung::links;
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
@@ -3887,6 +3971,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
+  if (a.ausrichtung == TextAusrichtung::block && nummern.size() > 1 && !imBlock && !vonRechts && ungedehnt(nummern))
+    a.ausrichtung = TextAusrichtung::links;
   // The title of a page is as wide as that, however narrow the running text far below it is set beside a picture.
   const bool titel = !rand && _a._zeilen[size_t(nummern[0])].seitenspalte < 0 &&
                      std::none_of(spalte.zeilen.begin(), std::ranges::find(spalte.zeilen, nummern[0]),
@@ -3930,8 +4016,30 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
+  if (nummern.size() == 1 && !rand) wieInDerSpalte(a, box, nummern[0], spalte);
   if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
   absatzDazu(std::move(a), std::move(nummern), box);
+}
+
+// In tight rosters texts fill their cells up to the next one: this one can become as wide as they are.
+void Seitenaufbau::Leser::wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const {
+  const Zeile& hier = _a._zeilen[size_t(nummer)];
+  const double em = hier.groesse, frei = VOR_TEXT * em;
+  double breiteste = 0;
+  for (const int i : spalte.zeilen) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    const bool voll = z.rechts <= z.box.rechts || z.links >= z.box.links;
+    if (voll && !z.luecken && std::fabs(z.groesse - em) < GLEICH * em) breiteste = std::max(breiteste, z.box.breite());
+  }
+  if (breiteste > 0) breiteste += TINTE * em;
+  if (breiteste <= a.rechts - a.links) return;
+  const double links = hier.links - frei, rechts = hier.rechts + frei;  // up to the texts beside it
+  if (a.ausrichtung == TextAusrichtung::links) a.rechts = std::max(a.rechts, std::min(rechts, box.links + breiteste));
+  if (a.ausrichtung == TextAusrichtung::rechts) a.links = std::min(a.links, std::max(links, box.rechts - breiteste));
+  if (a.ausrichtung != TextAusrichtung::zentriert) return;
+  const double mitte = box.mitte().x, halb = std::min({mitte - links, rechts - mitte, breiteste / 2});
+  a.links = std::min(a.links, mitte - halb);
+  a.rechts = std::max(a.rechts, mitte + halb);
 }
 
 // In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.

@@ -21,6 +21,8 @@ namespace ostrel {
 struct Zeilensystem;
 
 bool istVerzeichniszeile(std::string_view text);  // an entry with dots up to its number
+// Whether digits follow digits: above and below shorter numbers it is white, too, and fonts set a "1" apart.
+bool eineZahl(std::u32string_view davor, std::u32string_view danach);
 
 class Seitenaufbau {
  public:

@@ -7,6 +7,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -187,6 +188,35 @@ TEST(Seitenaufbau, UnterEinemEintragStehtDerNaechste) {
   EXPECT_NEAR(ort(neu, "Dank").links, 50, 1);
 }
 
+// In contents that TeX has set, the dots stand apart, but not the letters of the words before them.
+TEST(Seitenaufbau, WoerterVorFuehrungspunkten) {
+  std::string inhalt = "BT /F1 10 Tf 50 350 Td [(Ein) -333 (Brief) -253";
+  for (int i = 0; i < 25; ++i) inhalt += " (.) -500";
+  const Bytes pdf = testPdf({{inhalt + " -860 (5)] TJ ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_TRUE(alle(pdf).starts_with("Ein Brief")) << alle(pdf);
+  const InhaltErgebnis neu = mit(pdf, "Brief", "langer Brief");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_TRUE(alle(neu.pdf).starts_with("Ein langer Brief .")) << alle(neu.pdf);
+  EXPECT_NEAR(ort(neu.pdf, "5").rechts, ort(pdf, "5").rechts, 1);
+}
+
+// TeX lowers the mark that opens a quotation, which is an object of its own: it goes with its words, at the beginning
+// of a paragraph, too.
+TEST(Seitenaufbau, TiefeAnfuehrungszeichen) {
+  const std::string auf = " 0 -5.9 Td (\\224) Tj 3.4 5.9 Td ";
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td" + auf + "(Sie kommen heute recht sp\\344t\\223, sagte er.) Tj 181.5 0 Td" + auf +
+            "(Oder) Tj -188.3 -12 Td (fr\\374h.\\223 Dann ging er wieder an seine Arbeit im Lager) Tj 0 -12 Td "
+            "(und sah nicht mehr auf.) Tj ET",
+        "/MediaBox [0 0 280 300]"}});
+  ASSERT_EQ(texte(pdf).size(), 1U) << alle(pdf);
+  EXPECT_TRUE(alle(pdf).starts_with("„Sie kommen heute")) << alle(pdf);
+  EXPECT_NE(alle(pdf).find("sagte er. „Oder früh.“ Dann"), std::string::npos) << alle(pdf);
+  const Bytes neu = mit(pdf, "heute", "heute wieder").pdf;
+  EXPECT_NE(alle(neu).find("„Sie kommen heute wieder recht spät“, sagte er. „Oder früh.“"), std::string::npos)
+      << alle(neu);
+}
+
 // The heading stood beside the text, and the table went down alone.
 TEST(Seitenaufbau, EineTabelleGehtNichtOhneIhreUeberschrift) {
   std::string inhalt =
@@ -334,7 +364,12 @@ TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
                 ") Tj ET Q ";
       erwartet += (erwartet.empty() ? "" : "|") + text;
     }
-  EXPECT_EQ(alle(testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}})), erwartet);
+  const Bytes pdf = testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(pdf), erwartet);
+  // Wider than its cell, as others of the column: nothing goes down for it.
+  const Bytes neu = mit(pdf, "Spät", "Mo Do").pdf;
+  EXPECT_TRUE(alle(neu).starts_with("Mo|Di|Mi|Do|Fr|Mo Di|Mo Do|Mo Di|")) << alle(neu);
+  EXPECT_NEAR(ort(neu, "S1").unten, ort(pdf, "S1").unten, 0.1);
 }
 
 // Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
@@ -369,6 +404,21 @@ TEST(Seitenaufbau, WeiteLeerzeichenTeilenKeineZeile) {
                                " BT /F1 10 Tf 50 264 Td (am Platz.) Tj ET")),
             "Die erste Mannschaft hat 3 Tore erzielt. Der Trainer lobte die 17 Spieler und dankte allen Helfern am "
             "Platz.");
+}
+
+// The edge of a cell cuts the first digit, and printing once more writes that by itself.
+TEST(Seitenaufbau, AngeschnitteneZahlenBleibenGanz) {
+  std::string inhalt;
+  const std::vector<std::string> zahlen{"46,0", "46,5", "66,5", "29,0", "77,0", "61,0", "88,5"};
+  for (size_t i = 0; i < zahlen.size(); ++i) {
+    const std::string y = std::to_string(300 - 12 * i);
+    inhalt += " BT /F1 10 Tf 50 " + y + " Td [(Otto K) -1200 (Do Fr) -900 (Mo Di)] TJ ET";
+    if (i == 0 || i == 3) inhalt += " BT /F1 10 Tf 164.44 " + y + " Td (1) Tj ET";
+    inhalt += " BT /F1 10 Tf 170 " + y + " Td (" + zahlen[i] + ") Tj ET";
+  }
+  const std::string text = alle(seite({}, inhalt));
+  EXPECT_NE(text.find("|146,0|"), text.npos) << text;
+  EXPECT_NE(text.find("|129,0|"), text.npos) << text;
 }
 
 // In novels a paragraph of one line is indented like the others: what it gets more begins at the margin.
@@ -1979,6 +2029,21 @@ TEST(Seitenaufbau, BetraegeHinterGetipptenLeerzeichenBleibenInIhrerSpalte) {
     EXPECT_NEAR(ende(mit(pdf, alt, neu).pdf), ende(pdf), .5) << neu;
 }
 
+// Printed to PDF once more, a row ends its texts anywhere: who corrected "-9.2" kept the sign unseen.
+TEST(Seitenaufbau, DasVorzeichenGehoertZurZahl) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 350;
+  for (const char* wert : {"5.3", "-9.2", "7.5", "4.1", "6.6", "-3.4"}) {
+    const std::string hoehe = " " + std::to_string(y) + " Tm (";
+    inhalt += " 1 0 0 1 40" + hoehe + "Probe vom Markt) Tj 1 0 0 1 240" + hoehe + "ohne Befund) Tj";
+    if (*wert == '-') inhalt += " 1 0 0 1 196.67" + hoehe + "-) Tj";
+    inhalt += " 1 0 0 1 200" + hoehe + (wert + (*wert == '-')) + ") Tj";
+    y -= 14;
+  }
+  const std::string da = alle(testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}}));
+  for (const char* wert : {"|5.3|", "|-9.2|", "|-3.4|"}) EXPECT_NE(da.find(wert), da.npos) << wert << " in " << da;
+}
+
 // A month of measured values, whose rows end below each other: one that is corrected moves no other.
 TEST(Seitenaufbau, GetippteZahlenreihenBleibenStehen) {
   const Bytes pdf = seite({{46, 350, "8   12  47   30   5"},
@@ -2344,6 +2409,24 @@ TEST(Seitenaufbau, SchnittlinienSindKeineTrennstriche) {
                           {50, 285, "Lina Ahrens, Klasse 5a"}})),
               "Bitte geben Sie den Zettel unten bis Freitag ab.|Ute Hansen|" + std::string(linie) +
                   "|Lina Ahrens, Klasse 5a");
+}
+
+// Those of a newspaper stand between rules: a longer text ran across the next column.
+TEST(Seitenaufbau, SmallAdsBetweenRules) {
+  std::string rules;
+  for (const int x : {40, 200})
+    for (const int y : {340, 312, 284, 256})
+      rules += " " + std::to_string(x) + " " + std::to_string(y - (x > 40 ? 14 : 0)) + " 150 0.5 re f";
+  const Bytes pdf = seite({{40, 325, "Suche Garage bis 60 Euro"},
+                           {40, 297, "Kinderbett aus Buche, 45 Euro"},
+                           {40, 269, "Klavierunterricht am Abend"},
+                           {200, 311, "Winterreifen, 6 mm, 80 Euro"},
+                           {200, 283, "Kater entlaufen, Finderlohn"},
+                           {200, 255, "Gartenhilfe gesucht"}},
+                          rules);
+  const Bytes neu = mit(pdf, "45 Euro", "mit Matratze und Himmel, nur an Selbstabholer, 65 Euro").pdf;
+  EXPECT_LT(ort(neu, "Kinderbett").rechts, 192) << alle(neu);
+  EXPECT_LT(ort(neu, "65 Euro").rechts, 192) << alle(neu);
 }
 
 // Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
@@ -2757,6 +2840,80 @@ TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
     EXPECT_NEAR(ort(kurz, wort).mitte().y, ort(pdf, wort).mitte().y + 14, 1) << wort;
 }
 
+// In the middle of a numbered list the others count on, unless the page speaks of one of them.
+TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
+  std::vector<Satz> liste{{50, 300, "1."},     {70, 300, "Anreise"},    {50, 286, "2."},      {70, 286, "Aufbau"},
+                          {70, 272, "a\\)"},   {90, 272, "Zelte"},      {50, 258, "3."},      {70, 258, "Abendessen"},
+                          {50, 244, "4."},     {70, 244, "Nachtruhe"},  {50, 210, "1. Brot"}, {50, 196, "2. Butter"},
+                          {50, 182, "3. Tee"}, {50, 160, "Bis morgen!"}};
+  const auto texte = [&](const char* wort, const char* neu) { return alle(mit(seite(liste), wort, neu).pdf); };
+  const std::string oben = "1.|Anreise|2.|Aufbau|a)    Zelte|3.|Abendessen|4.|Nachtruhe|";
+  EXPECT_EQ(texte("Anreise", "Anreise\nBegrüßung\nPause"),
+            "1.|Anreise|2.    Begrüßung|3.    Pause|4.|Aufbau|a)    Zelte|5.|Abendessen|6.|Nachtruhe|1. Brot|2. "
+            "Butter|3. Tee|Bis "
+            "morgen!");
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"), oben + "1. Brot|2. Butter|3. Käse|4. Tee|Bis morgen!");
+  EXPECT_EQ(texte("Brot", "Brot\nKäse"), oben + "1. Brot|2. Käse|3. Butter|4. Tee|Bis morgen!");
+  EXPECT_EQ(texte("Butter", "Butter\nErledigt: ja"), oben + "1. Brot|2. Butter|Erledigt: ja|3. Tee|Bis morgen!");
+  const Bytes laenger = mit(seite(liste), "Abendessen", "Abendessen\nPause").pdf;
+  EXPECT_NE(alle(laenger).find("3.|Abendessen|4.    Pause|5.|Nachtruhe"), std::string::npos) << alle(laenger);
+  EXPECT_EQ(alle(mit(laenger, "4.    Pause", "").pdf), alle(seite(liste)));
+  liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
+  EXPECT_EQ(texte("Butter", "Butter\nKäse"),
+            oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// What is typed below a numbered heading is its text, also below the last one.
+TEST(Seitenaufbau, UnterUeberschriftenStehtText) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 14 Tf 50 300 Td (4. Kosten) Tj /F1 10 Tf 0 -16 Td (Der Mieter zahlt.) Tj /F1 14 Tf "
+                "0 -30 Td (5. Haftung) Tj /F1 10 Tf 0 -16 Td (Der Mieter haftet.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(mit(pdf, "Haftung", "Haftung\nNeues").pdf),
+            "4. Kosten|Der Mieter zahlt.|5. Haftung|Neues|Der Mieter haftet.");
+}
+
+// The last line of an entry can open by itself, below a line that was full.
+TEST(Seitenaufbau, NeueEintraegeHabenIhrZeichenAuchUnterVollenZeilen) {
+  std::vector<Satz> saetze{{50, 300, "*"},
+                           {62, 300, "Zelt mit Plane und "},
+                           {62, 288, "Heringen sowie Hammer"},
+                           {62, 276, "Regenjacke"},
+                           {50, 250, "Wir treffen uns am Bahnhof "},
+                           {50, 238, "und fahren mit dem Zug und "},
+                           {50, 226, "bis an den See, wo der Wirt "},
+                           {50, 214, "auf uns wartet."}};
+  for (int y = 300; y > 200; y -= 12) saetze.push_back({195, y, "Im Lager gibt es Tee und Brot "});
+  const Bytes pdf = seite(saetze);
+  ASSERT_NE(alle(pdf).find("|Regenjacke|"), std::string::npos);
+  EXPECT_NE(alle(mit(pdf, "Regenjacke", "Regenjacke\nHut").pdf).find("|Regenjacke|*|Hut|"), std::string::npos);
+}
+
+// Two lines that are as long by chance: their gaps tell that nobody has stretched them.
+TEST(Seitenaufbau, GleichLangeZeilenSindKeinBlocksatz) {
+  const std::vector<TextObjektInfo> t = texte(seite({{50, 300, "der Mieter und die Nachbarn sowie der Hausmeister"},
+                                                     {50, 288, "der Hausmeister sowie die Nachbarn und der Mieter"},
+                                                     {50, 276, "treffen sich an jedem Montag."}}));
+  ASSERT_EQ(t.size(), 1);
+  EXPECT_EQ(t[0].ausrichtung, TextAusrichtung::links);
+}
+
+// The last of three columns is short and begins in the middle of a list.
+TEST(Seitenaufbau, DieLetzteSpalteIstKurz) {
+  std::vector<Satzzeile> zeilen;
+  const auto dazu = [&](double x, double y, double breit, int ort) {
+    zeilen.push_back({{x, y - 2, x + breit, y + 8}, y, 10, ort % 3 != 0, true, ort});
+  };
+  for (int i = 0; i < 30; ++i)
+    for (int s = 0; s < 3; ++s)
+      if (s < 2)
+        dazu(30 + 130 * s, 700 - 12 * i - 5 * s, i % 4 == 3 ? 60 : 118, 100 * s + i);
+      else if (i < 7)
+        dazu(i == 3 ? 290 : 302, 700 - 12 * i - 3, 70, 200 + i);
+  const std::vector<int> spalten = seitenspalten(zeilen, {});
+  for (size_t i = 0; i < zeilen.size(); ++i) EXPECT_EQ(spalten[i], zeilen[i].ort / 100) << i;
+}
+
 // A wedding's menu, and a programme that names the place below each event.
 TEST(Seitenaufbau, EigeneZeilenBleibenEigene) {
   EXPECT_EQ(alle(seite({{100, 340, "Rosa gebratener Kalbsr\\374cken mit Gratin"},
@@ -3048,6 +3205,15 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   EXPECT_EQ(alle(getaggt({impressum, daten})),
             "Herausgeber: SV Holz e. V., Am Sportplatz 1, Leipzig. Vorsitz: Anna Muster. Redaktion: Emil Beispiel. "
             "Redaktionsschluss: 20. Juli.|Ort: Leipzig|Beginn: 14 Uhr");
+  // Lines above that reach over both columns do not tell how wide these are.
+  const std::vector<Satz> titel{{50, 240, "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles"}},
+      links{{50, 210, "F\\374r Fragen wenden Sie sich bitte"}, {50, 198, "an das Sekretariat."}},
+      rechts{{230, 210, "In den Ferien f\\344llt der"}, {230, 198, "Unterricht aus."}},
+      adresse{{50, 170, "Praxis Dr. Marlene Holz"}, {50, 158, "Am Markt 5"}};
+  EXPECT_EQ(
+      alle(getaggt({titel, links, rechts, adresse})),
+      "Die Musikschule am Markt gibt bekannt, was sich im neuen Jahr alles|Für Fragen wenden Sie sich bitte an das "
+      "Sekretariat.|In den Ferien fällt der Unterricht aus.|Praxis Dr. Marlene Holz|Am Markt 5");
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));

@@ -87,6 +87,16 @@ bool gleichmaessig(const std::vector<Spanne>& spalten) {
   return gleich || gleichWeit;
 }
 
+// The last column often ends early: where the most lines begin, a list in it is indented.
+void letzteSpalte(std::vector<Spanne>& spalten, const std::vector<Satzzeile>& zeilen) {
+  if (spalten.size() < 3) return;
+  const Spanne &erste = spalten[spalten.size() - 3], &davor = spalten[spalten.size() - 2];
+  const double anfang = 2 * davor.von - erste.von;
+  if (anfang < davor.bis || anfang > spalten.back().von) return;
+  for (const Satzzeile& z : zeilen)
+    if (std::fabs(z.box.links - anfang) < BUENDIG) spalten.back().von = std::min(spalten.back().von, z.box.links);
+}
+
 Reihen reihen(std::span<const Satzzeile> zeilen, const Spanne& spalte, double naechste, double em) {
   Reihen aus;
   for (const Satzzeile& z : zeilen) {
@@ -260,6 +270,7 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
   if (spalten.size() < 2 || !gleichmaessig(spalten))
     if (std::vector<Spanne> andere = finden(3); andere.size() > 1 && (spalten.size() < 2 || gleichmaessig(andere)))
       spalten = std::move(andere);
+  letzteSpalte(spalten, zeilen);
   // A narrow one beside the text, as in a curriculum, is none of a table when the file has one after the other.
   const bool gleiche = gleichmaessig(spalten);
   if (spalten.size() < 2 || (!gleiche && spalten.size() > 2)) return aus;

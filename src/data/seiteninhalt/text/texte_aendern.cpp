@@ -24,6 +24,7 @@
 #include "data/seiteninhalt/text/wortgrafik.h"
 #include "grund/akzente.h"
 #include "grund/betrag.h"
+#include "grund/nummern.h"
 #include "grund/symbolschrift.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -125,6 +126,7 @@ class Seitentext {
     bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
     double eigenerRaum = 0;          // below the text, since it was shortened
     std::optional<double> ende{};    // of a line alone, now
+    std::vector<TextAenderung> folgende{};  // the numbers of the entries below, before a new one gets its own
   };
   Verbundene verbundene() const {
     return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
@@ -139,7 +141,8 @@ class Seitentext {
     double links = 0, rechts = 0;
     std::u32string text{};
   };
-  std::vector<Lauf> laeufeVon(const Textstueck& s);
+  static constexpr double ZELLENLUECKE = 0.12, ENGE_LUECKE = 0.05;  // font sizes: between two cells, also touching ones
+  std::vector<Lauf> laeufeVon(const Textstueck& s, double engste = ZELLENLUECKE);
   static bool mitEinheit(const Lauf& davor, const Lauf& l, double groesse);
   std::set<size_t> ohneLeereGetrennt(const Textstueck& s);
   void reihenLesen();
@@ -157,6 +160,16 @@ class Seitentext {
   // Takes along the texts for which `weg` answers a way.
   void texteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
   void loeschen(const Auftrag& auftrag, Textumzug* umzug);
+  const Seitenaufbau::Zeile& eintragUm(const Seitenaufbau::Zeile& zeile);
+  struct Zaehlung {
+    const Seitenaufbau::Zeile* davor = nullptr;  // the sign, if it is a text of its own
+    std::u32string zeichen{}, oben{}, unten{};   // of the entry, and of those above and below it
+    bool sicher = false, mitten = false;         // it is surely a list; the entry below counts on
+  };
+  std::optional<Zaehlung> zaehlung(const Seitenaufbau::Zeile& eintrag);
+  std::vector<TextAenderung> weiterzaehlen(const Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
+                                           const Zaehlung& zaehlung, std::u32string neu);
+  bool nummernAendern(const std::vector<TextAenderung>& nummern);
   std::vector<int> neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
@@ -553,14 +566,25 @@ bool Seitentext::mitEinheit(const Lauf& davor, const Lauf& l, double groesse) {
 // Where cells of a row begin between which the file has no blank, though it writes those of its texts, and all rows
 // have white.
 std::set<size_t> Seitentext::ohneLeereGetrennt(const Textstueck& s) {
+  constexpr size_t SELTEN = 4;  // one gap for so many letters
   std::set<size_t> aus;
   if (!schreibtLeerzeichen(s)) return aus;
-  const std::vector<Lauf> laeufe = laeufeVon(s);
-  for (size_t i = 1; i < laeufe.size(); ++i)
-    if (const Lauf& davor = laeufe[i - 1], &l = laeufe[i];
-        !mitEinheit(davor, l, s.groesse) &&
-        _weiss[s.richtung].durchgehend(s.lage.f, s.groesse, davor.rechts, l.links) == true)
-      aus.insert(l.erste);
+  const auto trennen = [&](const std::vector<Lauf>& laeufe, bool enge) {
+    for (size_t i = 1; i < laeufe.size(); ++i) {
+      const Lauf &davor = laeufe[i - 1], &l = laeufe[i];
+      if (mitEinheit(davor, l, s.groesse) ||
+          (enge && (l.links - davor.rechts > ZELLENLUECKE * s.groesse || eineZahl(davor.text, l.text))))
+        continue;
+      const double mitte = (davor.rechts + l.links) / 2;
+      if (_weiss[s.richtung].durchgehend(s.lage.f, s.groesse, enge ? mitte : davor.rechts, enge ? mitte : l.links,
+                                         enge ? mass::KANTE * s.groesse : 0) == true)
+        aus.insert(l.erste);
+    }
+  };
+  const std::vector<Lauf> weite = laeufeVon(s), enge = laeufeVon(s, ENGE_LUECKE);
+  trennen(weite, false);
+  // Spaced letters have such gaps, too. Where cells touch, only the wide white of the other rows tells it.
+  if (SELTEN * (enge.size() - weite.size()) < _s.strom->objekte[size_t(s.index)].glyphen.size()) trennen(enge, true);
   return aus;
 }
 
@@ -630,8 +654,7 @@ bool Seitentext::weissDurch(const Textstueck& s, double links, double rechts, si
 }
 
 // What no blank parts, from gap to gap.
-std::vector<Seitentext::Lauf> Seitentext::laeufeVon(const Textstueck& s) {
-  constexpr double ENGSTE = 0.12;  // font sizes: of a gap between cells
+std::vector<Seitentext::Lauf> Seitentext::laeufeVon(const Textstueck& s, double engste) {
   const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
   const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
   const PdfMatrix hin = Zeilensystem::von(s).hin;
@@ -647,7 +670,7 @@ std::vector<Seitentext::Lauf> Seitentext::laeufeVon(const Textstueck& s) {
       continue;
     }
     const double links = hin.punkt(o.zeile.punkt(g.x, 0)).x, rechts = hin.punkt(o.zeile.punkt(g.x + g.breite, 0)).x;
-    const bool luecke = !aus.empty() && std::min(sprung, (links - aus.back().rechts) / s.groesse) > ENGSTE;
+    const bool luecke = !aus.empty() && std::min(sprung, (links - aus.back().rechts) / s.groesse) > engste;
     if (aus.empty() || (luecke && !leer))
       aus.push_back({i, links, rechts});
     else
@@ -727,6 +750,7 @@ bool Seitentext::schreibtLeerzeichen(const Textstueck& s) {
 // The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
 // wide gaps, too: those are blanks, or all alike.
 std::string Seitentext::zellen(const Textstueck& s) {
+  constexpr double GEDEHNT = 0.03;  // font sizes: on both sides of a blank as much
   const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
   if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) return "";
   const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
@@ -742,24 +766,26 @@ std::string Seitentext::zellen(const Textstueck& s) {
   std::vector<std::pair<double, char32_t>> luecken;  // between words, in font sizes, and what stands before them
   std::optional<double> ende;                        // of the last letter
   double sprung = 0;                                 // what no blank fills since then
+  double vorLeere = 0;                               // … of that, before a single blank
   char32_t davor = 0;
-  int worte = 0, zahlen = 0;
-  bool leer = false;
+  int worte = 0, zahlen = 0, leere = 0;
   for (size_t i = 0; i < o.glyphen.size(); ++i) {
     const Glyphe& g = o.glyphen[i];
     sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
     const auto text = texte.find(g.code);
     const char32_t c = text == texte.end() || text->second.empty() ? 0 : text->second[0];
     if (c != 0 && istLeerraum(c)) {
-      leer = true;
+      if (leere++ == 0) vorLeere = sprung;
       continue;
     }
+    // Justified lines have a blank in the middle of each gap; behind a cell it stands at its last word.
+    const bool gedehnteLeere = leere == 1 && vorLeere > GEDEHNT && std::fabs(sprung - 2 * vorLeere) < GEDEHNT;
     const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
     if (luecke > mass::KANTE) luecken.emplace_back(luecke, davor);
     if (!ende || luecke > mass::KANTE) ++(istZiffer(c) ? zahlen : worte);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    const bool ohneLeere = !std::exchange(leer, false);
+    const bool ohneLeere = std::exchange(leere, 0) == 0;
     const bool eng = ohneLeere && luecke > mass::LEERE &&
                      (schreibtLeerzeichen(s) || (luecke <= engste && sprung > mass::LEERE &&
                                                  spalteBeginnt(s, hin.punkt(o.zeile.punkt(g.x, 0)).x)));
@@ -772,7 +798,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
     if ((weg > mass::SPIEL && linie(*ende, g.x)) || (weg > mass::KANTE && spalte()) || getrennte.contains(i))
       sichere.push_back(i);
     if ((!sichere.empty() && sichere.back() == i) ||
-        ((luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
+        (!gedehnteLeere && (luecke > engste || eng) && sprung > (eng ? mass::LEERE : mass::ZEICHENLUECKE) &&
          !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0))))
       grenzen.push_back(i);
     davor = c;
@@ -896,7 +922,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
   if (istVerzeichniszeile(a.alt)) return {};  // the dots behind it have to give way
   const Seitenaufbau& seite = aufbau(zeile[0].richtung);
   const std::u32string alt = zuUtf32(a.alt);
-  Textunterschied u(alt, zuUtf32(a.neu));
+  Textunterschied u(alt, zuUtf32(a.neu), a.eingaben);
   if (u.von == u.bis && u.von > 0 && u.neu.ends_with(U' ') && alt[u.von - 1] == U' ') {  // goes on with the cell before
     u.neu = U' ' + u.neu.substr(0, u.neu.size() - 1);
     u.bis = --u.von;
@@ -917,6 +943,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
       aus.rechteck = rahmen(zelle).verschoben(-_s.ursprung.x, -_s.ursprung.y);
       aus.alt = zuUtf8(text);
       aus.neu = zuUtf8(std::u32string(text).replace(u.von - von, u.bis - u.von, u.neu));
+      aus.eingaben = imAusschnitt(a.eingaben, von);
       return aus;
     }
     von = bis;
@@ -957,6 +984,9 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     if (_geaendert &&
         (!verlegungen(richtung).empty() || !aufbau(richtung).listeSchliessen(zeilenVon(auftrag), {}).gruppen.empty()))
       return Ergebnis::nichtGefunden;  // what moves has to be read first
+    if (const Seitenaufbau::Zeile* eintrag = aufbau(richtung).zeileVon(auftrag.zeilen[0].stuecke[0].index))
+      if (const auto liste = zaehlung(*eintrag); liste && liste->mitten)
+        if (nummernAendern(weiterzaehlen(auftrag, *eintrag, *liste, liste->zeichen))) return Ergebnis::nichtGefunden;
     loeschen(auftrag, umzug);
     grafikenFolgen(auftrag);
   } else {
@@ -964,7 +994,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   }
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
     const std::u32string neu = zuUtf32(a.neuText());
-    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu));
+    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu, a.eingaben));
     umzug->adressen = geaenderteAdressen(auftrag.alt, neu);
   }
   return aus;
@@ -972,7 +1002,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
 
 void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
-  _begleitende = Wortgrafik(_s, auftrag.zeilen, system).folgen(_lauf, *auftrag.wege);
+  _begleitende = Wortgrafik(_s, auftrag.zeilen, system, _texte).folgen(_lauf, *auftrag.wege);
   antwortenFolgen(auftrag, system);
 }
 
@@ -1000,6 +1030,194 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
   beruehrt(weg);
 }
 
+namespace {
+
+std::u32string listenzeichenVon(const std::string& text) {
+  const std::u32string zeichen = zuUtf32(getrimmt(text));
+  return zeichen.substr(0, zeichen.find(U' '));
+}
+
+std::u32string naechstesZeichen(std::u32string s) {  // "3." -> "4.", "b)" -> "c)"
+  const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
+  const size_t von = s.size() > 1 && s[0] == '(' ? 1 : 0, bis = s.size() - 1;
+  if (s.size() == 1) return s;
+  if (!istZiffer(s[von])) {
+    if ((s[von] | 32) >= 'a' && (s[von] | 32) < 'z') ++s[von];  // nothing follows "z)"
+    return s;
+  }
+  return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
+}
+
+// Whether the page speaks of one of these entries, as in "see No. 4": they keep their numbers.
+bool nenntEintrag(const std::vector<Seitenaufbau::Zeile>& zeilen, const std::set<std::u32string>& zeichen) {
+  static const std::array<std::string_view, 16> DAVOR{"Ziff", "Nr",      "Nummer", "Punkt", "Abs", "Buchst",
+                                                      "lit",  "Pos",     "Satz",   "TOP",   "No",  "Item",
+                                                      "item", "Section", "step",   "Step"};
+  const auto kern = [](std::u32string_view s) {
+    const auto zaehlt = [](char32_t c) { return (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z'); };
+    const auto von = std::ranges::find_if(s, zaehlt);
+    return std::u32string(von, std::find_if_not(von, s.end(), zaehlt));
+  };
+  std::set<std::u32string> namen;
+  for (const std::u32string& z : zeichen) namen.insert(kern(z));
+  int absatz = -1;
+  std::string davor;
+  for (const Seitenaufbau::Zeile& z : zeilen) {
+    bool anfang = std::exchange(absatz, z.absatz) != z.absatz || z.absatz < 0;  // "TOP 4" is a heading
+    for (const std::string& wort : woerter(z.text)) {
+      if (std::ranges::any_of(DAVOR, [&](std::string_view d) { return davor.starts_with(d); }) &&
+          namen.contains(kern(zuUtf32(wort))))
+        return true;
+      davor = std::exchange(anfang, false) ? "" : wort;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+// The line with the sign of the list, when this one goes on with its entry: below a full line they can open as two.
+const Seitenaufbau::Zeile& Seitentext::eintragUm(const Seitenaufbau::Zeile& zeile) {
+  constexpr double ENG = 1.6;  // font sizes
+  const Seitenaufbau& seite = aufbau(zeile.stuecke[0].richtung);
+  const std::vector<Seitenaufbau::Zeile>& zeilen = seite.zeilen();
+  const auto mitZeichen = [&](const Seitenaufbau::Zeile& z) {
+    return seite.listenpunkt(z) >= 0 || seite.listenzeichen(z) || istListenzeichen(listenzeichenVon(z.text));
+  };
+  const Seitenaufbau::Zeile* hier = &zeile;
+  while (!mitZeichen(*hier)) {
+    const Seitenaufbau::Zeile* oben = nullptr;
+    for (const Seitenaufbau::Zeile& z : zeilen)
+      if (z.grundlinie > hier->grundlinie + mass::NAECHSTE * hier->groesse && z.traeger < 0 &&
+          std::fabs(z.box.links - hier->box.links) < mass::BUENDIG)
+        oben = &z;
+    if (!oben || oben->grundlinie - hier->grundlinie > ENG * hier->groesse || oben->groesse != hier->groesse)
+      return zeile;
+    const double wort = hier->box.breite() * double(listenzeichenVon(hier->text).size() + 1) /
+                        double(std::max<size_t>(1, utf16Laenge(hier->text)));
+    if (oben->absatz != hier->absatz && oben->box.rechts + wort < oben->rechts) return zeile;
+    hier = oben;
+  }
+  return *hier;
+}
+
+// "5. Liability" above its clause: what is typed below it is text. Entries that are bold have others like them above.
+static bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile& zeile) {
+  const auto fett = [](const Seitenaufbau::Zeile& z) {
+    return schriftStil(FPDFTextObj_GetFont(z.stuecke[0].objekt)).fett;
+  };
+  const auto hebtSichAb = [&](const Seitenaufbau::Zeile* andere) {
+    return !andere || zeile.groesse > (1 + mass::GLEICH) * andere->groesse || (fett(zeile) && !fett(*andere));
+  };
+  const Seitenaufbau::Zeile *oben = nullptr, *unten = nullptr;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    if (z.traeger >= 0 || z.eintrag >= 0 || z.box.links > zeile.box.rechts || z.box.rechts < zeile.box.links) continue;
+    if (z.grundlinie > zeile.grundlinie + mass::NAECHSTE * zeile.groesse) oben = &z;
+    if (!unten && z.grundlinie < zeile.grundlinie - mass::NAECHSTE * zeile.groesse) unten = &z;
+  }
+  return unten && hebtSichAb(unten) && hebtSichAb(oben);
+}
+
+// How the entries of a numbered list count around this one; nothing when it is none.
+std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zeile& eintrag) {
+  const Seitenaufbau& seite = aufbau(eintrag.stuecke[0].richtung);
+  Zaehlung aus{.davor = seite.listenzeichen(eintrag)};
+  aus.zeichen = listenzeichenVon(aus.davor ? aus.davor->text : eintrag.text);
+  // "A. Meier" above "B. Schulz"
+  if (aus.zeichen.size() < 2 || !istListenzeichen(aus.zeichen) ||
+      (aus.zeichen.size() == 2 && aus.zeichen[0] >= 'A' && aus.zeichen[0] <= 'Z' && aus.zeichen[1] == '.'))
+    return {};
+  // In a table "3." can be the number of a row, and "14. Juli" or "2. Stock" follow others that count the same thing.
+  const auto zweites = [](const std::string& text) {
+    static const std::set<std::string, std::less<>> ARTIKEL{"Der", "Die", "Das", "Ein", "Eine", "The", "A", "An"};
+    const std::vector<std::string> alle = woerter(text);
+    return alle.size() > 1 && !ARTIKEL.contains(alle[1]) ? alle[1] : "";
+  };
+  const auto nebenan = [&](const Seitenaufbau::Zeile& z) {
+    return &z != &eintrag && &z != aus.davor && z.traeger < 0 && z.seitenspalte == eintrag.seitenspalte &&
+           std::fabs(z.grundlinie - eintrag.grundlinie) < mass::REIHE * eintrag.groesse;
+  };
+  if (std::ranges::any_of(seite.zeilen(), nebenan) || istUeberschrift(seite, eintrag)) return {};
+
+  const double links = (aus.davor ? aus.davor : &eintrag)->box.links;
+  const std::string gezaehltes = aus.davor ? "" : zweites(eintrag.text);
+  bool gleiches = false;  // the entry below counts the same thing
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    const std::u32string zeichen = listenzeichenVon(z.text);
+    if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(zeichen)) continue;
+    if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse)
+      aus.oben = !gezaehltes.empty() && zweites(z.text) == gezaehltes ? U"" : zeichen;
+    if (!aus.unten.empty() || z.grundlinie > eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) continue;
+    aus.unten = zeichen;
+    gleiches = !gezaehltes.empty() && zweites(z.text) == gezaehltes;
+  }
+  const auto istMonat = [&](std::string_view namen) {
+    return ("|" + std::string(namen) + "|").find("|" + gezaehltes + "|") != std::string::npos;
+  };
+  static const std::set<std::u32string> ERSTE{U"1.", U"1)", U"(1)", U"a)", U"(a)"};
+  constexpr int MEISTE = 20;  // new ones: those below have made room for their numbers by now
+  std::u32string spaeteres = aus.zeichen;
+  for (int i = 0; i < MEISTE && spaeteres != aus.unten; ++i) spaeteres = naechstesZeichen(spaeteres);
+  aus.sicher = aus.davor || (!aus.oben.empty() && naechstesZeichen(aus.oben) == aus.zeichen) ||
+               (ERSTE.contains(aus.zeichen) && aus.unten != aus.zeichen && aus.unten == spaeteres && !gleiches);
+  aus.mitten = aus.sicher && aus.unten == naechstesZeichen(aus.zeichen) && aus.unten != aus.zeichen &&
+               (gezaehltes.empty() || std::ranges::none_of(MONATSNAMEN, istMonat));
+  return aus;
+}
+
+// Who adds or deletes entries in the middle of a numbered list means the others to count on: the next one becomes
+// `neu`. Answers the changes of their numbers, the last one first; none where the list can go on elsewhere, has
+// something else in it, or where the text speaks of one of these numbers.
+std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
+                                                     const Zaehlung& zaehlung, std::u32string neu) {
+  constexpr double ZEILEN = 3;  // font sizes: the next entry would have had room
+  const Seitenaufbau& seite = aufbau(eintrag.stuecke[0].richtung);
+  const std::vector<Seitenaufbau::Zeile>& zeilen = seite.zeilen();
+  const Seitenaufbau::Zeile *unterste = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index), *letzte = &eintrag;
+  const double em = eintrag.groesse, links = (zaehlung.davor ? zaehlung.davor : &eintrag)->box.links;
+  const double darin = eintrag.box.links + (zaehlung.davor ? -1 : 1) * mass::BUENDIG;  // entries below an entry
+  const double fuss = seite.fuss();
+  std::u32string zeichen = zaehlung.unten;
+  std::set<std::u32string> alte{zaehlung.zeichen};
+  std::vector<TextAenderung> aus;
+  bool zuEnde = false;
+  for (const Seitenaufbau::Zeile& z : zeilen) {
+    if (!unterste || z.grundlinie > unterste->grundlinie - mass::NAECHSTE * em || z.traeger >= 0 ||
+        z.seitenspalte != eintrag.seitenspalte || (z.absatz >= 0 && z.absatz == letzte->absatz))
+      continue;
+    const std::string alt = getrimmt(_texte.zeile(z.stuecke));
+    const bool allein = alt == zuUtf8(zeichen);
+    if (std::fabs(z.box.links - links) < em && listenzeichenVon(alt) == zeichen && allein == (z.eintrag >= 0)) {
+      letzte = allein ? &zeilen[size_t(z.eintrag)] : &z;
+      const PdfRechteck ort = rahmen(z.stuecke).verschoben(-_s.ursprung.x, -_s.ursprung.y);
+      const bool frei = allein ? letzte->box.links - z.box.rechts > em
+                               : z.absatz >= 0 && seite.absaetze()[size_t(z.absatz)].zeilen.size() == 1;
+      if (!finden(ort, alt) || (neu.size() != zeichen.size() && !frei)) return {};
+      aus.insert(aus.begin(),
+                 TextAenderung{.rechteck = ort, .alt = alt, .neu = zuUtf8(neu) + alt.substr(zuUtf8(zeichen).size())});
+      alte.insert(zeichen);
+      zeichen = naechstesZeichen(zeichen);
+      neu = naechstesZeichen(neu);
+      continue;
+    }
+    if ((z.box.links > darin && !aus.empty()) ||
+        (z.eintrag >= 0 && zeilen[size_t(z.eintrag)].box.links > eintrag.box.links + mass::BUENDIG))
+      continue;
+    zuEnde = z.grundlinie > fuss;
+    break;
+  }
+  zuEnde = zuEnde || (eintrag.seitenspalte < 0 && letzte->grundlinie - fuss > ZEILEN * em);
+  return zuEnde && !nenntEintrag(zeilen, alte) ? aus : std::vector<TextAenderung>();
+}
+
+// Answers whether any number has changed: the page has to be read anew then.
+bool Seitentext::nummernAendern(const std::vector<TextAenderung>& nummern) {
+  if (_geaendert) return false;  // it will be read anew before
+  for (const TextAenderung& n : nummern)
+    if (const Ergebnis e = aendern(n, nullptr); e != Ergebnis::fertig && e != Ergebnis::keinPlatz) break;
+  return _geaendert;
+}
+
 // Whoever types a line below an entry of a list adds one. Answers the objects that are the sign of each; a number is
 // written into the new text, unless the next one stands below already.
 std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag) {
@@ -1007,61 +1225,53 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
   if (const int punkt = seite.listenpunkt(eintrag); punkt >= 0) return {punkt};
   const Seitenaufbau::Zeile* davor = seite.listenzeichen(eintrag);
-  const auto anfang = [](const std::string& text) {
-    const std::u32string zeichen = zuUtf32(getrimmt(text));
-    return zeichen.substr(0, zeichen.find(U' '));
-  };
+  const auto anfang = listenzeichenVon;
   const std::u32string zeichen = anfang(davor ? davor->text : eintrag.text);
   if (!istListenzeichen(zeichen)) return {};
-  // "A. Meier" above "B. Schulz"
-  if (zeichen.size() == 2 && zeichen[0] >= 'A' && zeichen[0] <= 'Z' && zeichen[1] == '.') return {};
   std::vector<int> objekte;
   for (const Textstueck& s : davor ? davor->stuecke : Textstuecke()) objekte.push_back(s.index);
   constexpr std::u16string_view HAKEN = u"☑☒✓✔✕✖✗✘";  // nobody has ticked the new entry
   if (davor && zeichen.size() == 1)
     return HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) == HAKEN.npos ? objekte : std::vector<int>();
 
-  // In a table "3." can be the number of a row, and "14. Juli" or "2. Stock" follow others that count the same thing.
-  const auto zweites = [](const std::string& text) {
+  const std::optional<Zaehlung> liste = zaehlung(eintrag);
+  if (!liste) return {};
+  std::u32string neues = naechstesZeichen(zeichen);
+  // An answer below a question and a remark ("Decided: …") are no entries.
+  const auto vorsatz = [](const std::string& text) {
     const std::vector<std::string> alle = woerter(text);
-    return alle.size() > 1 ? alle[1] : "";
+    return !alle.empty() && alle[0].ends_with(':');
   };
-  const auto nebenan = [&](const Seitenaufbau::Zeile& z) {
-    return &z != &eintrag && &z != davor && z.traeger < 0 && z.seitenspalte == eintrag.seitenspalte &&
-           std::fabs(z.grundlinie - eintrag.grundlinie) < mass::REIHE * eintrag.groesse;
-  };
-  if (std::ranges::any_of(seite.zeilen(), nebenan)) return {};
-
-  const double links = (davor ? davor : &eintrag)->box.links;
-  std::u32string oben, unten;  // the signs of the entries around it
-  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
-    if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(anfang(z.text))) continue;
-    if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse)
-      oben = !davor && zweites(z.text) == zweites(eintrag.text) ? U"" : anfang(z.text);
-    if (unten.empty() && z.grundlinie < eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) unten = anfang(z.text);
-  }
-  const auto naechstes = [](std::u32string s) {  // "3." -> "4.", "b)" -> "c)"
-    const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
-    const size_t von = s.size() > 1 && s[0] == '(' ? 1 : 0, bis = s.size() - 1;
-    if (s.size() == 1) return s;
-    if (!istZiffer(s[von])) {
-      if ((s[von] | 32) >= 'a' && (s[von] | 32) < 'z') ++s[von];  // nothing follows "z)"
-      return s;
+  const bool frage = std::u32string_view(U"?:…").find(auftrag.alt.back()) != std::u32string_view::npos ||
+                     auftrag.alt.find(U"__") != auftrag.alt.npos;
+  if (liste->mitten && !frage) {
+    const auto klein = [](const std::string& text) {
+      const std::u32string t = zuUtf32(getrimmt(text));
+      return !t.empty() && u_islower(UChar32(t[0]));
+    };
+    std::u32string danach = neues;
+    std::string_view text = auftrag.a.neu;
+    for (size_t ende = text.find('\n'); ende != text.npos; ende = text.find('\n')) {
+      text.remove_prefix(ende + 1);
+      const std::string zeile(text.substr(0, text.find('\n')));
+      const size_t wort = davor ? 0 : std::min(eintrag.text.size(), eintrag.text.find(' '));
+      if (getrimmt(zeile).empty() || istListenzeichen(anfang(zeile)) ||
+          (danach == neues && (vorsatz(zeile) || (klein(zeile) && !klein(eintrag.text.substr(wort))))))
+        break;
+      danach = naechstesZeichen(danach);
     }
-    return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
-  };
-  std::u32string neues = naechstes(zeichen);
-  const bool gezaehlt = neues != zeichen;
+    if (danach != neues) auftrag.folgende = weiterzaehlen(auftrag, eintrag, *liste, danach);
+  }
   // At the top of a page "10. Close the lid." goes on with the list of the page before; "14. Juli" does not.
   const auto darueber = [&](const Seitenaufbau::Zeile& z) {
     const double weg = z.grundlinie - eintrag.grundlinie;
     return weg > mass::NAECHSTE * eintrag.groesse && weg < mass::FERNSTE * eintrag.groesse;
   };
-  const bool fortgesetzt = oben.empty() && zeichen != U"1." &&
+  const bool fortgesetzt = liste->oben.empty() && zeichen != U"1." &&
                            std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
                            std::ranges::none_of(seite.zeilen(), darueber);
-  if (gezaehlt ? unten == neues || (naechstes(oben.empty() ? U"-" : oben) != zeichen && !davor && !fortgesetzt)
-               : oben != zeichen && unten != zeichen)
+  if (neues != zeichen ? liste->unten == neues || !(liste->sicher || fortgesetzt)
+                       : liste->oben != zeichen && liste->unten != zeichen)
     return {};
   std::string aus;
   std::string_view rest = auftrag.a.neu;
@@ -1071,7 +1281,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     const std::string zeile(rest.substr(0, rest.find('\n')));
     if (getrimmt(zeile).empty() || istListenzeichen(anfang(zeile))) break;
     aus += zuUtf8(neues) + " ";
-    neues = naechstes(neues);
+    neues = naechstesZeichen(neues);
   }
   auftrag.a.neu = aus.append(rest);
   return {};
@@ -1106,26 +1316,29 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const Seitenaufbau::Zeile* letzte = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index);
   const bool laufend = letzte && (letzte->rand || randvoll(auftrag.zeilen));
   const Seitenaufbau::Zeile* erste = seite.zeileVon(auftrag.zeilen[0].stuecke[0].index);
+  const Seitenaufbau::Zeile* eintrag = erste && a.neu.find('\n') != a.neu.npos ? &eintragUm(*erste) : erste;
   std::optional<double> zeichen;
-  if (const Seitenaufbau::Zeile* davor = erste ? seite.listenzeichen(*erste) : nullptr) zeichen = davor->box.links;
+  if (const Seitenaufbau::Zeile* davor = eintrag ? seite.listenzeichen(*eintrag) : nullptr) zeichen = davor->box.links;
   std::optional<double> reihe = reihenhoehe(auftrag.zeilen);
   if (reihe) *reihe += std::max(0.0, -eigenerRaum(auftrag.zeilen));  // the others went down when it grew
   const double darueber = reihe ? raumDarueber(auftrag.zeilen) : 0;
   const bool neuerEintrag = auftrag.zeilen.size() == 1 && a.neu.find('\n') != a.neu.npos;
   const double abstand = neuerEintrag ? listenabstand(auftrag.zeilen[0].stuecke[0]) : 0;
-  const std::vector<int> listenpunkt = erste ? neueEintraege(auftrag, *erste) : std::vector<int>();
+  const std::vector<int> listenpunkt = eintrag ? neueEintraege(auftrag, *eintrag) : std::vector<int>();
   Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
   const auto setzen = [&] {
     const double ende = seite.fuss(letzte, fuss);
     return std::make_unique<Absatzsatz>(
         Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege, laufend,
                              &_neuerText, zeichen, reihe, darueber, abstand, erste ? seite.zeilenabstand(*erste) : 0,
-                             listenpunkt, seite.bilderDarauf(auftrag.raum)},
+                             listenpunkt, eintrag ? eintrag->grundlinie - erste->grundlinie : 0,
+                             seite.bilderDarauf(auftrag.raum)},
         auftrag.zeilen, karte, auftrag.alt, a);
   };
   std::unique_ptr<Absatzsatz> gesetzt = setzen();
   if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
   if (!gesetzt->setzen(*ab)) return Ergebnis::ohneSchrift;
+  if (nummernAendern(auftrag.folgende)) return Ergebnis::nichtGefunden;  // the new entry gets its own then
   if (!gesetzt->passt()) {
     fuss = Seitenaufbau::Fuss::nurSeitenzahl;
     if (std::unique_ptr<Absatzsatz> tiefer = setzen(); tiefer->setzen(*ab) && tiefer->passt())
@@ -1172,7 +1385,7 @@ bool Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) {
 std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte& karte) {
   const std::u32string &alt = auftrag.alt, neu = zuUtf32(auftrag.a.neu);
   const std::vector<Absatzzeile>& zeilen = auftrag.zeilen;
-  const Textunterschied u(alt, neu);
+  const Textunterschied u(alt, neu, auftrag.a.eingaben);
   const size_t i = karte.zeileBei(u.von), anfang = karte.anfang(i), ende = karte.anfang(i + 1);
   const auto leerraum = [&](size_t von, size_t bis) {
     return std::any_of(alt.begin() + long(von), alt.begin() + long(bis), trenntWoerter);
@@ -1195,7 +1408,8 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
   const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
   Glyphenaenderung aenderung(_lauf, _s, _tafeln);
-  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort);
+  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort,
+                                      imAusschnitt(auftrag.a.eingaben, anfang));
   if (!orte) return ab;
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   if (const Textstueck& s = zeilen[i].stuecke[0]; zeilen.size() == 1 && s.richtung == 0 && !s.senkrecht()) {

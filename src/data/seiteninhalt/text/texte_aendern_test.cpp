@@ -136,6 +136,44 @@ TEST(TexteAendern, MehrfachGemalterTextBleibtEiner) {
     }
 }
 
+// Browsers draw a soft shadow as a picture, write its words transparent and then once more; hard ones letter by letter.
+TEST(TexteAendern, SchattenAusDemBrowser) {
+  const auto breit = [](const std::string& t) { return 20 * standardTextBreite(t, false, "helvetica"); };
+  const auto wort = [&](double x, double y, const std::string& t) {
+    std::string aus = "BT /F1 20 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td ";
+    for (const char c : t) aus += std::string("(") + c + ") Tj " + std::to_string(breit({c})) + " 0 Td ";
+    return aus + "ET ";
+  };
+  const auto weich = [&](double x, const std::string& t, bool bild) {
+    return (bild ? "q /Weich gs 1 0 0 rg " + std::to_string(x) + " 96 " + std::to_string(breit(t)) + " 20 re f Q "
+                 : "") +
+           "q /Klar gs " + wort(x, 100, t) + "Q " + wort(x, 100, t);
+  };
+  const auto seite = [&](const std::string& erstes, bool bild, const std::string& hart) {
+    return testPdf(
+        {{weich(20, erstes, bild) + weich(20 + breit(erstes + " "), "Station", true) + "0.7 g " + wort(21, 49, hart) +
+              "0 g " + wort(20, 50, hart),
+          "/MediaBox [0 0 300 150] /Resources << /Font << /F1 3 0 R >> /ExtGState << /Klar << /ca 0 >> /Weich "
+          "<< /ca 0.5 >> >> >>"}});
+  };
+  const Bytes pdf = seite("April", true, "Hof Ost");
+  // The new word needs another font: the old one beside it is set anew, too.
+  const InhaltErgebnis e =
+      geaendert(pdf, {zeile(pdf, "April Station", "Mai Station"), zeile(pdf, "Hof Ost", "Hof Łódź")});
+  EXPECT_TRUE(e.hinweise.empty());
+  const Bild ist = gemalt(e.pdf).at(0), soll = gemalt(seite("Mai", false, "Hof")).at(0);
+  const auto anders = [&](int x, int y) {
+    const auto kanal = [&](int k) { return std::abs(ist.pixel(x, y)[k] - soll.pixel(x, y)[k]); };
+    return kanal(0) + kanal(1) > 90;
+  };
+  int falsche = 0;
+  for (int y = 0; y < soll.hoehe; ++y)
+    for (int x = 0; x < (y < soll.hoehe / 2 ? soll.breite : soll.breite / 6); ++x) falsche += anders(x, y);
+  EXPECT_LT(falsche, 20);
+  ASSERT_EQ(zeilen(e.pdf).size(), 2U);
+  EXPECT_EQ(getrimmt(zeilen(e.pdf)[0].text), "Mai Station");
+}
+
 // A strike-out, a marker's colour and the cover of a redacted word go with their words; what is drawn later hides none.
 TEST(TexteAendern, WasAufDenWoerternLiegtGehtMit) {
   const auto seite = [](const std::string& anfang) {
@@ -555,6 +593,82 @@ TEST(TexteAendern, ZellenEinerReihe) {
   EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen 850,00 Lampe"));
 }
 
+// Where columns stand so close that a row opens as one text, they stay in their places behind a new word, too.
+TEST(TexteAendern, SpaltenBleibenHinterEinemNeuenWort) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Erwachsene) -1116 (48,00) -1096 (Mai)] TJ 0 -14 Td [(Jugendliche) -1116 "
+                "(12,00) -1096 (Mai)] TJ ET",
+                "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf, {45, 189});
+  ASSERT_NE(a.alt.find("  12,00"), std::string::npos) << a.alt;
+  const auto ort = [](const Bytes& p) {
+    const std::string worte = ausgabe("pdftotext -bbox {} -", p);
+    const size_t bis = worte.find(">12,00<"), von = worte.rfind("xMin=", bis);
+    return std::stod(worte.substr(von + 6));
+  };
+  a.neu = ersetzt(a.neu, "Jugendliche", "Paweł");  // in another font
+  EXPECT_NEAR(ort(geaendert(pdf, {a}).pdf), ort(pdf), 1);
+}
+
+// New words before a marked one are none of it, also when they begin as it does: "70 or" came to be struck out as well.
+TEST(TexteAendern, NeueWorteVorEinemMitDemselbenAnfang) {
+  for (const auto& [alt, neu, davor] : std::vector<std::tuple<std::u32string, std::u32string, std::u32string>>{
+           {U"monatlich 740 Euro", U"monatlich 70 oder 740 Euro", U"70 oder "},
+           {U"Dienste", U"Die neuen Dienste", U"Die neuen "},
+           {U"wird frisch gestrichen", U"wird für frisch gestrichen", U"für "}}) {
+    const std::vector<Textherkunft> her = herkunft(alt, neu);
+    const size_t von = neu.find(davor);
+    for (size_t i = 0; i < neu.size(); ++i)
+      EXPECT_EQ(her[i].alt, i < von                  ? int(i)
+                            : i < von + davor.size() ? -1
+                                                     : int(i - davor.size()))
+          << zuUtf8(neu) << " " << i;
+    const Textunterschied weg(neu, alt);
+    EXPECT_EQ(weg.von, von);
+    EXPECT_EQ(weg.bis, von + davor.size());
+  }
+}
+
+// Of two equal words only the typing tells which is the old one, with its marks: "nur am Tag und " before "nur".
+TEST(TexteAendern, GleicheWorteDavorGetippt) {
+  const std::u32string alt = U"Zutritt nur nachts, nur hier";
+  struct Schritt {
+    size_t ort, weg;
+    std::u32string dazu;
+  };
+  const auto getippt = [&](const std::vector<Schritt>& schritte) {
+    std::u32string jetzt = alt;
+    Texteingaben e;
+    for (const Schritt& s : schritte)
+      for (size_t i = 0; i <= s.dazu.size(); ++i) {  // letter by letter
+        const std::u32string vorher = jetzt;
+        i == 0 ? jetzt.erase(s.ort, s.weg) : jetzt.insert(s.ort + i - 1, 1, s.dazu[i - 1]);
+        e = eingegeben(e, vorher, jetzt, s.ort + i);
+      }
+    return std::pair(jetzt, e);
+  };
+  // Where "nur", "nachts," and the second "nur" are after each.
+  for (const auto& [schritte, neu, orte] :
+       std::vector<std::tuple<std::vector<Schritt>, std::u32string, std::array<int, 3>>>{
+           {{{8, 0, U"nur am Tag und "}}, U"Zutritt nur am Tag und nur nachts, nur hier", {23, 27, 35}},
+           {{{11, 0, U" am Tag und nur"}}, U"Zutritt nur am Tag und nur nachts, nur hier", {8, 27, 35}},
+           {{{8, 0, U"nur am Tag und "}, {0, 7, U"Zugang"}, {38, 1, U"H"}},
+            U"Zugang nur am Tag und nur nachts, nur Hier",
+            {22, 26, 34}},
+           {{{20, 0, U"nur dort, "}, {8, 0, U"nur "}}, U"Zutritt nur nur nachts, nur dort, nur hier", {12, 16, 34}},
+           {{{8, 12, U""}}, U"Zutritt nur hier", {-1, -1, 8}},
+           {{{11, 12, U""}}, U"Zutritt nur hier", {8, -1, -1}}}) {
+    const auto [text, eingaben] = getippt(schritte);
+    ASSERT_EQ(zuUtf8(text), zuUtf8(neu));
+    const std::vector<Textherkunft> her = herkunft(alt, neu, eingaben);
+    for (size_t k = 0; k < 3; ++k) {
+      const int von = std::array{8, 12, 20}[k];
+      const auto da = std::ranges::find(her, von, &Textherkunft::alt);
+      EXPECT_EQ(da == her.end() ? -1 : int(da - her.begin()), orte[k]) << zuUtf8(neu) << " " << von;
+    }
+  }
+}
+
 // TeX stretches the gap behind a full stop three times as far as the others. Amounts stand in cells of their own.
 TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
   const Bytes pdf =
@@ -735,6 +849,29 @@ TEST(TexteAendern, LangeWorteInSchmalenZellen) {
   }
   std::erase_if(gelesen, [](char c) { return c == '-' || c == 2; });  // PDFium's sign for a divided word
   EXPECT_EQ(gelesen, "Materialbezeichnung");
+}
+
+// The same below another line; and joined letters are one: no hyphen comes between them.
+TEST(TexteAendern, GeteilteWorteBehaltenIhreLigaturen) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <20> <7E> <0020> endbfrange "
+      "1 beginbfchar <01> <00660066> endbfchar endcmap";
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 6 0 R /Encoding << /Type /Encoding "
+      "/BaseEncoding /WinAnsiEncoding /Differences [1 /fi] >> >>";
+  for (const std::string davor : {"", "43 212 Td (Reise mit) Tj 0 -12 Td ", "43 212 Td (Reise) Tj 0 -12 Td "}) {
+    const std::string inhalt = "0.5 w 40 180 70 50 re 110 180 70 50 re S BT /F1 10 Tf " +
+                               (davor.empty() ? "43 200 Td " : davor) + "(Ko\\001er) Tj 70 0 Td (Wert) Tj ET";
+    const Bytes pdf =
+        testPdf({{inhalt, "/MediaBox [0 0 300 300] /Resources << /Font << /F1 7 0 R >> >>"}},
+                {"<< /Length " + std::to_string(karte.size()) + " >> stream\n" + karte + "\nendstream", schrift});
+    TextAenderung a = absatz(pdf, {50, 203});
+    a.neu = ersetzt(a.neu, "Koffer", "Aufbewahrungskoffer");
+    const InhaltErgebnis e = geaendert(pdf, {a});
+    EXPECT_NE(text(e.pdf).find("koffer"), std::string::npos) << text(e.pdf);
+    for (const TextZeile& z : zeilen(e.pdf))
+      if (getrimmt(z.text) != "Wert") EXPECT_LT(z.rechteck.rechts, 110) << z.text;
+  }
 }
 
 // A title beside the table stands as high as the row that grows: the rule below that row goes down all the same.
@@ -1206,6 +1343,32 @@ TEST(TexteAendern, NeuerEintragStehtInEinerReihe) {
   dazu({135, 233}, " und Hausmeister");
   EXPECT_GT(hoehe("Hausmeister"), hoehe("abends") + 5);
   EXPECT_NEAR(hoehe("abends"), hoehe("18 - 20 Uhr"), 1);
+}
+
+// Answers to tick have no columns: the next one makes way, and nobody is asked for room.
+TEST(TexteAendern, AntwortenZumAnkreuzenMachenPlatz) {
+  const Bytes pdf = testPdf({{"BT /F2 10 Tf 40 200 Td (3) Tj /F1 10 Tf ( ja) Tj /F2 10 Tf 32 0 Td (7) Tj /F1 10 Tf ( "
+                              "nein ) Tj /F2 10 Tf (7) Tj /F1 10 Tf ( noch nicht) Tj ET",
+                              "/MediaBox [0 0 300 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"});
+  TextAenderung a = absatz(pdf, {50, 203});
+  a.neu = ersetzt(a.alt, "ja", "ja gerne");
+  const InhaltErgebnis e = geaendert(pdf, {a});
+  EXPECT_TRUE(e.hinweise.empty()) << e.hinweise[0];
+  EXPECT_NE(text(e.pdf).find("ja gerne"), std::string::npos) << text(e.pdf);
+}
+
+// A long line that had no room for the next word goes on, though that begins with a capital.
+TEST(TexteAendern, LangeZeilenEndenAnIhrerBreite) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 10 Tf 40 200 Td (An zwei Tagen hat er schwere Arbeit verrichtet, also keine leichte, zu) Tj 0 -12 Td "
+        "(Kosten von 19,5 Stunden und von 143 km mit seinem Wagen zu je 0,65) Tj 0 -12 Td "
+        "(Euro, zusammen 92,95 Euro.) Tj ET",
+        "/MediaBox [0 0 400 300]"}});
+  TextAenderung a = absatz(pdf, {60, 203});
+  a.neu = ersetzt(a.alt, "143", "genau 143");
+  const Bytes neu = geaendert(pdf, {a}).pdf;
+  EXPECT_NE(text(neu).find("0,65 Euro"), std::string::npos) << text(neu);
 }
 
 // A button of a web page: its colour reaches below the second line, and its corners stay round.

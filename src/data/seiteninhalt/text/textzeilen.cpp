@@ -141,11 +141,14 @@ class Stuecksammler {
     const int n = std::max(0, FPDFPage_CountObjects(seite));
     gesehene.reserve(size_t(n));
     for (int i = 0; i < n; ++i) sammeln(FPDFPage_GetObject(seite, i), i, {}, 0);
+    weicheSchattenFinden(seite);
     gezeichneteGroessen(gesehene);
     angleichen(ungesehene);
   }
 
   Textstuecke gesehene{}, ungesehene{};
+  std::vector<std::pair<Textstueck, Textstueck>> weicheSchatten{};  // and what is painted on each
+  std::map<int, PdfRechteck> schattenbilder{};
 
  private:
   void sammeln(FPDF_PAGEOBJECT o, int index, const PdfMatrix& form, int tiefe) {
@@ -159,16 +162,44 @@ class Stuecksammler {
     if (art != FPDF_PAGEOBJ_TEXT) return;
     const bool ohneBild =  // whoever changes a text needs its font
         _ganz ? unsichtbarerText(o) : FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE;
-    const bool sichtbar = !ohneBild && !durchsichtig(o) && !_verdeckt.contains(o);
+    const bool klar = !ohneBild && durchsichtig(o), sichtbar = !ohneBild && !klar && !_verdeckt.contains(o);
     float links = 0, unten = 0, rechts = 0, oben = 0;
-    if (!(sichtbar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
+    if (!(sichtbar || klar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
     const PdfRechteck grenzen{links, unten, rechts, oben};
     const PdfMatrix matrix = textmatrix(o).dann(form);
     Textstueck s{o, index, tiefe > 0 ? form.rahmen(grenzen) : grenzen, matrix, sichtbareGroesse(o, matrix)};
     ausrichten(s, form);
     const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
     if (std::isfinite(k.links + k.unten + k.rechts + k.oben + s.lage.f + s.groesse))
-      (sichtbar ? gesehene : ungesehene).push_back(s);
+      (sichtbar ? gesehene : klar ? _klare : ungesehene).push_back(s);
+  }
+
+  // Browsers draw a soft shadow as a picture, write its words transparent, and then the ones that one sees.
+  void weicheSchattenFinden(FPDF_PAGE seite) {
+    constexpr double WEIT = 1, GLEICH = 0.02;  // font sizes
+    const Textstuecke sichtbare = _klare.empty() ? Textstuecke() : gesehene;
+    for (auto von = _klare.begin(), bis = von; von != _klare.end(); von = bis) {
+      bis = std::adjacent_find(von, _klare.end(), [](const auto& a, const auto& b) { return b.index > a.index + 1; });
+      if (bis != _klare.end()) ++bis;
+      const auto oben = std::ranges::upper_bound(sichtbare, bis[-1].index, {}, &Textstueck::index);
+      const auto gleich = [&](const Textstueck& s, const Textstueck& t) {
+        const double nah = GLEICH * s.groesse;
+        const PdfPunkt weg{oben->lage.e - von->lage.e, oben->lage.f - von->lage.f};
+        return t.richtung == s.richtung && std::fabs(t.groesse - s.groesse) < nah &&
+               std::hypot(weg.x, weg.y) < WEIT * s.groesse && std::fabs(t.lage.e - s.lage.e - weg.x) < nah &&
+               std::fabs(t.lage.f - s.lage.f - weg.y) < nah && std::fabs(t.kasten.breite() - s.kasten.breite()) < nah &&
+               FPDFTextObj_GetFont(t.objekt) == FPDFTextObj_GetFont(s.objekt);
+      };
+      const bool schatten = sichtbare.end() - oben >= bis - von && std::equal(von, bis, oben, gleich);
+      for (auto s = von; schatten && s != bis; ++s) weicheSchatten.emplace_back(*s, oben[s - von]);
+      const FPDF_PAGEOBJECT bild = schatten ? FPDFPage_GetObject(seite, von->index - 1) : nullptr;
+      if (bild && FPDFPageObj_GetType(bild) == FPDF_PAGEOBJ_PATH && FPDFPageObj_HasTransparency(bild))
+        schattenbilder.emplace(von->index - 1, rahmen({oben, oben + (bis - von)}));
+      if (schatten || _ganz) std::copy(von, bis, std::back_inserter(schatten ? gesehene : ungesehene));
+    }
+    if (_klare.empty()) return;
+    std::ranges::stable_sort(gesehene, {}, &Textstueck::index);
+    std::ranges::stable_sort(ungesehene, {}, &Textstueck::index);
   }
 
   // Text recognition guesses where words stand and how large they are, and scans lie askew: what is nearly the same is.
@@ -207,6 +238,7 @@ class Stuecksammler {
     }
   }
 
+  Textstuecke _klare{};  // wholly transparent ones
   const std::unordered_set<FPDF_PAGEOBJECT> _verdeckt;
   const bool _ganz;
 };
@@ -294,7 +326,10 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
   Stuecksammler alle(seite, _mitFormen);
   _stuecke = std::move(alle.gesehene);
   _ungesehene = std::move(alle.ungesehene);
+  anfuehrungenHeben();
   for (const Textstueck& s : _stuecke) gesperrtVerbinden(s);
+  _schattenbilder = std::move(alle.schattenbilder);
+  for (const auto& [unten, oben] : alle.weicheSchatten) schattenDazu(unten, oben);
   schattenMerken();
   leerzeichenMerken();
   ohneFerneLeere();
@@ -302,7 +337,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
 
 // Whether PDFium took for a gap what some programs leave before the hyphen of a divided word.
 bool Objekttexte::vorTrennstrich(int luecke) const {
-  constexpr double ENG = 0.15;  // of the height of its line
+  constexpr double ENG = 0.2;  // of the height of its line
   const auto zeichen = [&](int i) { return FPDFText_GetUnicode(_seite.get(), i); };
   const int strich = luecke + 1, danach = strich + 1, anzahl = FPDFText_CountChars(_seite.get());
   if (luecke < 1 || strich >= anzahl || !istTrennstrich(zeichen(strich)) || !u_isalpha(UChar32(zeichen(luecke - 1))))
@@ -340,7 +375,11 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
   if (roh.fullText.empty()) return {};
   const int richtung = akzentRichtung(_seite.get());
   std::vector<size_t> traeger = akzenteZuordnen(roh, richtung);
-  anfuehrungenUnten(roh);
+  for (const size_t i : anfuehrungenUnten(roh)) {
+    size_t k = i + 1;
+    while (roh.fullText[k] <= u' ') ++k;
+    _gesenkte[FPDFText_GetTextObject(_seite.get(), int(i))] = FPDFText_GetTextObject(_seite.get(), int(k));
+  }
   const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
   // PDFium puts blanks beside accents, too: the letters around them tell whether there is a gap.
   std::optional<size_t> letzter, leere;
@@ -360,6 +399,17 @@ std::vector<size_t> Objekttexte::akzenteVerbinden() {
     letzter = eigenes ? std::optional(i) : std::nullopt;
   }
   return traeger;
+}
+
+// TeX lowers the mark that opens a quotation: it stands on the line of its words.
+void Objekttexte::anfuehrungenHeben() {
+  if (_gesenkte.empty()) return;
+  for (Textstueck& s : _stuecke) {
+    const auto gesenkt = _gesenkte.find(s.objekt);
+    if (gesenkt == _gesenkte.end() || s.richtung != 0 || text(s.objekt).zeichen.size() != 1) continue;
+    const auto wort = std::ranges::find(_stuecke, gesenkt->second, &Textstueck::objekt);
+    if (wort != _stuecke.end() && wort->richtung == 0) s.lage.f = s.matrix.f = wort->lage.f;
+  }
 }
 
 void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
@@ -386,20 +436,21 @@ void Objekttexte::leerzeichenMerken() {
   }
 }
 
+void Objekttexte::schattenDazu(const Textstueck& unten, const Textstueck& oben) {
+  Text &ihrer = _texte[unten.objekt], &seiner = _texte[oben.objekt];
+  if (seiner.zeichen.find_first_not_of(U' ') == seiner.zeichen.npos) {
+    seiner = std::move(ihrer);
+    seiner.versatz = seiner.versatz + oben.matrix.punkt(0, 0) - unten.matrix.punkt(0, 0);
+  } else {
+    _nochmals.insert(unten.objekt);
+  }
+  ihrer = {};
+  _schatten[unten.objekt] = oben.objekt;
+}
+
 void Objekttexte::schattenMerken() {
   const auto zeichen = [&](size_t i) { return std::u32string_view(text(_stuecke[i].objekt).zeichen); };
-  for (const auto& [i, k] : schattenFinden(_stuecke, zeichen)) {
-    const Textstueck &unten = _stuecke[i], &oben = _stuecke[k];
-    Text &ihrer = _texte[unten.objekt], &seiner = _texte[oben.objekt];
-    if (seiner.zeichen.find_first_not_of(U' ') == seiner.zeichen.npos) {
-      seiner = std::move(ihrer);
-      seiner.versatz = seiner.versatz + oben.matrix.punkt(0, 0) - unten.matrix.punkt(0, 0);
-    } else {
-      _nochmals.insert(unten.objekt);
-    }
-    ihrer = {};
-    _schatten[unten.objekt] = oben.objekt;
-  }
+  for (const auto& [i, k] : schattenFinden(_stuecke, zeichen)) schattenDazu(_stuecke[i], _stuecke[k]);
   for (const Textstueck& s : _stuecke | std::views::reverse)  // several can lie on one another
     if (const auto ort = _schatten.find(s.objekt); ort != _schatten.end()) {
       if (const auto hoeher = _schatten.find(ort->second); hoeher != _schatten.end()) ort->second = hoeher->second;
@@ -633,7 +684,8 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
   };
   const auto leere = std::ranges::count(t.zeichen, U' ');
   if (t.vonRechts || leere < 2 || 5 * leere < std::ssize(t.orte)) return;  // nearly all
-  std::vector<double> luecken;
+  std::u32string letter;
+  std::vector<double> davor;          // the gap before each of them
   std::map<size_t, double> anLeeren;  // how wide the gap is where PDFium put one
   std::optional<double> ende;
   std::optional<size_t> leer;
@@ -641,13 +693,17 @@ void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
     FS_RECTF r;
     if (gedacht(i)) leer = i;
     if (t.orte[i] < 0 || t.zeichen[i] == U' ' || !FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r)) continue;
-    if (ende) luecken.push_back((r.left - *ende) / s.groesse);
-    if (ende && leer) anLeeren[*leer] = luecken.back();
+    letter += t.zeichen[i];
+    davor.push_back(ende ? (r.left - *ende) / s.groesse : 0);
+    if (ende && leer) anLeeren[*leer] = davor.back();
     leer.reset();
     ende = r.right;
   }
-  const bool nurZiffern =
-      std::ranges::all_of(t.zeichen, [](char32_t c) { return c == U' ' || (c >= U'0' && c <= U'9'); });
+  const std::vector<bool> punkte = fuehrungspunkte(letter);
+  std::vector<double> luecken;
+  for (size_t k = 1; k < letter.size(); ++k)
+    if (!punkte[k - 1] && !punkte[k]) luecken.push_back(davor[k]);
+  const bool nurZiffern = std::ranges::all_of(letter, [](char32_t c) { return c >= U'0' && c <= U'9'; });
   if (sperrung(luecken) == 0 || (nurZiffern && einzelneZahlen(luecken))) return;
   const double grenze = wortgrenze(luecken, false);
   const auto istLeer = [&](size_t i) { return i < t.zeichen.size() && t.zeichen[i] == U' '; };

@@ -2,6 +2,7 @@
 // it says. For jobs of the engine's worker; places are in page space, as PDFium gives them.
 #pragma once
 #include <cmath>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -80,6 +81,8 @@ class Objekttexte {
   Textstuecke begleiter(const Textstuecke& alle) const;
   void begleiterDazu(Textstuecke& zeile, const Textstuecke& begleiter) const;
   FPDF_PAGEOBJECT ueberSchatten(FPDF_PAGEOBJECT schatten) const;  // what is painted on it; null for other objects
+  // What a browser has drawn as soft shadows, by the page's objects, and the area of the words that cast them.
+  const std::map<int, PdfRechteck>& schattenbilder() const { return _schattenbilder; }
   bool mitAkzenten(FPDF_PAGEOBJECT objekt) const { return text(objekt).verbunden; }  // glyphs and characters differ
   // What people read at this place among the page's characters. Nothing: an accent that its letter tells, a blank that
   // PDFium sees only because of it, a shadow.
@@ -115,9 +118,11 @@ class Objekttexte {
   std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
+  void anfuehrungenHeben();
   void dehnstricheLesen();
   std::optional<double> endeMitErsatztext(int ort, const PdfMatrix& hin, double groesse) const;
   void ordnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  void schattenDazu(const Textstueck& unten, const Textstueck& oben);
   void schattenMerken();
   void leerzeichenMerken();
   void ohneFerneLeere();
@@ -126,8 +131,10 @@ class Objekttexte {
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte{};
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};   // of those that tell nothing themselves
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _schatten{};  // the same of shadows alone
+  std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _gesenkte{};  // low quotation marks, and what they open
   std::unordered_set<FPDF_PAGEOBJECT> _nochmals{};                   // shadows that PDFium tells, too
   std::unordered_set<FPDF_PAGEOBJECT> _nachLeerzeichen{};
+  std::map<int, PdfRechteck> _schattenbilder{};
   Textstuecke _stuecke{}, _ungesehene{};
   bool _mitFormen = false;
 };

@@ -48,14 +48,17 @@ bool istVonZelle(const Inhaltsseite& seite, const Zeilensystem& system, const Pd
 
 }  // namespace
 
-Wortgrafik::Wortgrafik(const Inhaltsseite& seite, const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system)
-    : _seite(seite), _system(system) {
+Wortgrafik::Wortgrafik(const Inhaltsseite& seite, const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system,
+                       const Objekttexte& texte)
+    : _seite(seite), _system(system), _schatten(texte.schattenbilder()) {
   PdfRechteck bereich = system.rahmen(zeilen[0].stuecke);
   for (const Absatzzeile& z : zeilen) bereich = bereich.vereint(system.rahmen(z.stuecke));
   const PdfRechteck dort = system.zurueck.rahmen(bereich.erweitert(zeilen[0].stuecke[0].groesse));
   for (size_t i = 0; i < seite.strom->objekte.size(); ++i) {
     const Malobjekt& o = seite.strom->objekte[i];
-    if (o.art != Malart::pfad || o.beschneidet || o.textclip || !dort.enthaelt(o.grenzen.mitte())) continue;
+    if (o.art != Malart::pfad || _schatten.contains(int(i)) || o.beschneidet || o.textclip ||
+        !dort.enthaelt(o.grenzen.mitte()))
+      continue;
     const double strich = o.strich ? o.strichbreite * std::sqrt(std::fabs(o.matrix.determinante())) / 2 : 0;
     PdfRechteck box = system.hin.rahmen(o.grenzen);
     if (o.strich && !o.fuellung && std::min(box.breite(), box.hoehe()) > 3 * strich + 1) continue;  // a drawing
@@ -65,10 +68,34 @@ Wortgrafik::Wortgrafik(const Inhaltsseite& seite, const std::vector<Absatzzeile>
   }
 }
 
+// It shows the old words: it moves with them while they are the same.
+void Wortgrafik::schattenFolgen(InhaltLauf& lauf, const std::vector<Wortwege::Zeichen>& zeichen,
+                                std::set<int>& aus) const {
+  constexpr double GLEICH = 0.1;  // points
+  for (const auto& [index, worte] : _schatten) {
+    const PdfRechteck hier = _system.hin.rahmen(worte);
+    std::optional<PdfRechteck> alt, neu;
+    bool ganz = true;
+    for (const Wortwege::Zeichen& z : zeichen) {
+      if (!hier.enthaelt(z.alt.mitte())) continue;
+      alt = alt ? alt->vereint(z.alt) : z.alt;
+      ganz = ganz && z.neu.size() == 1;
+      if (ganz) neu = neu ? neu->vereint(z.neu[0]) : z.neu[0];
+    }
+    if (!alt) continue;
+    aus.insert(index);
+    if (!ganz || std::fabs(neu->breite() - alt->breite()) > GLEICH || std::fabs(neu->hoehe() - alt->hoehe()) > GLEICH)
+      lauf.umbau(_seite.index).weg.insert(index);
+    else if (const PdfPunkt weg{neu->links - alt->links, neu->unten - alt->unten}; std::hypot(weg.x, weg.y) > GLEICH)
+      verlegen(lauf, _seite, index, _system.hin.dann({1, 0, 0, 1, weg.x, weg.y}).dann(_system.zurueck));
+  }
+}
+
 std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
   std::set<int> aus;
-  if (_grafiken.empty()) return aus;
+  if (_grafiken.empty() && _schatten.empty()) return aus;
   const std::vector<Wortwege::Zeichen> zeichen = wege.zeichen();
+  schattenFolgen(lauf, zeichen, aus);
   std::vector<const Grafik*> ohneZeichen, bewegte;
   for (const Grafik& g : _grafiken) {
     const auto darauf = [&](const Wortwege::Zeichen& z) {
