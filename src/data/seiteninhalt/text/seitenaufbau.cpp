@@ -267,11 +267,11 @@ struct Malteile {
 
 using Spannen = std::vector<std::pair<double, double>>;  // from left to right of each
 
-// The gaps between the letters of a line.
-Spannen weisse(const Spannen& buchstaben, double em) {
+// The gaps between the letters of a line that are wider than that.
+Spannen weisse(const Spannen& buchstaben, double breite) {
   Spannen aus;
   for (size_t i = 1; i < buchstaben.size(); ++i)
-    if (buchstaben[i].first - buchstaben[i - 1].second > WORTLUECKE * em)
+    if (buchstaben[i].first - buchstaben[i - 1].second > breite)
       aus.emplace_back(buchstaben[i - 1].second, buchstaben[i].first);
   return aus;
 }
@@ -1811,18 +1811,19 @@ std::vector<Spannen> Seitenaufbau::Leser::daneben(const Textstuecke& zeile) cons
 }
 
 // Telephone numbers and dates make a line of numbers, too. But rows of a table have their white below each other, and
-// next to this line one goes on across each of its gaps.
+// next to this line one goes on across most of its gaps.
 bool Seitenaufbau::Leser::zwischenSaetzen(const Textstuecke& zeile) const {
   constexpr double BEDECKT = 0.5;  // of a gap
-  const double em = zeile.front().groesse;
-  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), em);
+  const double breite = ZEICHENLUECKE * zeile.front().groesse;
+  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), breite);
   return !luecken.empty() && std::ranges::any_of(daneben(zeile), [&](const Spannen& nachbar) {
-    const Spannen weiss = weisse(nachbar, em);
-    return std::ranges::all_of(luecken, [&](const auto& l) {
+    const Spannen weiss = weisse(nachbar, breite);
+    const auto bedeckt = std::ranges::count_if(luecken, [&](const auto& l) {
       double frei = std::max(0., nachbar.front().first - l.first) + std::max(0., l.second - nachbar.back().second);
       for (const auto& [von, bis] : weiss) frei += std::max(0., std::min(bis, l.second) - std::max(von, l.first));
       return frei < BEDECKT * (l.second - l.first);
     });
+    return 2 * bedeckt > std::ssize(luecken);
   });
 }
 
@@ -1876,14 +1877,14 @@ bool Seitenaufbau::Leser::geschriebenAlsEine(const Textstuecke& zeile) const {
 // their white.
 bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
   const double em = zeile.front().groesse;
-  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), em);
+  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), WORTLUECKE * em);
   if (luecken.size() != 1) return false;
   const auto [von, bis] = luecken[0];
   for (const Objekttexte::Zeichen& c : _texte.zeichen(zeile))  // an amount, a date
     if (c.zeichen >= '0' && c.zeichen <= '9' && std::fabs(c.ursprung.x - bis) < KANTE * em) return false;
   bool laeuft = false;
   for (const Spannen& zeichen : daneben(zeile)) {
-    const Spannen weiss = weisse(zeichen, em);
+    const Spannen weiss = weisse(zeichen, WORTLUECKE * em);
     Spannen darin;  // in this gap
     std::ranges::copy_if(weiss, std::back_inserter(darin),
                          [&](const auto& w) { return w.first < bis && w.second > von; });

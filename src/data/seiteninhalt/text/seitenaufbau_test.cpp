@@ -336,6 +336,12 @@ TEST(Seitenaufbau, LetzteWorteImBlocksatzSindKeineSpalte) {
       {"Bitte kommt am Oktober", "fuhr Jana Peters mit 22", "Kindern nach", "Wiesental. Der", "Vorstand dankt allen"},
       112));
   EXPECT_NE(ende.find("Oktober fuhr Jana Peters mit 22"), ende.npos) << ende;
+  const std::string tage =
+      alle(buchstabenweise({"Das Vereinsheim bleibt", "vom 21. 12. bis 6. 1.", "geschlossen. Jana Peters",
+                            "warf 8 Tore, davon 3 vom", "Punkt. Die Halle ist offen", "", "Das Vereinsheim bleibt",
+                            "vom 21. 12. bis 6. 1.", "geschlossen. Im Jahr 2025"},
+                           116));
+  EXPECT_NE(tage.find("bleibt vom 21. 12. bis 6. 1. geschlossen. Jana"), tage.npos) << tage;
 }
 
 // Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
