@@ -458,15 +458,17 @@ class Blattleser {
     for (size_t i = 1; i < _b.size(); ++i) {
       const Buchstabe &a = _b[i - 1], &b = _b[i];
       leere += b.leer();
-      if (a.leer() || b.leer() || a.objekt != b.objekt) continue;
+      if (a.leer() || b.leer()) continue;
       const double weiss = (gelesen(b.platz(), dorthin).links - gelesen(a.platz(), dorthin).rechts) / b.groesse;
-      if (weiss < WORT || weiss > ZELLE) continue;
+      if (a.objekt != b.objekt || weiss > ZELLE) ++_anfaenge[kante(b, dorthin)];
+      if (a.objekt != b.objekt || weiss < WORT || weiss > ZELLE) continue;
       ++luecken;
       if (zwischenZahlen(i)) ++_kanten[kante(b, dorthin)];
     }
     // Groups of digits in account numbers begin at many places.
     const auto spalten = std::ranges::count_if(_kanten, [](const auto& k) { return k.second >= REIHEN; });
     if (leere <= luecken && (spalten > 1 || leere < REIHEN)) _kanten.clear();
+    if (leere <= luecken) _anfaenge.clear();
     return SELTEN * luecken < leere ? ZELLE : SICHER;
   }
 
@@ -480,11 +482,16 @@ class Blattleser {
   }
 
   // Narrow columns meet more closely: there numbers begin at one place, row by row, without the blank that others have.
+  // The longest name of a column may come as close to the next one, where the texts of other rows begin.
   bool beginntSpalte(size_t i, PdfTextDirection dorthin) const {
-    if (i == 0 || _b[i - 1].objekt != _b[i].objekt || !zwischenZahlen(i)) return false;
-    const auto da = _kanten.find(kante(_b[i], dorthin));
-    return da != _kanten.end() && da->second >= REIHEN &&
-           gelesen(_b[i].platz(), dorthin).links > _ende + WORT * _b[i].groesse;
+    if (i == 0 || _b[i - 1].objekt != _b[i].objekt || _b[i - 1].leer() || _b[i].leer() ||
+        gelesen(_b[i].platz(), dorthin).links < _ende + WORT * _b[i].groesse)
+      return false;
+    const auto oft = [&](const std::map<long, size_t>& kanten) {
+      const auto da = kanten.find(kante(_b[i], dorthin));
+      return da != kanten.end() && da->second >= REIHEN;
+    };
+    return (zwischenZahlen(i) && oft(_kanten)) || oft(_anfaenge);
   }
 
   // Whether a bar fills the white before this letter: the cell goes on behind it.
@@ -545,6 +552,7 @@ class Blattleser {
   static constexpr size_t REIHEN = 4;   // that tell a column
   static constexpr double WORT = 0.15;  // font sizes; closer letters are of one word
   std::map<long, size_t> _kanten{};     // how many numbers begin there, in points, close behind others
+  std::map<long, size_t> _anfaenge{};   // … and how many texts with white before them
 };
 
 // Programs write some cells behind all others, or column by column. Rows that were told by rules keep the order of the

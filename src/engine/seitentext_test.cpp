@@ -389,6 +389,8 @@ TEST(Seitentext, ZeilenAusBuchstaben) {
                        courier),
             u"Frau Lukasz Daniel");
   EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td -2.53 Tw (hier mit) Tj ET", courier), u"hiermit");
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 10 Tf 50 100 Td [(Objekt-Nr) 150 (. 27 ab hier) 150 (, ja)] TJ ET"}})),
+            u"Objekt-Nr. 27 ab hier, ja");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET", courier), u"KATHARINA OTT");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 50 100 Td (Der Zeuge ) Tj 2.6 Tc (Wojcik) Tj 0 Tc (, als er kam) Tj ET", courier),
             u"Der Zeuge Wojcik, als er kam");

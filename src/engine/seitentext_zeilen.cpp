@@ -131,7 +131,8 @@ class Zeilenbau {
     if (skalar(b.richtung, l.richtung) < 0.999 || std::fabs(b.groesse - l.groesse) > 0.1 * l.groesse) return false;
     const double hoehe = skalar(b.ursprung - l.ursprung, nachLinks(l.richtung)), g = l.groesse;
     const double luecke = ort(b, l.richtung) - ort(davor, l.richtung) - davor.weite;
-    return std::fabs(hoehe) < 0.05 * g && luecke > -0.3 * std::min(g, davor.weite + 0.01) && luecke < 0.1 * g;
+    const double darunter = u_ispunct(UChar32(b.text[0])) ? 0.5 : 0.3;  // the full stop below the arm of an "r"
+    return std::fabs(hoehe) < 0.05 * g && luecke > -darunter * std::min(g, davor.weite + 0.01) && luecke < 0.1 * g;
   }
 
   void einordnen(const Lauf& l) {

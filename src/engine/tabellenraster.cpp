@@ -494,20 +494,25 @@ class Zeilenlagen {
 
   // The same, hardly stretched, between words that files write without blanks: however narrow, between cells the gaps
   // differ as their words do. In narrow columns lines side by side make rows.
+  // A thin blank, as in "§ 5", may stand among them, and the sign of a list before them.
   bool gleicheLuecken(const Rasterzeile& z, size_t genug) const {
     constexpr float WEITESTE = 0.6F;  // font sizes
     constexpr double KUERZESTE = 25;  // font sizes
+    constexpr long SELTEN = 5;        // one in so many
     if (z.rechts - z.links < KUERZESTE * z.groesse) return false;
-    float eng = std::numeric_limits<float>::max(), weit = 0;
+    std::vector<float> luecken;
     std::set<std::u16string_view> worte;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i) {
       if (_text.fullText[i] != u' ') continue;
       const float luecke = _text.angaben.empty() ? 0 : _text.angaben[i].luecke;
-      eng = std::min(eng, luecke), weit = std::max(weit, luecke);
-      if (eng <= 0 || weit > WEITESTE || weit - eng > GENAU) return false;
+      if (luecke <= 0 || luecke > WEITESTE) return false;
+      const bool nachMarke = luecken.empty() && worte.empty() && istListenmarke(wortAb(z.von));
+      if (!nachMarke) luecken.push_back(luecke);
       if (u_isalpha(_text.fullText[i + 1])) worte.insert(wortAb(i + 1));
     }
-    return worte.size() >= genug;
+    if (worte.size() < genug || luecken.empty()) return false;
+    const float weit = std::ranges::max(luecken);
+    return SELTEN * std::ranges::count_if(luecken, [&](float l) { return weit - l > GENAU; }) < std::ssize(luecken);
   }
 
   std::u16string_view wortAb(size_t i) const {

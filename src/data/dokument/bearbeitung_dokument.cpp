@@ -135,13 +135,16 @@ Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
   const SeitenOrte orte(*jetzt);
   for (int i = 0; i < int(jetzt->size()); ++i) {
     const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
-    std::optional<SeitenZeichen> zeichen;  // read for pages with highlights only
-    for (const AnmerkungPtr& a : e->anmerkungen) {
-      if (a->art != AnmerkungsArt::hervorheben) continue;
-      if (!zeichen) zeichen = co_await _i->gezeigteZeichen(e);
-      const std::vector<PdfRechteck> markiert = a->markierungsRechtecke();
-      Lesezeichen l{.titel = textInRechtecken(*zeichen, markiert), .ziel = zielVon(e->seite)};
-      if (l.titel.empty()) l.titel = a->text.empty() ? "…" : a->text;
+    std::vector<std::pair<std::vector<PdfRechteck>, std::string>> marken;  // what they mark, and their comments
+    for (const FremdeAnmerkungPtr& f : e->fremde)
+      if (f->typ == FPDF_ANNOT_HIGHLIGHT && !f->entfernt && !f->versteckt) marken.emplace_back(f->bereiche, f->text);
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (a->art == AnmerkungsArt::hervorheben) marken.emplace_back(a->markierungsRechtecke(), a->text);
+    if (marken.empty()) continue;
+    const SeitenZeichen zeichen = co_await _i->gezeigteZeichen(e);
+    for (const auto& [markiert, kommentar] : marken) {
+      Lesezeichen l{.titel = textInRechtecken(zeichen, markiert), .ziel = zielVon(e->seite)};
+      if (l.titel.empty()) l.titel = kommentar.empty() ? "…" : kommentar;
       if (!markiert.empty()) {
         const PdfRechteck erste = std::ranges::max(markiert, {}, &PdfRechteck::oben);
         l.oben = orte.inDatei(i, erste.oben);

@@ -238,6 +238,15 @@ TEST(Bearbeitung, LesezeichenFolgenInIhrStueckDerSeite) {
   }
 }
 
+TEST(Bearbeitung, LesezeichenAusFremdenHervorhebungen) {
+  const auto b = geoeffnet(
+      testPdf({{"BT /F1 12 Tf 60 500 Td (Frist und Ort) Tj ET", "/MediaBox [0 0 450 610] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Highlight /F 4 /Rect [58 497 87 511] /C [1 1 0] "
+               "/QuadPoints [58 511 87 511 58 497 87 497] >>"}));
+  EXPECT_EQ(abwarten(b->lesezeichenAusMarkierungen()), 1);
+  EXPECT_EQ(titel(abwarten(b->lesezeichen())), "Frist ");
+}
+
 TEST(Bearbeitung, Lesezeichen) {
   const auto b = geoeffnet(textSeiten(7));
   const auto liste = [&] { return titel(abwarten(b->lesezeichen())); };

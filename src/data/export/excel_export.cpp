@@ -674,9 +674,13 @@ class Zahlenspalten {
  public:
   explicit Zahlenspalten(const Reihen& reihen) {
     std::vector<std::pair<double, double>> zahlen;  // where they end and begin
-    for (const auto& reihe : reihen)
-      for (const TextZeile& z : reihe)
-        if (istZahl(z)) zahlen.emplace_back(z.rechteck.rechts, z.rechteck.links);
+    for (size_t r = 0; r < reihen.size(); ++r)
+      for (const TextZeile& z : reihen[r]) {
+        if (!istZahl(z)) continue;
+        zahlen.emplace_back(z.rechteck.rechts, z.rechteck.links);
+        if (const TextZeile* kopf = r > 0 ? kopfIn(reihen[r - 1], z) : nullptr)
+          zahlen.emplace_back(z.rechteck.rechts, kopf->rechteck.links);
+      }
     std::ranges::sort(zahlen);
     for (const auto& [ende, links] : zahlen) {
       if (_spalten.empty() || ende > _spalten.back().first + gleich) _spalten.emplace_back(ende, links);
@@ -694,6 +698,18 @@ class Zahlenspalten {
  private:
   static constexpr double gleich = 1;  // points
   static bool istZahl(const TextZeile& z) { return mengeIn(z).has_value(); }
+  // The heading right above a number that is wider.
+  static const TextZeile* kopfIn(const Reihe& darueber, const TextZeile& zahl) {
+    const TextZeile* aus = nullptr;
+    for (const TextZeile& z : darueber) {
+      if (!untereinander(z.rechteck, zahl.rechteck)) continue;
+      if (aus || istZahl(z) || z.rechteck.links < zahl.rechteck.links ||
+          z.rechteck.rechts > zahl.rechteck.rechts + gleich)
+        return nullptr;
+      aus = &z;
+    }
+    return aus;
+  }
   std::vector<std::pair<double, double>> _spalten;
 };
 

@@ -603,7 +603,7 @@ class Vergleich {
         const PdfRechteck& kopf = k.lage->ort;
         const double breite = std::min(hier.rechts, kopf.rechts) - std::max(hier.links, kopf.links);
         if (2 * breite < kopf.breite() || kopf.unten - hier.oben > TIEFSTE * hier.hoehe()) continue;
-        if (davor && davor->reihe == k.reihe && (hat(z.reihe, k.spalte) != hat(z.reihe, davor->spalte)))
+        if (davor && davor->reihe == k.reihe && (z.spalte == k.spalte || z.spalte == davor->spalte))
           darunter[{davor, &k}].push_back(&z);
         davor = &k;
       }
@@ -611,7 +611,8 @@ class Vergleich {
     for (const auto& [koepfe, zahlen] : darunter) {
       const auto leer = [&](const Zelle* kopf) {
         return std::ranges::none_of(tabelle, [&](const Zelle& a) {
-          return a.spalte == kopf->spalte && a.reihe > kopf->reihe && a.reihe <= zahlen.back()->reihe;
+          return a.spalte == kopf->spalte && a.reihe > kopf->reihe && a.reihe <= zahlen.back()->reihe &&
+                 nurZiffern(a.kern);  // a remark may have been typed there
         });
       };
       if (zahlen.size() >= GENUG && (leer(koepfe.first) || leer(koepfe.second)))

@@ -1973,6 +1973,17 @@ TEST(ExcelExport, UeberschriftenBreiterSpalten) {
   EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
 }
 
+// An amount that is wider than its heading reaches as far to the left as the columns of another table on the page.
+TEST(ExcelExport, AmountsWiderThanTheirHeading) {
+  const ZellenTabelle t = tabelleAusZeilen({zeile("Jahr", 68, 700, 10, 40), zeile("Messbetrag", 199, 700, 10, 38),
+                                            zeile("2025", 68, 688, 10, 22), zeile("3.412,00 EUR", 173, 688, 10, 66),
+                                            zeile("Betrag", 68, 600, 10, 32), zeile("3.241,00", 136, 600, 10, 39),
+                                            zeile("3.242,60", 198, 600, 10, 39), zeile("Rest", 68, 588, 10, 32),
+                                            zeile("2.000,00", 136, 588, 10, 39), zeile("1.000,00", 198, 588, 10, 39)});
+  EXPECT_EQ(t[0], (std::vector<std::string>{"Jahr", "", "Messbetrag"}));
+  EXPECT_EQ(t[1], (std::vector<std::string>{"2025", "", "3.412,00 EUR"}));
+}
+
 // Where browsers print narrow columns, a heading runs into the next one.
 TEST(ExcelExport, UeberschriftenUeberEngenSpalten) {
   const std::vector<std::vector<std::string>> reihen{{"Nr.", "Name", "Bisheriger Wohnort", "Land"},
@@ -2906,19 +2917,23 @@ TEST(ExcelExport, UmlauteAusZweiZeichen) {
   EXPECT_EQ(blatt.find("¨"), std::string::npos);
 }
 
-// TeX writes gaps, whoever changed a word there blanks: a stretched line is one text all the same.
+// TeX writes gaps, whoever changed a word there blanks: a stretched line is one text all the same, also behind the
+// number of its entry and with a thin blank, as before "%".
 TEST(ExcelExport, GestreckteZeileOhneLeerzeichen) {
-  std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
-  for (const std::string ware : {"Band in Leder", "Band in Leinen", "Band mit Schnitt"})
-    inhalt += "[(" + ware + ") -20000 (18,50)] TJ 0 -14 Td ";
-  std::string text;
-  for (const std::string wort :
-       {"Alle", "Preise", "gelten", "netto", "und", "nur", "bei", "Abnahme", "ganzer", "Kartons"}) {
-    inhalt += (text.empty() ? "[(" : " -450 (") + wort + ")";
-    text += (text.empty() ? "" : " ") + wort;
+  for (const bool eintrag : {false, true}) {
+    std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
+    for (const std::string ware : {"Band in Leder", "Band in Leinen", "Band mit Schnitt"})
+      inhalt += "[(" + ware + ") -20000 (18,50)] TJ 0 -14 Td ";
+    inhalt += eintrag ? "[(1.) -550 (Alle)" : "[(Alle)";
+    std::string text = eintrag ? "1. Alle" : "Alle";
+    for (const std::string wort : {"Preise", "gelten", "netto", "und", "nur", "bei", "Abnahme", "ganzer", "Kartons"}) {
+      inhalt += (eintrag && wort == "bei" ? " -250 (" : " -450 (") + wort + ")";
+      text += " " + wort;
+    }
+    const std::string blatt =
+        teil(abwarten(gepruefteMappe(testPdf({{inhalt + "] TJ ET"}}))), "xl/worksheets/sheet1.xml");
+    EXPECT_NE(blatt.find(">" + text + "<"), std::string::npos) << blatt;
   }
-  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt + "] TJ ET"}}))), "xl/worksheets/sheet1.xml");
-  EXPECT_NE(blatt.find(">" + text + "<"), std::string::npos) << blatt;
 }
 
 // Reports write the plain cells of a row as one text, and its bold ones behind them.
@@ -3262,6 +3277,7 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   const auto zellenfehler = [&](const std::string& kopf, const std::vector<std::string>& zahlen) {
     ZellenTabelle t{{"Ort", kopf, "Ist"}};
     for (const std::string& z : zahlen) t.push_back({"Kiel", z});
+    t.insert(t.begin() + 2, {"Plau", "", "fehlt"});
     const auto aus = gegenprobe(seite(t, {50, 150, 175}), t);
     return std::ranges::count(aus, Zweifel::zelle, &Abweichung::art);
   };

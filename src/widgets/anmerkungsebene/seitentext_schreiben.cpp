@@ -86,6 +86,7 @@ TextAenderung Seitentext::alsAenderung() const {
                   .groesse = anders(groesse, info.groesse),
                   .farbe = farbe};
   if (absatzweise && ausrichtung != TextAusrichtung::links) a.ausrichtung = ausrichtung;
+  a.eingaben = eingegeben(eingaben, zuUtf32(ohneMarken(inhalt)), zuUtf32(a.neuText()), inhalt.size());
   return a;
 }
 
@@ -108,7 +109,9 @@ void SeitentextTeil::schreiben(int seite, Seitentext t, std::optional<PdfPunkt> 
   auto [klar, bereiche] = markenLesen(t.inhalt);
   _t = std::move(t);
   _bereiche = std::move(bereiche);
-  _zuletzt = klar;
+  _zuletzt = _gesehen = klar;
+  if (_t.eingaben.empty())  // the dialog may have changed it
+    _t.eingaben = eingegeben({}, zuUtf32(_t.info.bearbeitungsText()), zuUtf32(klar), klar.size());
   _punkt = punkt;
   _wortGewaehlt = wort;
   _beginn = Schleife::instanz().jetzt();
@@ -177,7 +180,14 @@ Seitentext SeitentextTeil::jetzt() const {
                        text.text() == _zuletzt ? _bereiche : bereicheNachziehen(_zuletzt, text.text(), _bereiche));
   t.hinterWort = hinterWort();
   t.vorWort = vorWort();
+  t.eingaben = eingaben();
   return t;
+}
+
+Texteingaben SeitentextTeil::eingaben() const {
+  const std::string& neu = text.text();
+  if (neu == _gesehen) return _t.eingaben;
+  return eingegeben(_t.eingaben, zuUtf32(_gesehen), zuUtf32(neu), zuUtf32(neu.substr(0, cursor())).size());
 }
 
 // Whether the cursor stands behind the only new words, and they behind the blank that was typed before them.
@@ -203,6 +213,7 @@ bool SeitentextTeil::vorWort() const {
 
 void SeitentextTeil::fertig(int, std::string) {
   _t = jetzt();
+  _gesehen = text.text();
   const auto aenderung = _t.aenderung();
   _vorschau = aenderung.has_value();
   if (!_vorschau) _ausweichen.enden();
@@ -576,6 +587,8 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.beiKlick = [this] { klickImFeld(); };
     feld.beiCursor = [this](Rechteck r) { cursorZeigen(r); };
     feld.beiAenderung = [this, vonRechts = feld.vonRechts](const std::string& jetzt) {
+      _t.eingaben = eingaben();
+      _gesehen = text.text();
       platzFragen();
       const bool gewendet = vonRechts != linkslaeufigDanach(zuUtf32(_t.info.bearbeitungsText()), zuUtf32(jetzt));
       if (!_bereiche.empty() || einzelneLage() > 0 || gewendet) ebene.neu();

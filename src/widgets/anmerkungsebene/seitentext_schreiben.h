@@ -31,6 +31,7 @@ struct Seitentext {
   TextAusrichtung ausrichtung = TextAusrichtung::links;
   AbsatzWerte absatz{};
   bool hinterWort = false, vorWort = false;  // see TextAenderung
+  Texteingaben eingaben{};                   // … for what stands in `inhalt`
 
   Seitentext() = default;
   Seitentext(int64_t kennung, TextObjektInfo info);  // as it stands
@@ -84,6 +85,7 @@ class SeitentextTeil : public EingabeTeil {
   bool hinterWort() const;
   bool vorWort() const;
   void nachziehen();  // raised and lowered parts follow the text
+  Texteingaben eingaben() const;
   void lageUmschaltenFuer(TextLage lage);
   void schreibweiseSetzen(const std::string& art);
   void groesseSchritt(bool groesser);
@@ -107,6 +109,7 @@ class SeitentextTeil : public EingabeTeil {
   bool _vorschau = false, _modal = false, _wortGewaehlt = false;
   TextBereiche _bereiche;
   std::string _zuletzt;  // the text that `_bereiche` belong to
+  std::string _gesehen;  // … and `_t.eingaben`
   std::optional<PdfPunkt> _punkt;
   double _beginn = 0;
   bool _aufrecht = true;  // it lies on its text

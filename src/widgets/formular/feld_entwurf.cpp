@@ -813,6 +813,12 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
 
 // A total whose column lacked cells takes them up when they come.
 void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
+  for (const FormFeldPtr& f : neue)
+    if (const Summen andere = nachUmzug(*f, e->eintrag(seite)->felder); !andere.empty()) {
+      e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
+      if (const std::string namen = laengere(andere); !namen.empty())
+        e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+    }
   const Felder hier = e->eintrag(seite)->felder;
   Summen ergaenzte;
   for (const FormFeldPtr& summe : hier) {

@@ -1019,6 +1019,9 @@ TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
   for (const double y : {500, 480, 460}) zeichnen(350, y);
   kopieren("SumDi", {350, 456});
   EXPECT_EQ(zaehlt("SumDi3"), "Textfeld3+Textfeld4+Textfeld5") << "a longer column";
+  st->feldAuswahlLeeren();
+  ziehe({65, 468}, {125, 468});
+  EXPECT_EQ(zaehlt("SumMo") + " " + zaehlt("SumDi"), "Mo+Mo1 Di+Di1+Di3") << "moved to the next column";
 }
 
 // The total of its row took the column's cells in, and nobody said that the grand total lacks the column.

@@ -6,6 +6,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/lesezeichen/lesezeichen_baum.h"
 #include "data/modell/text/text_einrasten.h"
+#include "engine/pdfium.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -391,7 +392,10 @@ std::vector<Befehl> LesezeichenBefehle::befehle() {
                  const SeitenListe& seiten = e->bearbeitung->eintraege();
                  return std::any_of(seiten.begin(), seiten.end(), [](const SeitenEintragPtr& s) {
                    return std::any_of(s->anmerkungen.begin(), s->anmerkungen.end(),
-                                      [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::hervorheben; });
+                                      [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::hervorheben; }) ||
+                          std::any_of(s->fremde.begin(), s->fremde.end(), [](const FremdeAnmerkungPtr& f) {
+                            return f->typ == FPDF_ANNOT_HIGHLIGHT && !f->entfernt && !f->versteckt;
+                          });
                  });
                }},
           {.id = "lesezeichen_sortieren",

@@ -45,6 +45,35 @@ PdfPunkt wegVon(const Zeilenort& ort, const std::vector<TextZeile>& zeilen) {
   return {};
 }
 
+// A bookmark that says what its heading said follows it. Its number can be a text of its own.
+Aufgabe<> lesezeichenFolgen(PdfBearbeitung& b, int64_t kennung, const TextAenderung& a) {
+  constexpr size_t UEBERSCHRIFT = 300;
+  const auto titel = [](const std::string& text) { return verbunden(woerter(text), " "); };
+  const std::string alt = titel(a.alt), neu = titel(a.neuText());
+  if (alt.empty() || neu.empty() || alt == neu || alt.size() > UEBERSCHRIFT) co_return;
+  const auto davor = [&](const std::string& ganz) -> std::optional<size_t> {
+    if (!ganz.ends_with(alt)) return {};
+    const size_t vorn = ganz.size() - alt.size();
+    const bool nummer = vorn == 0 || (ganz[vorn - 1] == ' ' && ganz.find_first_not_of("0123456789.() ") >= vorn);
+    return nummer ? std::optional(vorn) : std::nullopt;
+  };
+  std::vector<Lesezeichen> liste = co_await b.lesezeichen();
+  const SeitenListe& seiten = b.eintraege();
+  const auto seite = std::ranges::find(seiten, kennung, [](const SeitenEintragPtr& e) { return e->kennung; });
+  if (seite == seiten.end()) co_return;
+  const SeitenZiel hier{(*seite)->seite->document(), (*seite)->seite->pageNumber()};
+  Lesezeichen* eins = nullptr;
+  for (Lesezeichen& l : liste) {
+    if (!l.zeigtAuf(hier) || !davor(titel(l.titel))) continue;
+    if (eins) co_return;  // which of them is meant is not certain
+    eins = &l;
+  }
+  if (!eins) co_return;
+  const std::string ganz = titel(eins->titel);
+  eins->titel = ganz.substr(0, *davor(ganz)) + neu;
+  b.lesezeichenSetzen(std::move(liste));
+}
+
 // Over the annotation layer: the frame of the selected text.
 class BlockEbene : public SeitenEbene {
  public:
@@ -442,6 +471,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   co_await e->aendernGleich([&]() -> Aufgabe<> {
     folgen = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
                                  : e->bearbeitung->textAendern(*seite, a));
+    if (folgen.abgelehnt.empty()) co_await lesezeichenFolgen(*e->bearbeitung, kennung, a);
     if (const auto hier = e->seiteMit(kennung)) _zuletzt.emplace(kennung, e->eintrag(*hier)->texte);
     if (_unterbrochen && !_unterbrochen->danach) _unterbrochen->danach = e->bearbeitung->stand();
   });

@@ -59,6 +59,14 @@ struct TextAufSeiten : AufSeiten {
 }  // namespace
 
 TEST_F(TextAufSeiten, AWordIsTypedAnewInItsPlace) {
+  const PdfPagePtr& seite = e->eintrag(0)->seite;
+  const SeitenZiel hier{seite->document(), seite->pageNumber()};
+  e->bearbeitung->lesezeichenSetzen(
+      {{.titel = "Rechnung Nr. 2023", .ziel = hier}, {.titel = "Zu Rechnung Nr. 2023", .ziel = hier}});
+  const auto titel = [&] {
+    const auto liste = abwarten(e->bearbeitung->lesezeichen());
+    return liste[0].titel + ", " + liste[1].titel;
+  };
   tippe({100, 405});
   t->warteBis([&] { return t->da("rahmen_mitte"); });
   EXPECT_TRUE(t->da("textblock_schreiben"));
@@ -76,9 +84,24 @@ TEST_F(TextAufSeiten, AWordIsTypedAnewInItsPlace) {
   bild("text_danach");
   EXPECT_NE(seitentext().find("Rechnung Nr. 2024"), std::string::npos) << seitentext();
   EXPECT_EQ(seitentext().find("2023"), std::string::npos);
+  EXPECT_EQ(titel(), "Rechnung Nr. 2024, Zu Rechnung Nr. 2023") << "a bookmark follows its heading";
   e->rueckgaengig();
   scharf();
   EXPECT_EQ(e->eintrag(0)->texte.size(), 0u);
+  EXPECT_EQ(titel(), "Rechnung Nr. 2023, Zu Rechnung Nr. 2023");
+}
+
+TEST_F(TextAufSeiten, ThePageHearsWhereWordsWereTyped) {
+  schreibenBei({120, 405});
+  t->taste("Strg+Pos1");
+  t->schreibe("Rechnung und ");
+  t->taste("Strg+Ende");
+  t->taste("Rück");
+  t->schreibe("4 ");
+  t->taste("Escape");
+  fertig();
+  ASSERT_EQ(e->eintrag(0)->texte.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->texte[0].eingaben, (Texteingaben{{0, 0, 13}, {16, 17, 1}}));
 }
 
 TEST_F(TextAufSeiten, WhatIsUndoneAtOnceIsNoLongerShown) {

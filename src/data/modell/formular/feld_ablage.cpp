@@ -356,6 +356,19 @@ FormFeldPtr ohneAndereLinien(const FormFeldPtr& summe, const FormFeld& vorher, c
   });
 }
 
+std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::vector<FormFeldPtr>& seite) {
+  std::map<FormFeldPtr, FormFeldPtr> aus;
+  for (const FormFeldPtr& summe : seite) {
+    if (!zaehlt(*summe, zelle.name)) continue;
+    const FormFeldPtr ohne = mitQuellen(*summe, [&](Namen& quellen) { std::erase(quellen, zelle.name); });
+    const FormFeldPtr hier = summeDaneben(*ohne, zelle, seite);
+    if (!hier || !inSeinerLinie(*hier, zelle, seite)) continue;
+    aus[summe] = ohne;
+    aus[hier] = mitzaehlend(*hier, zelle.name);
+  }
+  return aus;
+}
+
 bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite) {
   if (!summe.berechnung || summe.berechnung->art == "PRD" || summe.name == zelle.name || zaehlt(summe, zelle.name))
     return false;

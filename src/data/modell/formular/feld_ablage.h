@@ -41,6 +41,8 @@ FormFeldPtr ohneFremdeZellen(const FormFeldPtr& kopie, const FormFeld& vorbild, 
 FormFeldPtr mitGanzerSpalte(FormFeldPtr summe, const std::vector<FormFeldPtr>& seite);
 // The total without those new cells (not in `vorher`) that another row or column of the table counts already.
 FormFeldPtr ohneAndereLinien(const FormFeldPtr& summe, const FormFeld& vorher, const std::vector<FormFeldPtr>& seite);
+// A cell that was moved to another column or row of its table goes from the total there to the one here.
+std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
 // Whether a total that counts cells of its column (or row) counts the new one, too, as those beside it do.
 bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
 

@@ -281,6 +281,7 @@ Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& le
   constexpr size_t PLAN = 4000;               // lines: a table has fewer
   constexpr double GERADE = 0.5, NAH = 1.5;   // points
   constexpr size_t WENIGSTE = 2, SICHER = 4;  // rows without: headings of a form may stand between two of its rows
+  constexpr double NIEDRIG = 0.6;             // of a row: the white between two boxes of a form
   if (linien.size() > PLAN) return linien;
   std::vector<PdfRechteck> waagrechte, senkrechte;
   for (const auto& [a, b] : linien) {
@@ -312,6 +313,7 @@ Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& le
     std::vector<PdfRechteck> luecken;
     for (size_t i = 1; i < stuecke.size(); ++i) {
       const double x = stuecke[i].links, oben = stuecke[i - 1].unten, unten = stuecke[i].oben;
+      if (oben - unten < NIEDRIG * stuecke[i - 1].hoehe()) return;
       if (!eineReihe(x, unten, oben) || (i > 1 && !eineReihe(x, oben, stuecke[i - 1].oben))) return;
       luecken.push_back({x, unten, x, oben});
     }
@@ -464,6 +466,17 @@ class Striche {
   mutable std::vector<std::optional<bool>> _antworten{};  // for each of them
 };
 
+// No other box stands beside this one, however far away. Frames around several are higher.
+bool alleinInDerReihe(const Linien& linien, const Lesart& lesart, const PdfRechteck& kasten) {
+  constexpr double GERADE = 0.5, HOECHSTE = 3;  // points, heights of the box
+  const double y = kasten.mitte().y;
+  return std::ranges::none_of(linien, [&](const auto& linie) {
+    const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(linie.first), lesart.hin(linie.second));
+    return r.breite() < GERADE && r.unten < y && r.oben > y && r.hoehe() < HOECHSTE * kasten.hoehe() &&
+           (r.links > kasten.rechts + 1 || r.rechts < kasten.links - 1);
+  });
+}
+
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -498,6 +511,7 @@ Schreibzeile schreibzeile(const SeitenZeichen& zeichen, const Linien& linien, Pd
 std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Linien& gezeichnet, PdfPunkt punkt,
                                          int drehung, double groesse, bool zurueck) {
   constexpr int MEISTE = 60;         // cells in a row
+  constexpr int WEITESTER = 4;       // font sizes from a box to the next one below it
   constexpr double HOHE_REIHEN = 2;  // labels of several lines make them higher than one to write on
   const Lesart lesart(drehung);
   const Linien linien = mitStreifen(zeichen, gezeichnet, lesart);
@@ -571,6 +585,20 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     for (int i = 0; zelle && i < MEISTE && bedruckt(*zelle); ++i) zelle = neben(*zelle, zurueck);
     return zelle;
   };
+  const auto naechsteReihe = [&](const PdfRechteck& rand) {
+    const auto in = [&](double weg) {
+      const auto zelle =
+          zurueck ? bei(rand.rechts - schritt, rand.oben + weg) : bei(rand.links + schritt, rand.unten - weg);
+      constexpr double NIEDRIG = 0.6;  // of the box: the white between two that stand in one frame
+      const bool weiss = zelle && zelle->links < rand.links - 1 && zelle->rechts > rand.rechts + 1 &&
+                         zelle->hoehe() < NIEDRIG * rand.hoehe();
+      return weiss ? std::nullopt : zelle;
+    };
+    auto aus = in(2 * schritt);
+    const bool allein = !aus && alleinInDerReihe(linien, lesart, rand);  // else nobody can tell which one is next
+    for (int n = 1; allein && !aus && n <= WEITESTER; ++n) aus = in(n * groesse);
+    return aus;
+  };
   auto aus = freie(neben(*hier, zurueck));
   constexpr int REIHEN = 20;  // of a list in which most is printed
   auto reihe = hier;
@@ -581,8 +609,7 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
       if (!weiter) break;
       rand = *weiter;
     }
-    reihe = zurueck ? bei(rand.rechts - schritt, rand.oben + 2 * schritt)
-                    : bei(rand.links + schritt, rand.unten - 2 * schritt);
+    reihe = naechsteReihe(rand);
     aus = freie(reihe);
   }
   if (!aus) return hinterKaestchen();

@@ -258,19 +258,28 @@ TEST(Schreibzeile, TheNextCellOfATable) {
   }
 }
 
-// Forms leave some white between their boxes: the next one is beside this one, not below it.
+// Forms leave some white between their boxes: the next one is beside this one, and below it where none stands there.
 TEST(Schreibzeile, TheNextOfBoxesThatStandApart) {
   for (const int drehung : {0, 1, 3}) {
     SCOPED_TRACE(drehung);
     Blatt b{drehung};
     for (const double y : {122, 100})
       for (const double x : {0, 65, 130}) b.kasten(x, y, 60, 18);
-    for (const auto& [x, y, zuX, zuY, zurueck] :
-         {std::tuple{10, 130, 70, 130, false}, {75, 130, 135, 130, false}, {75, 130, 10, 130, true}}) {
+    for (const double y : {346, 322, 298}) b.text(4, y + 4, u"name"), b.kasten(80, y, 150, 17);  // one below the other
+    b.kasten(2, 290, 240, 80);
+    for (const double y : {240, 216})
+      for (const double x : {40, 180}) b.text(x - 36, y + 4, u"name"), b.kasten(x, y, 60, 17);
+    for (const auto& [x, y, zuX, zuY, zurueck] : {std::tuple{10, 130, 70, 130, false},
+                                                  {75, 130, 135, 130, false},
+                                                  {75, 130, 10, 130, true},
+                                                  {90, 350, 90, 330, false},
+                                                  {150, 330, 90, 306, false},
+                                                  {90, 306, 90, 330, true}}) {
       const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12, zurueck);
-      ASSERT_TRUE(platz) << x;
-      EXPECT_TRUE(platz->zelle.enthaelt(b.p(zuX, zuY))) << x << " " << zurueck;
+      ASSERT_TRUE(platz) << x << " " << y;
+      EXPECT_TRUE(platz->zelle.enthaelt(b.p(zuX, zuY))) << x << " " << y << " " << zurueck;
     }
+    EXPECT_FALSE(naechsteZelle(b.zeichen, b.linien, b.p(50, 248), drehung, 12)) << "beside it, or below";
   }
 }
 

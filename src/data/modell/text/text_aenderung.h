@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "data/modell/text/text_marken.h"
+#include "data/modell/text/texteingaben.h"
 #include "grund/geometrie.h"
 
 namespace ostrel {
@@ -55,6 +56,7 @@ struct TextAenderung {
   std::string neu{};        // line breaks separate paragraphs; may hold text marks
   bool hinterWort = false;  // the only new words were typed behind the one before them, whose look they take
   bool vorWort = false;     // … or together with the one behind them, as a title with its name
+  Texteingaben eingaben{};  // where it was typed; none: the texts alone tell what is new
   std::optional<double> groesse{};
   std::optional<uint32_t> farbe{};    // ARGB
   std::vector<PdfRechteck> felder{};  // the page's form fields at that moment: texts end beside them

@@ -340,7 +340,8 @@ std::optional<double> Absatzsatz::eintragsanfang(size_t wort) const {
   if (w.umbrueche == 0 || w.altzeile >= 0 || _linkslaeufig || !istListenzeichen(w.text)) return {};
   if (_w.zeichen) return _w.zeichen;
   const double links = _glyphen.zeilen[0].links;
-  return folgende() > links + SPIEL ? std::optional(links) : std::nullopt;
+  const bool wieErstes = istListenzeichen(std::u32string_view(_alt).substr(0, _alt.find(U' ')));
+  return wieErstes || folgende() > links + SPIEL ? std::optional(links) : std::nullopt;
 }
 
 // … and its words below theirs.

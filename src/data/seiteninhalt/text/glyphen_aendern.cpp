@@ -178,9 +178,9 @@ bool zweiBilder(const Zeile& zeile, const Schnitt& s) {
 
 // Word by word, so that those between two changes keep their look; as one where changes share a glyph.
 std::optional<std::vector<Schnitt>> schnitte(const Zeile& zeile, const std::u32string& alt, const std::u32string& neu,
-                                             bool hinterWort) {
+                                             bool hinterWort, const Texteingaben& eingaben) {
   std::vector<Schnitt> aus;
-  for (Textunterschied& u : unterschiede(alt, neu)) {
+  for (Textunterschied& u : unterschiede(alt, neu, eingaben)) {
     if (hinterWort && u.von == u.bis && u.von > 0 && u.neu.ends_with(U' ') && alt[u.von - 1] == U' ') {
       u.neu = U' ' + u.neu.substr(0, u.neu.size() - 1);
       u.bis = --u.von;
@@ -311,7 +311,7 @@ class Neusatz {
         if (const size_t leere = leereVor(i); leere > 0 && i - leere >= ab && weg != 0) {
           const double weit = alte[i].von - alte[i - leere - 1].bis;
           weg = std::max(0.0, weg - weit + weit / double(leere));
-          _verdraengt = _verdraengt || weg > 0;
+          _verdraengt = _verdraengt || (weg > 0 && !antwort(i, _zeile.teile[alte[i].objekt].geviert));
           _getippt = true;
           ohneLeere(alte[i].von + weg);
         }
@@ -526,7 +526,7 @@ class Neusatz {
 
 std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderung::aendern(
     const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu, const Platz& platz,
-    bool hinterWort) {
+    bool hinterWort, const Texteingaben& eingaben) {
   // What runs to the left needs more than room: its letters join, and its neighbours change sides.
   if (std::ranges::any_of(alt + neu, buchstabeVonRechts)) return {};
   Zeile zeile;
@@ -534,7 +534,7 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
     if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return {};
   for (const Textstueck& s : absatzzeile.zeichen)
     if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return {};
-  auto wechsel = schnitte(zeile, textzeichen(alt), textzeichen(neu), hinterWort);
+  auto wechsel = schnitte(zeile, textzeichen(alt), textzeichen(neu), hinterWort, eingaben);
   if (!wechsel) return {};
   Neusatz satz(zeile);
   std::set<int> textmarken;

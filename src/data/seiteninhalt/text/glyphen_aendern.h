@@ -28,10 +28,10 @@ class Glyphenaenderung {
   };
   // Notes the change; nothing when it cannot be made this way, or does not fit. Answers for each character of the old
   // text that is no blank where it stands now, or what took its place; nothing for those that are gone.
-  // `hinterWort`: see TextAenderung.
+  // `hinterWort`, `eingaben`: see TextAenderung.
   std::optional<std::vector<std::optional<Ort>>> aendern(const Absatzzeile& zeile, const std::u32string& alt,
-                                                         const std::u32string& neu, const Platz& platz,
-                                                         bool hinterWort);
+                                                         const std::u32string& neu, const Platz& platz, bool hinterWort,
+                                                         const Texteingaben& eingaben);
   bool verdraengt() const { return _verdraengt; }  // a column further right had to make room
   double anfang() const { return _anfang; }        // of the new line
   double ende() const { return _ende; }

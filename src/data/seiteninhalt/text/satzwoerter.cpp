@@ -63,7 +63,7 @@ bool istKlein(char32_t c) {
 }  // namespace
 
 Satzwoerter::Satzwoerter(const Rahmen& rahmen)
-    : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu)) {
+    : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu, rahmen.aenderung.eingaben)) {
   _vonRechts = std::ranges::any_of(_r.alt, buchstabeVonRechts);
   if (_vonRechts || std::ranges::any_of(_neu, buchstabeVonRechts)) {
     std::u16string text;

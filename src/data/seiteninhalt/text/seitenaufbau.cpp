@@ -314,6 +314,7 @@ class Seitenaufbau::Leser {
   std::vector<std::vector<int>> namensreihen() const;
   void warenreihe(const std::vector<int>& namen, const std::vector<int>* naechste);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
+  std::optional<double> spaltenlinie(const Zeile& z) const;
   void spalten();
   void seitenspaltenFinden();
   void tabellen();
@@ -377,6 +378,7 @@ class Seitenaufbau::Leser {
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
+  void wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const;
   bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
   bool beruehrteZelle(const Textstueck& davor, const Textstueck& s) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
@@ -2337,6 +2339,23 @@ void Seitenaufbau::Leser::warenreihe(const std::vector<int>& namen, const std::v
 
 // ---------------------------------------------------------------- the room beside lines
 
+// Small ads have rules between them that are as long as their column is wide. The next column has its own.
+std::optional<double> Seitenaufbau::Leser::spaltenlinie(const Zeile& z) const {
+  constexpr double NAH = 2, KUERZESTE = 8, STEG = 3;  // font sizes
+  const double em = z.groesse;
+  for (const Kante& k : _a._waagrechte) {
+    const double lang = k.bis - k.von;
+    if (std::fabs(k.ort - z.grundlinie) > NAH * em || std::fabs(k.von - z.box.links) > BUENDIG ||
+        k.bis < z.box.rechts - BUENDIG || lang < KUERZESTE * em)
+      continue;
+    const auto daneben = [&](const Kante& a) {
+      return a.von > k.bis && a.von < k.bis + STEG * em && std::fabs(a.bis - a.von - lang) < BUENDIG;
+    };
+    if (std::ranges::any_of(_a._waagrechte, daneben)) return k.bis;
+  }
+  return {};
+}
+
 void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>& fremde) {
   const PdfRechteck& seite = _a._seite;
   // The margin on the right is as wide as that on the left, unless texts reach into it.
@@ -2399,6 +2418,7 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
                              std::min(z.box.oben, z.grundlinie + VERSALHOEHE * em)};
     for (const PdfRechteck& b : bilder)
       if (nebeneinander(b, letter) > REIHE * std::min(em, b.hoehe())) hindernis(b, VOR_BILD * em);
+    if (const auto ende = spaltenlinie(z)) z.rechts = std::min(z.rechts, *ende);
     z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
     z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
     if (z.seitenspalte >= 0) {
@@ -3711,6 +3731,9 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   }
   if (mitte > 0 && std::get<Wortart>(sorte(z)) == Wortart::text && reihe(nummer).empty() && ueberLinkem(nummer))
     return TextAusrichtung::links;
+  // One that is as long as its rules is in the middle of them however it stands.
+  if (const auto ende = spaltenlinie(z); ende && *ende - z.box.rechts < BUENDIG && !z.block)
+    return TextAusrichtung::links;
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
@@ -3921,8 +3944,30 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
+  if (nummern.size() == 1 && !rand) wieInDerSpalte(a, box, nummern[0], spalte);
   if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
   absatzDazu(std::move(a), std::move(nummern), box);
+}
+
+// In tight rosters texts fill their cells up to the next one: this one can become as wide as they are.
+void Seitenaufbau::Leser::wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const {
+  const Zeile& hier = _a._zeilen[size_t(nummer)];
+  const double em = hier.groesse, frei = VOR_TEXT * em;
+  double breiteste = 0;
+  for (const int i : spalte.zeilen) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    const bool voll = z.rechts <= z.box.rechts || z.links >= z.box.links;
+    if (voll && !z.luecken && std::fabs(z.groesse - em) < GLEICH * em) breiteste = std::max(breiteste, z.box.breite());
+  }
+  if (breiteste > 0) breiteste += TINTE * em;
+  if (breiteste <= a.rechts - a.links) return;
+  const double links = hier.links - frei, rechts = hier.rechts + frei;  // up to the texts beside it
+  if (a.ausrichtung == TextAusrichtung::links) a.rechts = std::max(a.rechts, std::min(rechts, box.links + breiteste));
+  if (a.ausrichtung == TextAusrichtung::rechts) a.links = std::min(a.links, std::max(links, box.rechts - breiteste));
+  if (a.ausrichtung != TextAusrichtung::zentriert) return;
+  const double mitte = box.mitte().x, halb = std::min({mitte - links, rechts - mitte, breiteste / 2});
+  a.links = std::min(a.links, mitte - halb);
+  a.rechts = std::max(a.rechts, mitte + halb);
 }
 
 // In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.

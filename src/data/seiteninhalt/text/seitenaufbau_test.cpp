@@ -326,7 +326,12 @@ TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
                 ") Tj ET Q ";
       erwartet += (erwartet.empty() ? "" : "|") + text;
     }
-  EXPECT_EQ(alle(testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}})), erwartet);
+  const Bytes pdf = testPdf({{ersetzt(inhalt, "ä", "\\344"), "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(pdf), erwartet);
+  // Wider than its cell, as others of the column: nothing goes down for it.
+  const Bytes neu = mit(pdf, "Spät", "Mo Do").pdf;
+  EXPECT_TRUE(alle(neu).starts_with("Mo|Di|Mi|Do|Fr|Mo Di|Mo Do|Mo Di|")) << alle(neu);
+  EXPECT_NEAR(ort(neu, "S1").unten, ort(pdf, "S1").unten, 0.1);
 }
 
 // Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
@@ -2368,6 +2373,24 @@ TEST(Seitenaufbau, SchnittlinienSindKeineTrennstriche) {
                   "|Lina Ahrens, Klasse 5a");
 }
 
+// Those of a newspaper stand between rules: a longer text ran across the next column.
+TEST(Seitenaufbau, SmallAdsBetweenRules) {
+  std::string rules;
+  for (const int x : {40, 200})
+    for (const int y : {340, 312, 284, 256})
+      rules += " " + std::to_string(x) + " " + std::to_string(y - (x > 40 ? 14 : 0)) + " 150 0.5 re f";
+  const Bytes pdf = seite({{40, 325, "Suche Garage bis 60 Euro"},
+                           {40, 297, "Kinderbett aus Buche, 45 Euro"},
+                           {40, 269, "Klavierunterricht am Abend"},
+                           {200, 311, "Winterreifen, 6 mm, 80 Euro"},
+                           {200, 283, "Kater entlaufen, Finderlohn"},
+                           {200, 255, "Gartenhilfe gesucht"}},
+                          rules);
+  const Bytes neu = mit(pdf, "45 Euro", "mit Matratze und Himmel, nur an Selbstabholer, 65 Euro").pdf;
+  EXPECT_LT(ort(neu, "Kinderbett").rechts, 192) << alle(neu);
+  EXPECT_LT(ort(neu, "65 Euro").rechts, 192) << alle(neu);
+}
+
 // Two advertisements side by side: the gap between them is hardly wider than a blank, but each line begins there anew.
 TEST(Seitenaufbau, AnzeigenNebeneinander) {
   const std::string texte = alle(seite({{10, 350, "Biete"},
@@ -2758,12 +2781,24 @@ TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
             "Butter|3. Tee|Bis "
             "morgen!");
   EXPECT_EQ(texte("Butter", "Butter\nKäse"), oben + "1. Brot|2. Butter|3. Käse|4. Tee|Bis morgen!");
+  EXPECT_EQ(texte("Brot", "Brot\nKäse"), oben + "1. Brot|2. Käse|3. Butter|4. Tee|Bis morgen!");
+  EXPECT_EQ(texte("Butter", "Butter\nErledigt: ja"), oben + "1. Brot|2. Butter|Erledigt: ja|3. Tee|Bis morgen!");
   const Bytes laenger = mit(seite(liste), "Abendessen", "Abendessen\nPause").pdf;
   EXPECT_NE(alle(laenger).find("3.|Abendessen|4.    Pause|5.|Nachtruhe"), std::string::npos) << alle(laenger);
   EXPECT_EQ(alle(mit(laenger, "4.    Pause", "").pdf), alle(seite(liste)));
   liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
   EXPECT_EQ(texte("Butter", "Butter\nKäse"),
             oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// What is typed below a numbered heading is its text, also below the last one.
+TEST(Seitenaufbau, UnterUeberschriftenStehtText) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 14 Tf 50 300 Td (4. Kosten) Tj /F1 10 Tf 0 -16 Td (Der Mieter zahlt.) Tj /F1 14 Tf "
+                "0 -30 Td (5. Haftung) Tj /F1 10 Tf 0 -16 Td (Der Mieter haftet.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(mit(pdf, "Haftung", "Haftung\nNeues").pdf),
+            "4. Kosten|Der Mieter zahlt.|5. Haftung|Neues|Der Mieter haftet.");
 }
 
 // The last line of an entry can open by itself, below a line that was full.

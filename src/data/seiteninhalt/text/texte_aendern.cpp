@@ -922,7 +922,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
   if (istVerzeichniszeile(a.alt)) return {};  // the dots behind it have to give way
   const Seitenaufbau& seite = aufbau(zeile[0].richtung);
   const std::u32string alt = zuUtf32(a.alt);
-  Textunterschied u(alt, zuUtf32(a.neu));
+  Textunterschied u(alt, zuUtf32(a.neu), a.eingaben);
   if (u.von == u.bis && u.von > 0 && u.neu.ends_with(U' ') && alt[u.von - 1] == U' ') {  // goes on with the cell before
     u.neu = U' ' + u.neu.substr(0, u.neu.size() - 1);
     u.bis = --u.von;
@@ -943,6 +943,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
       aus.rechteck = rahmen(zelle).verschoben(-_s.ursprung.x, -_s.ursprung.y);
       aus.alt = zuUtf8(text);
       aus.neu = zuUtf8(std::u32string(text).replace(u.von - von, u.bis - u.von, u.neu));
+      aus.eingaben = imAusschnitt(a.eingaben, von);
       return aus;
     }
     von = bis;
@@ -993,7 +994,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   }
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
     const std::u32string neu = zuUtf32(a.neuText());
-    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu));
+    umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu, a.eingaben));
     umzug->adressen = geaenderteAdressen(auftrag.alt, neu);
   }
   return aus;
@@ -1100,6 +1101,23 @@ const Seitenaufbau::Zeile& Seitentext::eintragUm(const Seitenaufbau::Zeile& zeil
   return *hier;
 }
 
+// "5. Liability" above its clause: what is typed below it is text. Entries that are bold have others like them above.
+static bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile& zeile) {
+  const auto fett = [](const Seitenaufbau::Zeile& z) {
+    return schriftStil(FPDFTextObj_GetFont(z.stuecke[0].objekt)).fett;
+  };
+  const auto hebtSichAb = [&](const Seitenaufbau::Zeile* andere) {
+    return !andere || zeile.groesse > (1 + mass::GLEICH) * andere->groesse || (fett(zeile) && !fett(*andere));
+  };
+  const Seitenaufbau::Zeile *oben = nullptr, *unten = nullptr;
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    if (z.traeger >= 0 || z.eintrag >= 0 || z.box.links > zeile.box.rechts || z.box.rechts < zeile.box.links) continue;
+    if (z.grundlinie > zeile.grundlinie + mass::NAECHSTE * zeile.groesse) oben = &z;
+    if (!unten && z.grundlinie < zeile.grundlinie - mass::NAECHSTE * zeile.groesse) unten = &z;
+  }
+  return unten && hebtSichAb(unten) && hebtSichAb(oben);
+}
+
 // How the entries of a numbered list count around this one; nothing when it is none.
 std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zeile& eintrag) {
   const Seitenaufbau& seite = aufbau(eintrag.stuecke[0].richtung);
@@ -1119,21 +1137,29 @@ std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zei
     return &z != &eintrag && &z != aus.davor && z.traeger < 0 && z.seitenspalte == eintrag.seitenspalte &&
            std::fabs(z.grundlinie - eintrag.grundlinie) < mass::REIHE * eintrag.groesse;
   };
-  if (std::ranges::any_of(seite.zeilen(), nebenan)) return {};
+  if (std::ranges::any_of(seite.zeilen(), nebenan) || istUeberschrift(seite, eintrag)) return {};
 
   const double links = (aus.davor ? aus.davor : &eintrag)->box.links;
   const std::string gezaehltes = aus.davor ? "" : zweites(eintrag.text);
+  bool gleiches = false;  // the entry below counts the same thing
   for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
     const std::u32string zeichen = listenzeichenVon(z.text);
     if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(zeichen)) continue;
     if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse)
       aus.oben = !gezaehltes.empty() && zweites(z.text) == gezaehltes ? U"" : zeichen;
-    if (aus.unten.empty() && z.grundlinie < eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) aus.unten = zeichen;
+    if (!aus.unten.empty() || z.grundlinie > eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) continue;
+    aus.unten = zeichen;
+    gleiches = !gezaehltes.empty() && zweites(z.text) == gezaehltes;
   }
   const auto istMonat = [&](std::string_view namen) {
     return ("|" + std::string(namen) + "|").find("|" + gezaehltes + "|") != std::string::npos;
   };
-  aus.sicher = aus.davor || (!aus.oben.empty() && naechstesZeichen(aus.oben) == aus.zeichen);
+  static const std::set<std::u32string> ERSTE{U"1.", U"1)", U"(1)", U"a)", U"(a)"};
+  constexpr int MEISTE = 20;  // new ones: those below have made room for their numbers by now
+  std::u32string spaeteres = aus.zeichen;
+  for (int i = 0; i < MEISTE && spaeteres != aus.unten; ++i) spaeteres = naechstesZeichen(spaeteres);
+  aus.sicher = aus.davor || (!aus.oben.empty() && naechstesZeichen(aus.oben) == aus.zeichen) ||
+               (ERSTE.contains(aus.zeichen) && aus.unten != aus.zeichen && aus.unten == spaeteres && !gleiches);
   aus.mitten = aus.sicher && aus.unten == naechstesZeichen(aus.zeichen) && aus.unten != aus.zeichen &&
                (gezaehltes.empty() || std::ranges::none_of(MONATSNAMEN, istMonat));
   return aus;
@@ -1211,7 +1237,14 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   const std::optional<Zaehlung> liste = zaehlung(eintrag);
   if (!liste) return {};
   std::u32string neues = naechstesZeichen(zeichen);
-  if (liste->mitten) {
+  // An answer below a question and a remark ("Decided: …") are no entries.
+  const auto vorsatz = [](const std::string& text) {
+    const std::vector<std::string> alle = woerter(text);
+    return !alle.empty() && alle[0].ends_with(':');
+  };
+  const bool frage = std::u32string_view(U"?:…").find(auftrag.alt.back()) != std::u32string_view::npos ||
+                     auftrag.alt.find(U"__") != auftrag.alt.npos;
+  if (liste->mitten && !frage) {
     const auto klein = [](const std::string& text) {
       const std::u32string t = zuUtf32(getrimmt(text));
       return !t.empty() && u_islower(UChar32(t[0]));
@@ -1223,7 +1256,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
       const std::string zeile(text.substr(0, text.find('\n')));
       const size_t wort = davor ? 0 : std::min(eintrag.text.size(), eintrag.text.find(' '));
       if (getrimmt(zeile).empty() || istListenzeichen(anfang(zeile)) ||
-          (danach == neues && klein(zeile) && !klein(eintrag.text.substr(wort))))  // it goes on there
+          (danach == neues && (vorsatz(zeile) || (klein(zeile) && !klein(eintrag.text.substr(wort))))))
         break;
       danach = naechstesZeichen(danach);
     }
@@ -1237,7 +1270,7 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   const bool fortgesetzt = liste->oben.empty() && zeichen != U"1." &&
                            std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
                            std::ranges::none_of(seite.zeilen(), darueber);
-  if (neues != zeichen ? liste->unten == neues || (!liste->sicher && !fortgesetzt)
+  if (neues != zeichen ? liste->unten == neues || !(liste->sicher || fortgesetzt)
                        : liste->oben != zeichen && liste->unten != zeichen)
     return {};
   std::string aus;
@@ -1352,7 +1385,7 @@ bool Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) {
 std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte& karte) {
   const std::u32string &alt = auftrag.alt, neu = zuUtf32(auftrag.a.neu);
   const std::vector<Absatzzeile>& zeilen = auftrag.zeilen;
-  const Textunterschied u(alt, neu);
+  const Textunterschied u(alt, neu, auftrag.a.eingaben);
   const size_t i = karte.zeileBei(u.von), anfang = karte.anfang(i), ende = karte.anfang(i + 1);
   const auto leerraum = [&](size_t von, size_t bis) {
     return std::any_of(alt.begin() + long(von), alt.begin() + long(bis), trenntWoerter);
@@ -1375,7 +1408,8 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
   const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
   Glyphenaenderung aenderung(_lauf, _s, _tafeln);
-  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort);
+  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort,
+                                      imAusschnitt(auftrag.a.eingaben, anfang));
   if (!orte) return ab;
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   if (const Textstueck& s = zeilen[i].stuecke[0]; zeilen.size() == 1 && s.richtung == 0 && !s.senkrecht()) {

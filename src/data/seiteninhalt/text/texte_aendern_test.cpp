@@ -629,6 +629,46 @@ TEST(TexteAendern, NeueWorteVorEinemMitDemselbenAnfang) {
   }
 }
 
+// Of two equal words only the typing tells which is the old one, with its marks: "nur am Tag und " before "nur".
+TEST(TexteAendern, GleicheWorteDavorGetippt) {
+  const std::u32string alt = U"Zutritt nur nachts, nur hier";
+  struct Schritt {
+    size_t ort, weg;
+    std::u32string dazu;
+  };
+  const auto getippt = [&](const std::vector<Schritt>& schritte) {
+    std::u32string jetzt = alt;
+    Texteingaben e;
+    for (const Schritt& s : schritte)
+      for (size_t i = 0; i <= s.dazu.size(); ++i) {  // letter by letter
+        const std::u32string vorher = jetzt;
+        i == 0 ? jetzt.erase(s.ort, s.weg) : jetzt.insert(s.ort + i - 1, 1, s.dazu[i - 1]);
+        e = eingegeben(e, vorher, jetzt, s.ort + i);
+      }
+    return std::pair(jetzt, e);
+  };
+  // Where "nur", "nachts," and the second "nur" are after each.
+  for (const auto& [schritte, neu, orte] :
+       std::vector<std::tuple<std::vector<Schritt>, std::u32string, std::array<int, 3>>>{
+           {{{8, 0, U"nur am Tag und "}}, U"Zutritt nur am Tag und nur nachts, nur hier", {23, 27, 35}},
+           {{{11, 0, U" am Tag und nur"}}, U"Zutritt nur am Tag und nur nachts, nur hier", {8, 27, 35}},
+           {{{8, 0, U"nur am Tag und "}, {0, 7, U"Zugang"}, {38, 1, U"H"}},
+            U"Zugang nur am Tag und nur nachts, nur Hier",
+            {22, 26, 34}},
+           {{{20, 0, U"nur dort, "}, {8, 0, U"nur "}}, U"Zutritt nur nur nachts, nur dort, nur hier", {12, 16, 34}},
+           {{{8, 12, U""}}, U"Zutritt nur hier", {-1, -1, 8}},
+           {{{11, 12, U""}}, U"Zutritt nur hier", {8, -1, -1}}}) {
+    const auto [text, eingaben] = getippt(schritte);
+    ASSERT_EQ(zuUtf8(text), zuUtf8(neu));
+    const std::vector<Textherkunft> her = herkunft(alt, neu, eingaben);
+    for (size_t k = 0; k < 3; ++k) {
+      const int von = std::array{8, 12, 20}[k];
+      const auto da = std::ranges::find(her, von, &Textherkunft::alt);
+      EXPECT_EQ(da == her.end() ? -1 : int(da - her.begin()), orte[k]) << zuUtf8(neu) << " " << von;
+    }
+  }
+}
+
 // TeX stretches the gap behind a full stop three times as far as the others. Amounts stand in cells of their own.
 TEST(TexteAendern, WeiteLueckeHinterDemSatz) {
   const Bytes pdf =

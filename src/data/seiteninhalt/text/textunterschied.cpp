@@ -105,7 +105,61 @@ Textunterschied::Textunterschied(std::u32string_view alt, std::u32string_view ne
   if (dazu) neu = neuerText.substr(von, weite);
 }
 
-std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu) {
+Textunterschied::Textunterschied(const std::u32string& alt, const std::u32string& neuerText,
+                                 const Texteingaben& eingaben)
+    : Textunterschied(alt, neuerText) {
+  if (eingaben.empty()) return;
+  const std::vector<Textunterschied> alle = unterschiede(alt, neuerText, eingaben);
+  if (alle.empty()) return;
+  von = alle.front().von;
+  bis = alle.back().bis;
+  neu = neuerText.substr(von, neuerText.size() - (alt.size() - bis) - von);
+}
+
+namespace {
+
+// The words that nobody touched, and where they are in the new text. None when the texts tell otherwise.
+std::vector<std::pair<Wort, size_t>> unberuehrte(const std::u32string& alt, const std::u32string& neu,
+                                                 const Texteingaben& eingaben) {
+  std::vector<std::pair<Wort, size_t>> aus;
+  const auto endet = [&](size_t i) {
+    return i == 0 || i >= neu.size() || trenntWoerter(neu[i - 1]) || trenntWoerter(neu[i]) || istOstasiatisch(neu[i]) ||
+           istOstasiatisch(neu[i - 1]);
+  };
+  long laenger = 0;
+  auto e = eingaben.begin();
+  for (const Wort& w : woerter(alt, 0, alt.size())) {
+    for (; e != eingaben.end() && e->bis <= w.von; ++e) laenger += long(e->neu) - long(e->bis - e->von);
+    if (e != eingaben.end() && e->von < w.bis) continue;
+    const size_t dort = size_t(long(w.von) + laenger), lang = w.bis - w.von;
+    if (dort + lang > neu.size() || neu.compare(dort, lang, alt, w.von, lang) != 0) return {};
+    if (endet(dort) && endet(dort + lang)) aus.emplace_back(w, dort);
+  }
+  for (; e != eingaben.end(); ++e) laenger += long(e->neu) - long(e->bis - e->von);
+  return long(alt.size()) + laenger == long(neu.size()) ? aus : std::vector<std::pair<Wort, size_t>>();
+}
+
+}  // namespace
+
+std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu, const Texteingaben& eingaben) {
+  if (const auto fest = eingaben.empty() ? std::vector<std::pair<Wort, size_t>>() : unberuehrte(alt, neu, eingaben);
+      !fest.empty()) {
+    std::vector<Textherkunft> aus;
+    size_t von = 0;
+    const auto bis = [&](size_t ende, size_t dort) {
+      for (Textherkunft h : herkunft(alt.substr(von, ende - von), neu.substr(aus.size(), dort - aus.size()))) {
+        if (h.alt >= 0) h.alt += int(von);
+        if (h.vorbild >= 0) h.vorbild += int(von);
+        aus.push_back(h);
+      }
+    };
+    for (const auto& [wort, dort] : fest) {
+      bis(wort.von, dort);
+      for (von = wort.von; von < wort.bis; ++von) aus.push_back({int(von)});
+    }
+    bis(alt.size(), neu.size());
+    return aus;
+  }
   std::vector<Textherkunft> aus(neu.size());
   // The old [a, b) became the new [c, d).
   const auto stelle = [&](size_t a, size_t b, size_t c, size_t d) {
@@ -198,8 +252,9 @@ std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u
   return aus;
 }
 
-std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu) {
-  const std::vector<Textherkunft> her = herkunft(alt, neu);
+std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu,
+                                          const Texteingaben& eingaben) {
+  const std::vector<Textherkunft> her = herkunft(alt, neu, eingaben);
   std::vector<Textunterschied> aus;
   for (size_t a = 0, i = 0; a < alt.size() || i < neu.size();) {
     if (i < neu.size() && her[i].alt == int(a)) {

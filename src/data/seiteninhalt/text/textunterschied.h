@@ -5,12 +5,15 @@
 #include <utility>
 #include <vector>
 
+#include "data/modell/text/texteingaben.h"
+
 namespace ostrel {
 
 // The shortest single change that leads from one text to the other: alt[von, bis) becomes `neu`.
 struct Textunterschied {
   Textunterschied() = default;
   Textunterschied(std::u32string_view alt, std::u32string_view neuerText);
+  Textunterschied(const std::u32string& alt, const std::u32string& neuerText, const Texteingaben& eingaben);
   size_t von = 0, bis = 0;
   std::u32string neu{};
 };
@@ -20,10 +23,13 @@ struct Textherkunft {
   int vorbild = -1;  // the old character whose place a new one takes; -1: none
 };
 // For each character of the new text. Words are matched as a whole, so that several changes leave what is between them.
-std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu);
+// Where it is known what was typed, no word of that counts as an old one that nobody touched.
+std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu,
+                                   const Texteingaben& eingaben = {});
 
 // The single changes, from left to right, that leave the words between them alone.
-std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu);
+std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu,
+                                          const Texteingaben& eingaben = {});
 
 // A text whose look changes at `grenze`, as allergens behind a dish, is replaced as a whole: where the second look
 // begins in the new one, told by the sign at which it did. Nothing: there was none.
