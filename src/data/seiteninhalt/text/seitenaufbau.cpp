@@ -377,6 +377,7 @@ class Seitenaufbau::Leser {
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
+  bool inEinemWort(const Textstueck& davor, const Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
   void wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const;
   bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
@@ -1197,7 +1198,7 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
   // A text can fill its cell up to the next one, if the white of the others tells where that begins.
   return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
-         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
+         !inEinemWort(davor, s) && durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
          (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
 }
 
@@ -1302,6 +1303,21 @@ bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck&
   const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
   return !vorn.empty() && !hinten.empty() && ZAHL.find(vorn.back()) != ZAHL.npos && ZAHL.find(hinten[0]) != ZAHL.npos &&
          _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
+}
+
+// … and within a word, exactly where its next letter belongs: the line above or below goes on there, too, as in running
+// text.
+bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02, NAECHSTE_ZEILE = 1.8, DARUEBER = 1;  // font sizes
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  const double em = s.groesse;
+  return !vorn.empty() && !hinten.empty() && beginntMitten(vorn.back()) && beginntMitten(hinten[0]) &&
+         std::fabs(_texte.abstand(davor, s).value_or(1e9)) < GENAU * em &&
+         std::ranges::any_of(_eigene, [&](const Textstueck& t) {
+           const double weg = std::fabs(t.lage.f - s.lage.f);
+           return weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em && std::fabs(t.groesse - em) < GENAU * em &&
+                  t.kasten.links < s.kasten.links - DARUEBER * em && t.kasten.rechts > s.kasten.links + DARUEBER * em;
+         });
 }
 
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
