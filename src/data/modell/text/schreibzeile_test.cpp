@@ -258,6 +258,23 @@ TEST(Schreibzeile, TheNextCellOfATable) {
   }
 }
 
+// Whoever types on without looking had all answers in the last cell.
+TEST(Schreibzeile, BelowATableTheFormGoesOn) {
+  for (const bool gezeichnet : {false, true}) {
+    Blatt b{};
+    for (const double y : {300, 320})
+      for (const double x : {0, 100}) b.kasten(x, y, 100, 20);
+    b.text(0, 270, gezeichnet ? u"ort" : u"ort ________ am ________");
+    b.text(0, 250, gezeichnet ? u"am" : u"name ________");
+    if (gezeichnet) b.linie(30, 269, 150, 269), b.linie(30, 249, 150, 249);
+    const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(110, 310), 0, 12);
+    ASSERT_TRUE(platz) << gezeichnet;
+    EXPECT_TRUE(platz->zelle.enthaelt(b.p(45, 271))) << gezeichnet;
+    b.kasten(0, 280, 40, 12);
+    EXPECT_FALSE(naechsteZelle(b.zeichen, b.linien, b.p(110, 310), 0, 12)) << "a box comes first";
+  }
+}
+
 // Forms leave some white between their boxes: the next one is beside this one, and below it where none stands there.
 TEST(Schreibzeile, TheNextOfBoxesThatStandApart) {
   for (const int drehung : {0, 1, 3}) {

@@ -1370,6 +1370,21 @@ bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck&
          _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
 }
 
+// … and within a word, exactly where its next letter belongs: the line above or below goes on there, too, as in running
+// text.
+bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.02, NAECHSTE_ZEILE = 1.8, DARUEBER = 1;  // font sizes
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  const double em = s.groesse;
+  return !vorn.empty() && !hinten.empty() && beginntMitten(vorn.back()) && beginntMitten(hinten[0]) &&
+         std::fabs(_texte.abstand(davor, s).value_or(1e9)) < GENAU * em &&
+         std::ranges::any_of(_eigene, [&](const Textstueck& t) {
+           const double weg = std::fabs(t.lage.f - s.lage.f);
+           return weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em && std::fabs(t.groesse - em) < GENAU * em &&
+                  t.kasten.links < s.kasten.links - DARUEBER * em && t.kasten.rechts > s.kasten.links + DARUEBER * em;
+         });
+}
+
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
 // word do so only behind the same letters.
 bool Seitenaufbau::Leser::beruehrteZelle(const Textstueck& davor, const Textstueck& s) const {

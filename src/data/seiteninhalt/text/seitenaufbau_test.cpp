@@ -373,6 +373,21 @@ TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
   EXPECT_NEAR(ort(neu, "S1").unten, ort(pdf, "S1").unten, 0.1);
 }
 
+// Programs that print once more end a text anywhere, also in a word. Below a table the white of that may come there.
+TEST(Seitenaufbau, WortUnterEinerTabelleBleibtGanz) {
+  const std::string anfang = "Ihr Konto steht oben. Fragen zur Rechn";
+  const double ende = 50 + 10 * standardTextBreite(anfang, false, "helvetica");
+  std::vector<Satz> saetze{{50, 228, "Bitte zahlen Sie den ganzen Betrag in den folgenden zwei Wochen."},
+                           {50, 216, anfang}};
+  for (int y = 260; y < 340; y += 12) {
+    saetze.push_back({50, y, "Heu und Stroh"});
+    saetze.push_back({int(ende) + 15, y, "12,50"});
+  }
+  const std::string rest = "BT /F1 10 Tf " + std::to_string(ende) + " 216 Td (ung beantworten wir gern.) Tj ET";
+  const std::string text = alle(seite(saetze, rest));
+  EXPECT_NE(text.find("Fragen zur Rechnung beantworten"), text.npos) << text;
+}
+
 // Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
 TEST(Seitenaufbau, UnterschriftNebenDemArtikel) {
   std::string inhalt = "q 150 0 0 60 50 252 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \x80 EI Q";
