@@ -1175,7 +1175,7 @@ bool Seitenaufbau::Leser::nebenUnterschrift(const Textstueck& davor, const Texts
 // Whether the file itself parts them, however close they stand: between two columns it has no blank where it writes
 // those of its texts, or one of them ends at the edge of its cell.
 bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s) const {
-  constexpr double GENAU = 0.3, VERDECKT = 0.05, HOCH = 1.15;  // points; font sizes
+  constexpr double GENAU = 0.3, VERDECKT = 0.05, HOCH = 1.15, ANSCHLUSS = 0.01;  // points; font sizes
   const double em = s.groesse, links = davor.kasten.rechts, rechts = s.kasten.links;
   if (davor.leer() || s.leer() || rechts - davor.kasten.links < GENAU) return false;
   if (nebenUnterschrift(davor, s)) return true;
@@ -1198,10 +1198,12 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   if (mitEinheit(davor, s) || !schreibtLeerzeichen()) return false;
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
   if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
-  // A text can fill its cell up to the next one, if the white of the others tells where that begins.
+  // A text can fill its cell up to the next one, if the white of the others tells where that begins. But what begins
+  // exactly where it ends is the rest of its word, which a program wrote by itself when it printed once more.
+  const double weg = _texte.abstand(davor, s).value_or(0);
   return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
          durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
-         (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
+         (weg > LETTERRAND * em || (weg > ANSCHLUSS * em && !teiltWoerter()));
 }
 
 // Whether no white and no blank stands between them, though nothing else than their place differs.

@@ -3047,6 +3047,18 @@ TEST(Seitenaufbau, GruesseUnterEinemSatzSindEigeneTexte) {
   EXPECT_TRUE(alle(seite(brief)).ends_with("Markt 12 in Ulm.|Mit freundlichen Grüßen")) << alle(seite(brief));
 }
 
+// Printed once more, a word can end as a text of its own, right where a table below has white between its columns.
+TEST(Seitenaufbau, EndenVonWoerternUeberSpaltenBleibenBeiIhnen) {
+  std::vector<Satz> tabelle;
+  for (const int y : {330, 318, 306, 294})
+    tabelle.insert(tabelle.end(), {{50, y, "Stimmung am Klavier"}, {190, y, "15 von 20"}, {330, y, "2574,00"}});
+  const std::string satz =
+      "BT /F1 10 Tf 50 360 Td (Rechnung im Juni, zahlbar binnen 14 Tagen ohne Abzu) Tj ET"
+      " BT /F1 10 Tf 296.80 360 Td (g.) Tj ET";
+  EXPECT_TRUE(alle(seite(tabelle, satz)).starts_with("Rechnung im Juni, zahlbar binnen 14 Tagen ohne Abzug.|"))
+      << alle(seite(tabelle, satz));
+}
+
 // A form to be filled in by hand.
 TEST(Seitenaufbau, LinienZumAusfuellenBeendenIhrenText) {
   EXPECT_EQ(alle(seite({{50, 360, "Name, Vorname: __________________________________"},
