@@ -460,9 +460,10 @@ class Seitenaufbau::Leser {
   bool durchweg(const Zeile& z, bool SchriftStil::*stil) const;
   std::vector<int> zellenSpalten(int zeile) const;
   struct Zellzeilen {
-    double abstand = 0;     // from line to line in a cell
-    std::set<int> volle{};  // lines beside which each column has one
-    double breiteste = 0;   // of the lines that have neighbours
+    double abstand = 0;               // from line to line in a cell
+    std::set<int> volle{};            // lines beside which each column has one
+    double breiteste = 0;             // of the lines that have neighbours …
+    double oben = -1e9, unten = 1e9;  // … and between which baselines these stand
   };
   std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
   bool vorLinie(const Zeile& z) const;
@@ -480,6 +481,7 @@ class Seitenaufbau::Leser {
   bool beginntKlein(int zeile) const;
   bool beginntWieAndere(int zeile) const;
   const PdfRechteck* bildDarueber(const Zeile& z) const;
+  bool weiterAlsSaetze(int oben, int unten) const;
   std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   std::vector<std::vector<int>> eintraege(std::vector<std::vector<int>> texte, const Spalte& spalte) const;
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
@@ -511,11 +513,12 @@ class Seitenaufbau::Leser {
   struct Satzbreite {  // of a line of several words
     double y = 0, links = 0, rechts = 0;
   };
-  std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
-  std::vector<double> _kleineAnfaenge{};   // where entries begin with small letters, as remarks do
-  bool _gebrochen = false;                 // some line of the page goes on below for want of room
-  std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
-  std::map<int, double> _ausgerueckte{};   // the first ones of all entries among them, and where the next ones begin
+  std::vector<Satzbreite> _satzbreiten{};                  // from top to bottom
+  std::vector<double> _kleineAnfaenge{};                   // where entries begin with small letters, as remarks do
+  std::vector<std::pair<double, double>> _satzschritte{};  // sizes, and how far below a sentence goes on there
+  bool _gebrochen = false;                                 // some line of the page goes on below for want of room
+  std::set<int> _haengende{};             // second lines of entries whose first one reaches out to the left
+  std::map<int, double> _ausgerueckte{};  // the first ones of all entries among them, and where the next ones begin
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
   std::vector<bool> _mitZeichen{};                                // lines that the sign of a list belongs to
@@ -1221,7 +1224,7 @@ bool Seitenaufbau::Leser::nebenUnterschrift(const Textstueck& davor, const Texts
 // Whether the file itself parts them, however close they stand: between two columns it has no blank where it writes
 // those of its texts, or one of them ends at the edge of its cell.
 bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s) const {
-  constexpr double GENAU = 0.3, VERDECKT = 0.05, HOCH = 1.15;  // points; font sizes
+  constexpr double GENAU = 0.3, VERDECKT = 0.05, HOCH = 1.15, ANSCHLUSS = 0.01;  // points; font sizes
   const double em = s.groesse, links = davor.kasten.rechts, rechts = s.kasten.links;
   if (davor.leer() || s.leer() || rechts - davor.kasten.links < GENAU) return false;
   if (nebenUnterschrift(davor, s)) return true;
@@ -1246,11 +1249,13 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   if (mitEinheit(davor, s) || !schreibtLeerzeichen()) return false;
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
   if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
-  // A text can fill its cell up to the next one, if the white of the others tells where that begins.
+  // A text can fill its cell up to the next one, if the white of the others tells where that begins. But what begins
+  // exactly where it ends is the rest of its word, which a program wrote by itself when it printed once more.
+  const double weg = _texte.abstand(davor, s).value_or(0);
   return !gerahmt && beruehren(davor, s) && !inEinemWort(davor, s) &&
          !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
          durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
-         (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
+         (weg > LETTERRAND * em || (weg > ANSCHLUSS * em && !teiltWoerter()));
 }
 
 // Whether no white and no blank stands between them, though nothing else than their place differs.
@@ -3353,7 +3358,11 @@ std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(c
   Zellzeilen aus{.abstand = 1e9};
   for (const auto& [i, anzahl] : zellen) {
     if (anzahl == meiste) aus.volle.insert(i);
-    if (anzahl > 1) aus.breiteste = std::max(aus.breiteste, _a._zeilen[size_t(i)].box.breite());
+    if (anzahl < 2) continue;
+    const Zeile& z = _a._zeilen[size_t(i)];
+    aus.breiteste = std::max(aus.breiteste, z.box.breite());
+    aus.oben = std::max(aus.oben, z.grundlinie);
+    aus.unten = std::min(aus.unten, z.grundlinie);
   }
   double reihe = 1e9;
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
@@ -3477,6 +3486,8 @@ void Seitenaufbau::Leser::anfaengeLesen() {
     if (const std::optional<size_t> k = darueber(i)) {
       const Wortlaut& oben = _wortlaute[*k];
       _gebrochen = _gebrochen || oben.komma || oben.getrennt || oben.offen || z.rand;
+      if (_wortlaute[i].mitten && !oben.komma)  // "Dear Sir," has its text below some white
+        _satzschritte.emplace_back(z.groesse, zeilen[*k].grundlinie - z.grundlinie);
     } else if (_wortlaute[i].kleinerAnfang && !z.rand) {
       _kleineAnfaenge.push_back(z.box.links);
     }
@@ -3488,6 +3499,17 @@ bool Seitenaufbau::Leser::beginntKlein(int zeile) const {
   return wortlaut(_a._zeilen[size_t(zeile)]).kleinerAnfang || std::ranges::any_of(_kleineAnfaenge, [&](double links) {
            return std::fabs(links - _a._zeilen[size_t(zeile)].box.links) < BUENDIG;
          });
+}
+
+// Whether a line that begins something new stands further below than all those of its size in which a sentence goes on:
+// a greeting below the last sentence of a letter, which a table parts from the others.
+bool Seitenaufbau::Leser::weiterAlsSaetze(int oben, int unten) const {
+  const Zeile &a = _a._zeilen[size_t(oben)], &b = _a._zeilen[size_t(unten)];
+  if (wortlaut(b).mitten || wortlaut(a).offen || wortlaut(a).komma) return false;
+  double weiteste = 0;
+  for (const auto& [groesse, schritt] : _satzschritte)
+    if (std::fabs(groesse - a.groesse) < GLEICH * a.groesse) weiteste = std::max(weiteste, schritt);
+  return weiteste > 0 && a.grundlinie - b.grundlinie > ABSATZ * weiteste;
 }
 
 // Whether a line begins with a time, a date or an account as others of its column do: then it is an entry.
@@ -3553,12 +3575,13 @@ void Seitenaufbau::Leser::absaetze() {
     const auto zwei = [&](const Lauf& l) {
       const double groesse = _a._zeilen[size_t(l.zeilen[0])].groesse;
       return l.zeilen.size() == 2 &&
-             std::ranges::any_of(laeufe,
-                                 [&](const Lauf& k) {
-                                   return k.zeilen.size() > 1 && l.abstand > ABSATZ * k.abstand &&
-                                          std::fabs(_a._zeilen[size_t(k.zeilen[0])].groesse - groesse) <
-                                              GLEICH * groesse;
-                                 }) &&
+             (weiterAlsSaetze(l.zeilen[0], l.zeilen[1]) ||
+              std::ranges::any_of(laeufe,
+                                  [&](const Lauf& k) {
+                                    return k.zeilen.size() > 1 && l.abstand > ABSATZ * k.abstand &&
+                                           std::fabs(_a._zeilen[size_t(k.zeilen[0])].groesse - groesse) <
+                                               GLEICH * groesse;
+                                  })) &&
              std::ranges::none_of(laeufe, [&](const Lauf& k) {
                return k.zeilen.size() > 2 && std::fabs(l.abstand - k.abstand) < GLEICH * l.abstand;
              });
@@ -3790,13 +3813,16 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
       ende = ende || !voll;
+    // What stands above a table or below it has lines as far apart as it likes.
+    const bool inTabelle = zellen && a.grundlinie >= zellen->unten && b.grundlinie <= zellen->oben;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
-      ende = true;
+      ende = ende || inTabelle;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
              !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
              a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
     if (_ausgerueckte.contains(nummern[i + 1])) ende = true;
+    if (!fort && !wortlaut(a).offen && getrimmt(a.text).ends_with("__")) ende = true;  // a blank to fill in, a next one
     if (ende) aus.push_back(std::exchange(teil, {}));
   }
   aus.push_back(std::move(teil));

@@ -3176,6 +3176,65 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
 }
 
+// An offer: its lines stand further apart than those of the cells above, and the greeting further than its lines.
+TEST(Seitenaufbau, AbsaetzeUnterEinerTabelleBleibenGanz) {
+  std::vector<Satz> angebot{{50, 396, "Pos."}, {90, 396, "Leistung"}, {250, 396, "Menge"}, {330, 396, "Betrag"}};
+  int y = 384;
+  for (const auto& [nummer, oben, unten] :
+       std::vector<std::array<const char*, 3>>{{"01.01", "Untergrund mit Hochdruck", "reinigen"},
+                                               {"01.02", "Fenster abkleben", ""},
+                                               {"01.03", "Risse bis 2 mm mit Gewebe", "armieren"},
+                                               {"01.04", "Sockel streichen", ""}}) {
+    angebot.insert(angebot.end(), {{50, y, nummer}, {90, y, oben}, {250, y, "97,27"}, {330, y, "423,12"}});
+    if (*unten) angebot.push_back({90, y -= 11, unten});
+    y -= 12;
+  }
+  for (const char* summe : {"Summe netto", "Mehrwertsteuer", "Angebotssumme"})
+    angebot.insert(angebot.end(), {{90, y, summe}, {330, y, "5451,85"}}), y -= 12;
+  angebot.insert(angebot.end(), {{50, 250, "Das Angebot gilt bis Ende Mai. Der Beginn ist bei 8 Grad,"},
+                                 {50, 236, "voraussichtlich in der Woche 14. Ein Teil wird nach dem Stellen"},
+                                 {50, 222, "des Ger\\374sts f\\344llig."},
+                                 {50, 202, "Mit freundlichen Gr\\374\\337en"}});
+  const std::string texte = alle(seite(angebot));
+  EXPECT_NE(texte.find("8 Grad, voraussichtlich in der Woche 14. Ein Teil wird nach dem Stellen des Gerüsts fällig.|"),
+            texte.npos)
+      << texte;
+}
+
+// Below a table a letter can have one more sentence before its greeting.
+TEST(Seitenaufbau, GruesseUnterEinemSatzSindEigeneTexte) {
+  std::vector<Satz> brief{{50, 380, "Zum Tod Ihrer Mutter sprechen wir Ihnen unser Beileid aus. Das Gericht"},
+                          {50, 366, "hat uns den Erbschein gesandt; danach sind Sie Miterbin."}};
+  for (const int y : {340, 328, 316})
+    brief.insert(brief.end(), {{50, y, "Girokonto"}, {200, y, "480,55"}, {300, y, "120,14"}});
+  brief.insert(brief.end(), {{50, 280, "Bei Fragen erreichen Sie Frau Ott in der Abteilung am Markt 12 in Ulm."},
+                             {50, 260, "Mit freundlichen Gr\\374\\337en"}});
+  EXPECT_TRUE(alle(seite(brief)).ends_with("Markt 12 in Ulm.|Mit freundlichen Grüßen")) << alle(seite(brief));
+}
+
+// Printed once more, a word can end as a text of its own, right where a table below has white between its columns.
+TEST(Seitenaufbau, EndenVonWoerternUeberSpaltenBleibenBeiIhnen) {
+  std::vector<Satz> tabelle;
+  for (const int y : {330, 318, 306, 294})
+    tabelle.insert(tabelle.end(), {{50, y, "Stimmung am Klavier"}, {190, y, "15 von 20"}, {330, y, "2574,00"}});
+  const std::string satz =
+      "BT /F1 10 Tf 50 360 Td (Rechnung im Juni, zahlbar binnen 14 Tagen ohne Abzu) Tj ET"
+      " BT /F1 10 Tf 296.80 360 Td (g.) Tj ET";
+  EXPECT_TRUE(alle(seite(tabelle, satz)).starts_with("Rechnung im Juni, zahlbar binnen 14 Tagen ohne Abzug.|"))
+      << alle(seite(tabelle, satz));
+}
+
+// A form to be filled in by hand.
+TEST(Seitenaufbau, LinienZumAusfuellenBeendenIhrenText) {
+  EXPECT_EQ(alle(seite({{50, 360, "Name, Vorname: __________________________________"},
+                        {50, 341, "Geburtsdatum: ______________________________"},
+                        {50, 322, "Anschrift: ______________________________"},
+                        {50, 280, "Ich bevollm\\344chtige die oben genannte Person, mich gegen\\374ber der Bank"},
+                        {50, 266, "Angelegenheiten zu vertreten, die den Nachlass betreffen."}}))
+                .substr(0, 50),
+            "Name, Vorname: __________________________________|");
+}
+
 // A shorter remark would stand beside the price above.
 TEST(Seitenaufbau, GekuerzteZellenBleibenAmFussIhrerZeile) {
   std::string inhalt;
