@@ -267,7 +267,7 @@ std::vector<Striche> geteilt(const Striche& linien) {
 
 std::vector<Reihenlinien> mitSpaltenweiss(const Striche& waagerecht, const Striche& stuecke,
                                           const std::vector<Textlauf>& texte) {
-  constexpr size_t WENIGSTE = 4, MEISTE = 400, MEISTE_TEXTE = 4'000;  // rules
+  constexpr size_t WENIGSTE = 4, MEISTE = 400, MEISTE_TEXTE = 2'500, TABELLEN = 20;  // rules
   std::vector<Striche> gruppen;
   std::vector<Reihenlinien> aus;
   if (texte.size() > MEISTE_TEXTE || waagerecht.size() > MEISTE) return aus;
@@ -280,9 +280,10 @@ std::vector<Reihenlinien> mitSpaltenweiss(const Striche& waagerecht, const Stric
     else
       gleich->push_back(s);
   }
+  size_t gelesene = 0;
   for (Striche& g : gruppen) {
     std::ranges::sort(g, {}, &Strich::ort);
-    if (g.size() < WENIGSTE) continue;
+    if (g.size() < WENIGSTE || ++gelesene > TABELLEN) continue;
     for (Striche& teil : geteilt(g))
       if (teil.size() >= WENIGSTE)
         if (Reihenlinien l = Reihentabelle(std::move(teil), stuecke, texte).linien(); !l.senkrecht.empty())

@@ -1002,10 +1002,12 @@ bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese) {
   });
 }
 
-bool fehlenWorte(const PdfPageRawText& seite, const std::string& text) {
+bool fehltEtwas(const PdfPageRawText& seite, const std::string& text) {
   std::vector<Folgeteil> zeilen;
   for (const std::string& z : geteilt(text, "\n")) zeilen.emplace_back(z);
-  return std::ranges::any_of(gegenprobe(seite, zeilen), [](const Abweichung& a) { return a.art == Zweifel::fehlt; });
+  return std::ranges::any_of(gegenprobe(seite, zeilen), [](const Abweichung& a) {
+    return a.art == Zweifel::fehlt || (a.art == Zweifel::spalte && istKreuz(zuUtf16(a.worte)));
+  });
 }
 
 std::string vergleichenHinweis(const std::set<int>& seiten) {

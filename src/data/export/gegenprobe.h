@@ -38,7 +38,8 @@ std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabe
 using Folgeteil = std::variant<std::string, ZellenTabelle>;
 std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const std::vector<Folgeteil>& text);
 
-bool fehlenWorte(const PdfPageRawText& seite, const std::string& text);  // in a text file, whatever their order
+// Words in a text file, whatever their order, or the columns of its crosses.
+bool fehltEtwas(const PdfPageRawText& seite, const std::string& text);
 
 // Parts such cells, as far as these have only what is printed; whether there were any.
 bool zellenVerteilen(ZellenTabelle& tabelle, size_t reihe, const Abweichung& hier);

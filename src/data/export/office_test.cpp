@@ -3356,6 +3356,8 @@ TEST(WordExport, CrossesKeepTheirColumns) {
     if (teile[r].second > 0) inhalt += text(60 + 80 * teile[r].second, int(r) + 1, "X");
   }
   Textkopie kopie = abwarten(Textkopie::oeffnen(testPdf({{inhalt}})));
+  const PdfPageRawText seite = abwarten(kopie.gesehenes(0));
+  EXPECT_TRUE(fehltEtwas(seite, "Teil Kratzer Delle Bruch\nDach\nFelge X\nHaube\nSpiegel X"));  // text files have none
   ZellenTabelle tabelle;
   for (const WordAbsatz& a : abwarten(wordseite(kopie, 0)).absaetze)
     tabelle.insert(tabelle.end(), a.tabelle.begin(), a.tabelle.end());
