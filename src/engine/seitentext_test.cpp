@@ -1558,7 +1558,6 @@ TEST(Seitentext, WhiteWithinNumbersPartsColumns) {
             "18280,00\r\n6300,00\r\n10380,00\r\n5345,00");
 }
 
-// PDFium takes such codes for Korean.
 // A cell that is too narrow has a frame, and the next one begins right behind it.
 TEST(Seitentext, ZuSchmaleZellenEndenAnIhremRahmen) {
   const auto dokument = abwarten(PdfDocument::openData(
@@ -1570,6 +1569,7 @@ TEST(Seitentext, ZuSchmaleZellenEndenAnIhremRahmen) {
             "DE893704004405 0341 5551234 Strompreis");
 }
 
+// PDFium takes such codes for Korean.
 TEST(Seitentext, KyrillischInUtf8) {
   EXPECT_EQ(gelesen(testPdf(
                 {{"BT /F2 10 Tf 50 50 Td <D09FD180D0B8D0B2D0B5D182> Tj ET",

@@ -22,7 +22,8 @@ class Zahlenspalten {
  public:
   Zahlenspalten(std::span<const Buchstabe> b, const std::vector<std::vector<size_t>>& zeilen) : _b(b) {
     for (size_t z = 0; z < zeilen.size(); ++z) lesen(zeilen[z], z);
-    for (size_t i = 0; i < _zahlen.size(); ++i) _nachEnde.emplace_back(_zahlen[i].bis, i);
+    for (size_t i = 0; i < _zahlen.size(); ++i)
+      if (std::isfinite(_zahlen[i].bis)) _nachEnde.emplace_back(_zahlen[i].bis, i);  // sorting needs numbers
     std::ranges::sort(_nachEnde);
   }
 
@@ -101,7 +102,7 @@ class Zahlenspalten {
     }
   }
 
-  // No number begins with "03", and none has two commas.
+  // No number begins with "03", or with a comma.
   bool zweiZahlen(const Zahl& z, size_t k) const {
     const auto da = [&](size_t i) { return i < z.orte.size() ? zeichen(z.orte[i]) : u' '; };
     const char16_t erste = da(k) == u'-' ? da(k + 1) : da(k);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::string_view EINHEITEN[] = {"€",   "EUR", "Euro", "US$", "USD", "$",  "£",   "GBP", "CHF", "SFr.", "Fr.",
                                           "TRY", "TL",  "₺",    "PLN", "zł",  "Kč", "CZK", "Ft",  "HUF", "RON",  "lei",
-                                          "kr",  "kr.", "SEK",  "NOK", "DKK", "₴",  "UAH", "¥",   "%"};
+                                          "kr.", "kr",  "SEK",  "NOK", "DKK", "₴",  "UAH", "¥",   "%"};
 constexpr std::string_view SEITEN[] = {"CR", "DR", "S", "H"};
 
 // One sign for each meaning: "-" for all dashes, "'" for all apostrophes, a blank for all blanks within a line.

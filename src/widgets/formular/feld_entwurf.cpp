@@ -538,8 +538,9 @@ void FeldEntwurf::unfertigeZeilenNennen() {
   std::vector<std::string> ohne, fremde;
   Summen luecken;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    const Felder &hier = e->eintrag(i)->felder, anderswo = felderAnderswo(i);
+    const Felder& hier = e->eintrag(i)->felder;
     const auto [vorbilder, kopien] = mitVorbildern(i, hier);
+    const Felder anderswo = kopien.empty() ? Felder() : felderAnderswo(i);  // of all pages for each one takes long
     for (size_t k = 0; k < kopien.size(); ++k) {
       const bool leer = wartet(*vorbilder[k], *kopien[k]);
       if ((leer || zaehltAndereZeile(*kopien[k], *vorbilder[k], hier, anderswo)) &&
@@ -718,6 +719,14 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
 }
 
 void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
+  const Felder alle = alleFelder();
+  std::erase_if(weitere, [&](const auto& w) {  // the step that brought the fields may have added them already
+    const auto da = std::ranges::find(alle, w.second->name, &FormFeld::name);
+    if (da == alle.end()) return false;
+    const std::vector<std::string> gezaehlte = quellenVon(**da);
+    return std::ranges::all_of(quellenVon(*w.second),
+                               [&](const std::string& quelle) { return std::ranges::count(gezaehlte, quelle) > 0; });
+  });
   for (int i = 0; i < e->bearbeitung->seitenzahl() && !weitere.empty(); ++i)
     for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, e->eintrag(i)->felder);
   const std::string namen = laengere(weitere);
@@ -764,6 +773,7 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
 
 // Those of the fields that are copies, as they are now, behind the fields that they were copied from.
 std::pair<FeldEntwurf::Felder, FeldEntwurf::Felder> FeldEntwurf::mitVorbildern(int seite, const Felder& felder) const {
+  if (std::ranges::none_of(felder, [&](const FormFeldPtr& f) { return _vorbilder.contains(f->name); })) return {};
   const Felder& hier = e->eintrag(seite)->felder;
   Felder alle = hier;  // most come from their own page
   std::ranges::copy(felderAnderswo(seite), std::back_inserter(alle));
@@ -859,8 +869,12 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
 
 // A total whose column lacked cells takes them up when they come.
 void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
+  const std::vector<std::string> alle = namenListe();
+  const auto wechsel = [&](const FormFeldPtr& f) {  // one more place of a field takes nothing from the first one
+    return std::ranges::count(alle, f->name) > 1 ? Summen() : nachUmzug(*f, e->eintrag(seite)->felder);
+  };
   for (const FormFeldPtr& f : neue)
-    if (const Summen andere = nachUmzug(*f, e->eintrag(seite)->felder); !andere.empty()) {
+    if (const Summen andere = wechsel(f); !andere.empty()) {
       e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
       if (const std::string namen = laengere(andere); !namen.empty())
         e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));

@@ -157,6 +157,7 @@ using Anmerkungspaare = std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>;
 Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare paare) {
   constexpr double KNAPP = 2;       // points
   constexpr double EIN_TEIL = 0.2;  // of a line: they may touch
+  constexpr double MEISTES = 0.8;
   const auto anteil = [](const PdfRechteck& r, const PdfRechteck& oben) {
     const double breite = std::min(r.rechts, oben.rechts) - std::max(r.links, oben.links),
                  hoehe = std::min(r.oben, oben.oben) - std::max(r.unten, oben.unten);
@@ -177,7 +178,10 @@ Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare
       if (const PdfPunkt mitte = zeichen.rechtecke[i].mitte();
           zeichen.text[i] > u' ' && jetzt.enthaelt(mitte) && !davor.enthaelt(mitte))
         return true;
-    return std::ranges::any_of(dinge, [&](const auto& r) { return anteil(r, jetzt) > anteil(r, davor) + EIN_TEIL; }) ||
+    const auto verdeckt = [&](const PdfRechteck& r) {  // not the frame or field that it stands in
+      return anteil(davor, r) < MEISTES && anteil(r, jetzt) > anteil(r, davor) + EIN_TEIL;
+    };
+    return std::ranges::any_of(dinge, verdeckt) ||
            (wegAufSeite(innen, blatt) != PdfPunkt{} && wegAufSeite(davor, blatt) == PdfPunkt{});
   });
 }

@@ -50,7 +50,7 @@ Aufgabe<> lesezeichenFolgen(PdfBearbeitung& b, int64_t kennung, const TextAender
   constexpr size_t UEBERSCHRIFT = 300;
   const auto titel = [](const std::string& text) { return verbunden(woerter(text), " "); };
   const std::string alt = titel(a.alt), neu = titel(a.neuText());
-  if (alt.empty() || neu.empty() || alt == neu || alt.size() > UEBERSCHRIFT) co_return;
+  if (alt.empty() || neu.empty() || alt == neu || std::max(alt.size(), neu.size()) > UEBERSCHRIFT) co_return;
   const auto davor = [&](const std::string& ganz) -> std::optional<size_t> {
     if (!ganz.ends_with(alt)) return {};
     const size_t vorn = ganz.size() - alt.size();
@@ -510,7 +510,9 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   } else if (gilt && e->gezeigt()) {
     hinweise.empty()
         ? e->meldung(std::move(meldung), {.rueckgaengig = folgen.neuNummeriert ? zurueck : std::function<void()>()})
-        : e->meldung(verbunden(hinweise, "\n"), {.fehler = true, .rueckgaengig = zurueck});
+        : e->meldung(verbunden(hinweise, "\n") +
+                         (folgen.neuNummeriert ? "\n" + tr("Die Einträge danach sind neu nummeriert") : ""),
+                     {.fehler = true, .rueckgaengig = zurueck});
   }
   co_return true;
 }

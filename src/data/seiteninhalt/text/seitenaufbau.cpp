@@ -394,6 +394,7 @@ class Seitenaufbau::Leser {
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinemWort(const Textstueck& davor, const Textstueck& s) const;
+  bool wieLauftext(const Textstueck& davor, const Textstueck& s) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   void anschneiden(Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
@@ -1362,7 +1363,8 @@ bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck&
   const double weg = std::fabs(_texte.abstand(davor, s).value_or(1e9));
   if (!beginntMitten(vorn.back()) && (vorn.size() == 1 || vorn[vorn.size() - 2] == ' '))
     return weg < UNTERSCHNITTEN * s.groesse && s.kasten.links - davor.kasten.rechts < GENAU * s.groesse;
-  return std::ranges::count(vorn, U' ') + std::ranges::count(hinten, U' ') >= MEHRERE && weg < GENAU * s.groesse;
+  return wieLauftext(davor, s) ||
+         (std::ranges::count(vorn, U' ') + std::ranges::count(hinten, U' ') >= MEHRERE && weg < GENAU * s.groesse);
 }
 
 // Programs that print once more end a text anywhere, also behind the sign of a number. Its digits begin exactly below
@@ -1377,7 +1379,7 @@ bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck&
 
 // … and within a word, exactly where its next letter belongs: the line above or below goes on there, too, as in running
 // text.
-bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck& s) const {
+bool Seitenaufbau::Leser::wieLauftext(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.02, NAECHSTE_ZEILE = 1.8, DARUEBER = 1;  // font sizes
   const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
   const double em = s.groesse;
