@@ -220,7 +220,7 @@ std::optional<Korrekturtext> korrekturAnwenden(const Anmerkung& marke, const Sei
   Korrekturtext aus{.alt = verbundene(texte)};
   if (const auto neu = mit(marke.text)) {
     aus.neu = *neu;
-    constexpr char32_t ENDE = 0xE000;  // no page has it: it shows where the new words end
+    constexpr char32_t ENDE = 0xFDD4;  // no character of any text: it shows where the new words end
     const std::string worte = getrimmt(marke.text);
     const auto bis = worte.empty() ? std::nullopt : mit(worte + zeichenUtf8(ENDE));
     if (const size_t ort = bis ? zuUtf32(*bis).find(ENDE) : std::u32string::npos; ort != std::u32string::npos)
