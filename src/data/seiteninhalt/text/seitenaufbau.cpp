@@ -2808,8 +2808,11 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
       const Zeile& zeile = _a._zeilen[size_t(i)];
       return wortlaut(zeile).text && !nebenNummer(i) && !getrimmt(zeile.text).ends_with("__");
     };
+    // An address beside the details of a letter: most of its lines had room for the next word.
+    size_t gebrochene = 0;
+    for (size_t i = von; i + 1 < bis; ++i) gebrochene += z(i).box.rechts + wortlaut(z(i + 1)).wort > rand;
     // Dates before a next column, things before their prices, places before the line for the day.
-    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
+    if (2 * gebrochene < bis - von || std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;
     }
