@@ -316,6 +316,7 @@ class Seitenaufbau::Leser {
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   std::optional<double> spaltenlinie(const Zeile& z) const;
   void spalten();
+  std::set<size_t> zeilennummern() const;
   void seitenspaltenFinden();
   void tabellen();
   void gleicheNummern();
@@ -2660,27 +2661,76 @@ bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
          !trennlinie(davor, z);
 }
 
+// Manuscripts count their lines in the margin, in smaller numbers. Those are no column.
+std::set<size_t> Seitenaufbau::Leser::zeilennummern() const {
+  constexpr size_t MEHRERE = 5, STELLEN = 4;
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<double> groessen;
+  for (const Zeile& z : zeilen) groessen.push_back(z.groesse);
+  const double em = mittlereLuecke(std::move(groessen)).value_or(0);
+  struct Reihe {
+    std::vector<size_t> zeilen{};
+    double rechts = 0;
+    int letzte = 0;
+  };
+  std::vector<Reihe> reihen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::string text = getrimmt(zeilen[i].text);
+    if (zeilen[i].groesse > KLEINER * em || text.empty() || text.size() > STELLEN ||
+        text.find_first_not_of("0123456789") != text.npos)
+      continue;
+    const int zahl = std::stoi(text);
+    const auto reihe = std::ranges::find_if(reihen, [&](const Reihe& r) {
+      return r.letzte + 1 == zahl && std::fabs(r.rechts - zeilen[i].box.rechts) < BUENDIG;
+    });
+    Reihe& r = reihe == reihen.end() ? reihen.emplace_back() : *reihe;
+    r.zeilen.push_back(i);
+    r.rechts = zeilen[i].box.rechts;
+    r.letzte = zahl;
+  }
+  std::set<size_t> aus;
+  for (const Reihe& r : reihen)
+    if (r.zeilen.size() >= MEHRERE) aus.insert(r.zeilen.begin(), r.zeilen.end());
+  return aus;
+}
+
 void Seitenaufbau::Leser::seitenspaltenFinden() {
+  const std::set<size_t> nummern = zeilennummern();
   std::vector<Satzzeile> zeilen;
+  std::vector<size_t> stellen;  // of these lines among all
   const auto hatWorte = [&](const Zeile& z) {
     return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
   };
-  for (const Zeile& z : _a._zeilen)
+  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+    const Zeile& z = _a._zeilen[i];
+    if (nummern.contains(i)) continue;
+    stellen.push_back(i);
     zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z), z.stuecke[0].index});
-  for (size_t i = 0; i < zeilen.size(); ++i)  // the numbers of clauses are no column beside them
-    if (const int eintrag = _a._zeilen[i].eintrag; eintrag >= 0)
-      zeilen[i].box.rechts = std::max(zeilen[i].box.rechts, _a._zeilen[size_t(eintrag)].box.links);
+    if (z.eintrag >= 0)  // the numbers of clauses are no column beside them
+      zeilen.back().box.rechts = std::max(z.box.rechts, _a._zeilen[size_t(z.eintrag)].box.links);
+  }
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
   for (size_t i = 0; i < spalten.size(); ++i) {
-    _a._zeilen[i].seitenspalte = spalten[i];
+    _a._zeilen[stellen[i]].seitenspalte = spalten[i];
     if (spalten[i] < 0) continue;
     const PdfRechteck& r = zeilen[i].box;
     _seitenspalten.resize(std::max(_seitenspalten.size(), size_t(spalten[i]) + 1), {1e9, -1e9});
     auto& [links, rechts] = _seitenspalten[size_t(spalten[i])];
     links = std::min(links, r.links);
     rechts = std::max(rechts, r.rechts);
+  }
+  for (const size_t i : nummern) {  // they go with the line that they count
+    Zeile& z = _a._zeilen[i];
+    double weg = 1e9;
+    for (const size_t k : stellen) {
+      const Zeile& text = _a._zeilen[k];
+      const double luecke = std::max(text.box.links - z.box.rechts, z.box.links - text.box.rechts);
+      if (std::fabs(text.grundlinie - z.grundlinie) > REIHE * text.groesse || luecke > weg) continue;
+      weg = luecke;
+      z.seitenspalte = text.seitenspalte;
+    }
   }
 }
 

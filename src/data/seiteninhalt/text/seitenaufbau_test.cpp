@@ -2171,6 +2171,33 @@ TEST(Seitenaufbau, NummernUndRandleistenSindSpaltenDerSeite) {
   }
   for (int i = 0; i < 10; ++i) lebenslauf.push_back({30, 364 - 17 * i, "Kenntnis " + std::to_string(i)});
   davorUndDanach(seite(lebenslauf), "Laden 2", "Laden 2 am Markt und in der Vorstadt von Halle an der Saale", 10, 100);
+  // A manuscript: its lines are counted in the margins.
+  std::string aufsatz;
+  int zeile = 10;
+  const auto schreiben = [&](double x, double y, const std::string& text) {
+    const auto satz = [&](int groesse, double links, const std::string& t) {
+      aufsatz += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(links) + " " + std::to_string(y) +
+                 " Td (" + t + ") Tj ET";
+    };
+    satz(10, x, text);
+    satz(5, x < 300 ? 57 : 540, std::to_string(zeile));
+    ++zeile;
+  };
+  for (int i = 0; i < 47; ++i)
+    schreiben(72, 700 - 12 * i,
+              i % 9 == 8 ? "der Bucht " + std::to_string(i) + "."
+                         : "wir messen den Schlick im Watt vor der Insel " + std::to_string(i));
+  for (int i = 0; i < 8; ++i)
+    schreiben(304, 700 - 12 * i,
+              i == 7 ? "der Bucht." : "und messen den Schlick im Watt vor der Insel " + std::to_string(i));
+  double y = 580;
+  for (int i = 1; i < 4; ++i, y -= 18) {
+    aufsatz += " BT /F1 10 Tf 311 " + std::to_string(y) + " Td (" + std::to_string(i) + ".) Tj ET";
+    schreiben(324, y, "Abel, K. und Ott, D. \\(201" + std::to_string(i) + "\\). Schlick und");
+    schreiben(324, y -= 12, "Wellen. Husumer Hefte 12, 33.");
+  }
+  davorUndDanach(testPdf({{aufsatz, "/MediaBox [0 0 612 792]"}}), "2012",
+                 "2012, zweite Auflage mit Karten und Tafeln, Husum", 70, 300);
 }
 
 // Labels stand close before their values, and one of them is written in one piece with its value.
