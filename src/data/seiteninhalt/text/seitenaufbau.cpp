@@ -449,6 +449,7 @@ class Seitenaufbau::Leser {
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool imSatz(int oben, int unten, const Spalte& spalte) const;
+  bool weiterAlsSaetze(int oben, int unten) const;
   double absatzabstand(const std::vector<int>& zeilen) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
@@ -457,7 +458,6 @@ class Seitenaufbau::Leser {
   void anfaengeLesen();
   bool beginntKlein(int zeile) const;
   bool beginntWieAndere(int zeile) const;
-  bool weiterAlsSaetze(int oben, int unten) const;
   std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   std::vector<std::vector<int>> eintraege(std::vector<std::vector<int>> texte, const Spalte& spalte) const;
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
