@@ -767,12 +767,13 @@ class Suche {
     return leer ? "" : name.substr(name.find_first_not_of(",;| "));
   }
 
-  // "8.104,250 m³" is a value, its unit no word.
+  // "8.104,250 m³" is a value, its unit no word. "1. Ort" and "2.1 Ort" are labels.
   static bool hatWorte(const std::string& text) {
     constexpr long EINHEIT = 3;  // letters
     const auto buchstaben = std::ranges::count_if(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)) != 0; });
-    const size_t ende = std::min(text.find_first_not_of("0123456789.,"), text.size());
-    const bool dezimal = std::string_view(text).substr(0, ende).find_first_of(".,") != std::string_view::npos;
+    const std::string_view zahl = std::string_view(text).substr(0, text.find_first_not_of("0123456789.,"));
+    const size_t komma = zahl.find_last_of(".,");
+    const bool dezimal = komma != zahl.npos && zahl.size() - komma > (zahl[komma] == ',' ? 1U : 2U);
     return buchstaben > (dezimal ? EINHEIT : 0);
   }
 

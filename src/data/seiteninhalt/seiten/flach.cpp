@@ -287,9 +287,18 @@ void seitenmasseZurueck(PdfRoh& roh, const PdfDatei& alt) {
 void gemaltesTeilen(PdfRoh& roh, int seite) {
   static const Muster einzeln("^\\s*q [-\\d. ]+ cm (/\\S+) Do Q$");
   PdfWert ressourcen = roh.dict(roh.geerbt(roh.objekt(seite), "/Resources")), formen = roh.dict(ressourcen["/XObject"]);
+  const PdfWert inhalt = roh.objekt(seite)["/Contents"], liste = roh.array(inhalt);
+  const std::vector<PdfWert> inhalte = liste.istListe() ? liste.liste() : std::vector{inhalt};
+  std::set<std::string> hiesige;  // pages can share their resources, which then list the forms of all of them
+  for (const PdfWert& teil : inhalte) {
+    const auto daten = roh.stromDaten(teil);
+    const std::string_view text = daten ? daten->text() : std::string_view();
+    for (size_t i = text.find(GEMALTES); i != text.npos; i = text.find(GEMALTES, i + 1))
+      hiesige.emplace(text.substr(i, text.find(' ', i) - i));
+  }
   std::map<std::string, std::string> malen;  // what stands in place of each
   for (const auto& [name, form] : PdfWert(formen).eintraege()) {
-    if (!name.starts_with(GEMALTES) || !form.istVerweis()) continue;
+    if (!hiesige.contains(name) || !form.istVerweis()) continue;
     const PdfWert strom = roh.objekt(form.verweis());
     const auto daten = roh.stromDaten(strom);
     if (!daten) continue;
@@ -310,18 +319,14 @@ void gemaltesTeilen(PdfRoh& roh, int seite) {
       dict.setzen("/Resources", PdfWert::dict({{"/XObject", PdfWert::dict({{bild, bilder[bild]}})}}));
       PdfWert teil = PdfWert::strom(std::move(dict), Bytes(befehl));
       const std::string hier = i == 0 ? name : name + "-" + std::to_string(i);
-      if (i == 0)
-        roh.setzen(form.verweis(), std::move(teil));
-      else
-        formen.setzen(hier, PdfWert::verweis(roh.neu(std::move(teil))));
+      formen.setzen(hier, PdfWert::verweis(roh.neu(std::move(teil))));  // copies of the page may paint the whole one
       befehle += (i == 0 ? "" : " ") + hier + " Do";
     }
   }
   if (malen.empty()) return;
   ressourcen.setzen("/XObject", std::move(formen));
   roh.setzen(seite, "/Resources", std::move(ressourcen));
-  const PdfWert inhalt = roh.objekt(seite)["/Contents"], liste = roh.array(inhalt);
-  for (const PdfWert& teil : liste.istListe() ? liste.liste() : std::vector{inhalt}) {
+  for (const PdfWert& teil : inhalte) {
     const auto daten = roh.stromDaten(teil);
     if (!daten || !teil.istVerweis()) continue;
     std::string neu(daten->text());

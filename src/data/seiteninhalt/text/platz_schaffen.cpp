@@ -26,6 +26,7 @@ constexpr double UMKREIS = 4;        // from the top of a thing to that of what 
 constexpr double LABEL = 2;          // from a field to its label …
 constexpr double FELDREIHE = 12;     // … and to what it follows in its row, if it has a label
 constexpr double DANEBEN = 0.6;      // between the middles of a field and its label
+constexpr double KAESTCHEN = 1.5;    // times wider than high, or higher: what is drawn longer is not to be ticked
 // Points
 constexpr double UNMERKLICH = 0.5;
 constexpr double NAHE = 2;  // what is so near an end belongs to it: the lower end of a frame goes along
@@ -937,6 +938,25 @@ class Seitenaufbau::Verschieber {
     }
     if (davor >= 0 && (!beschriftet || r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse))
       verbinden(i, davor);
+    if (!duenn && !g.feld && r.breite() < KAESTCHEN * r.hoehe() && r.hoehe() < KAESTCHEN * r.breite())
+      antwortAnhaengen(i, von, bis);
+  }
+
+  // A box to tick stands before its answer, or behind it, and touches neither.
+  void antwortAnhaengen(int i, Folgeort von, Folgeort bis) {
+    const PdfRechteck& r = _teile[size_t(i)].box;
+    int antwort = -1;
+    double weg = FERN * _letzte.groesse;
+    for (const int k : nahe({r.links - weg, r.unten, r.rechts + weg, r.oben}, von, bis)) {
+      const Teil& t = _teile[size_t(k)];
+      const double luecke = std::max(t.box.links - r.rechts, r.links - t.box.rechts);
+      if (t.zeile < 0 || r.hoehe() > HOCH * t.groesse || r.mitte().y < t.box.unten || r.mitte().y > t.box.oben ||
+          luecke < 0 || luecke >= weg)
+        continue;
+      antwort = k;
+      weg = luecke;
+    }
+    if (antwort >= 0) verbinden(i, antwort);
   }
 
   // The rule below a row of a table; what stands beside the table may belong to that row.

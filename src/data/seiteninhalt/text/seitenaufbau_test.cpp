@@ -306,6 +306,44 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
 }
 
+// Justified as browsers write it, each letter by itself.
+Bytes buchstabenweise(const std::vector<std::string>& zeilen, double breite) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 300;
+  for (const std::string& zeile : zeilen) {
+    const auto luecken = std::ranges::count(zeile, ' ');
+    double x = 40;
+    for (const char c : zeile) {
+      inhalt += " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + c + ") Tj";
+      x += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
+      if (c == ' ') x += (breite - 10 * standardTextBreite(zeile, false, "helvetica")) / double(luecken);
+    }
+    y -= 12;
+  }
+  return testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}});
+}
+
+// The last word of a line was a column of its own, and stayed where it was when a longer name pushed the words before
+// it into the next line: behind a telephone number, and where others end far behind what stands before them.
+TEST(Seitenaufbau, LetzteWorteImBlocksatzSindKeineSpalte) {
+  const std::string nummer = alle(buchstabenweise(
+      {"21 Uhr. Auskunft gibt Jana Peters,", "Telefon 0456 78123, E-Mail", "jana.peters@eintracht-", "halden.example.",
+       "", "Unsere E-Jugend hat beim Turnier", "in Dornfeld den dritten Platz", "erreicht. Sechs Spiele, vier Siege,",
+       "ein Unentschieden und nur eine", "Niederlage: So gut waren die"},
+      155));
+  EXPECT_NE(nummer.find("gibt Jana Peters, Telefon 0456 78123, E-Mail jana.peters@eintracht-"), nummer.npos) << nummer;
+  const std::string ende = alle(buchstabenweise(
+      {"Bitte kommt am Oktober", "fuhr Jana Peters mit 22", "Kindern nach", "Wiesental. Der", "Vorstand dankt allen"},
+      112));
+  EXPECT_NE(ende.find("Oktober fuhr Jana Peters mit 22"), ende.npos) << ende;
+  const std::string tage =
+      alle(buchstabenweise({"Das Vereinsheim bleibt", "vom 21. 12. bis 6. 1.", "geschlossen. Jana Peters",
+                            "warf 8 Tore, davon 3 vom", "Punkt. Die Halle ist offen", "", "Das Vereinsheim bleibt",
+                            "vom 21. 12. bis 6. 1.", "geschlossen. Im Jahr 2025"},
+                           116));
+  EXPECT_NE(tage.find("bleibt vom 21. 12. bis 6. 1. geschlossen. Jana"), tage.npos) << tage;
+}
+
 // Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
 // its texts and has none between two of them, where it is white in all rows; what is too long ends at the edge of its
 // cell.
@@ -333,6 +371,21 @@ TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
   const Bytes neu = mit(pdf, "Spät", "Mo Do").pdf;
   EXPECT_TRUE(alle(neu).starts_with("Mo|Di|Mi|Do|Fr|Mo Di|Mo Do|Mo Di|")) << alle(neu);
   EXPECT_NEAR(ort(neu, "S1").unten, ort(pdf, "S1").unten, 0.1);
+}
+
+// Programs that print once more end a text anywhere, also in a word. Below a table the white of that may come there.
+TEST(Seitenaufbau, WortUnterEinerTabelleBleibtGanz) {
+  const std::string anfang = "Ihr Konto steht oben. Fragen zur Rechn";
+  const double ende = 50 + 10 * standardTextBreite(anfang, false, "helvetica");
+  std::vector<Satz> saetze{{50, 228, "Bitte zahlen Sie den ganzen Betrag in den folgenden zwei Wochen."},
+                           {50, 216, anfang}};
+  for (int y = 260; y < 340; y += 12) {
+    saetze.push_back({50, y, "Heu und Stroh"});
+    saetze.push_back({int(ende) + 15, y, "12,50"});
+  }
+  const std::string rest = "BT /F1 10 Tf " + std::to_string(ende) + " 216 Td (ung beantworten wir gern.) Tj ET";
+  const std::string text = alle(seite(saetze, rest));
+  EXPECT_NE(text.find("Fragen zur Rechnung beantworten"), text.npos) << text;
 }
 
 // Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
@@ -2313,6 +2366,45 @@ TEST(Seitenaufbau, EngeZellenInEinemText) {
             "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
 }
 
+// Ghostscript ends a text anywhere, here where a column below begins: a word was torn when its line changed.
+TEST(Seitenaufbau, DerRestEinesWortesIstKeineZelle) {
+  const std::string vorn = "dann kann die Kanzlei die Fristen nicht gew", hinten = "ahren. Sie weist darauf hin.";
+  const double breite = 10 * standardTextBreite(vorn, false, "helvetica");
+  const int mitte = int(50 + breite);
+  std::vector<Satz> saetze{{50, 350, "Die Mandantin bringt die Unterlagen. Kommen sie sehr viel spaeter an,"}};
+  for (const int y : {300, 288, 276}) {
+    saetze.push_back({50, y, "Sie bewahrt alles gut auf und"});
+    saetze.push_back({mitte, y, "beide Seiten sagen es"});
+  }
+  const std::string satz =
+      " BT /F1 10 Tf " + std::to_string(mitte - breite) + " 338 Td (" + vorn + ") Tj (" + hinten + ") Tj ET";
+  EXPECT_NE(alle(seite(saetze, satz)).find(vorn + hinten), std::string::npos) << alle(seite(saetze, satz));
+}
+
+// A browser writes the number of an entry into its first line: the wide gaps of the next one were those between cells,
+// and new words were printed on its own.
+TEST(Seitenaufbau, GestreckteZeilenUnterEinerNummer) {
+  const auto zeile = [](int x, int y, const std::vector<std::string>& worte) {
+    double breite = 0;
+    for (const std::string& w : worte) breite += 10 * standardTextBreite(w, false, "helvetica");
+    const double luecke = (350 - x - breite) / double(worte.size() - 1);
+    std::string aus;
+    double links = x;
+    for (const std::string& w : worte) {
+      aus += " BT /F1 10 Tf " + std::to_string(links) + " " + std::to_string(y) + " Td (" + w + " ) Tj ET";
+      links += 10 * standardTextBreite(w, false, "helvetica") + luecke;
+    }
+    return aus;
+  };
+  const Bytes pdf =
+      testPdf({{" BT /F1 10 Tf 50 350 Td (1. ) Tj ET" +
+                    zeile(62, 350, {"Der", "Mieter", "zahlt", "die", "Miete", "und", "auch", "alle", "Kosten", "der"}) +
+                    zeile(62, 338, {"Gartenpflege", "einschliesslich", "Baumschnitt,"}) +
+                    zeile(62, 326, {"Schneeraeumung", "und"}) + " BT /F1 10 Tf 62 314 Td (Hausreinigung.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(texte(pdf).size(), 1u) << alle(pdf);
+}
+
 // "a)" and "b)" stand where the entries of an agenda begin: what follows them is no column that ends these.
 TEST(Seitenaufbau, TagesordnungMitUnterpunkten) {
   std::string inhalt = "BT /F1 10 Tf ";
@@ -2856,6 +2948,40 @@ TEST(Seitenaufbau, DatumUnterDemTitelBleibtLinks) {
   EXPECT_NEAR(ort(mit(pdf, "Juni", "September").pdf, "September").links, ort(pdf, "Juni").links, 1);
 }
 
+// Scores of as many digits agree at both ends. A longer one ran across the rule behind its cell.
+TEST(Seitenaufbau, ErgebnisseStehenRechtsInIhrerZelle) {
+  std::vector<Satz> saetze{{53, 304, "Verein"}, {203, 304, "Tore"}, {293, 304, "Punkte"}};
+  std::string linien = "0.5 w";
+  for (int i = 0; i < 5; ++i)
+    linien += " 50 " + std::to_string(314 - 14 * i) + " m 370 " + std::to_string(314 - 14 * i) + " l S";
+  for (const int x : {50, 200, 290, 370})
+    linien += " " + std::to_string(x) + " 314 m " + std::to_string(x) + " 258 l S";
+  int y = 290;
+  for (const char* const tore : {"171:139", "165:142", "133:151"}) {
+    saetze.push_back({53, y, "Brunntal"});
+    saetze.push_back({251, y, tore});
+    saetze.push_back({353, y, "8:4"});
+    y -= 14;
+  }
+  const Bytes pdf = seite(saetze, linien);
+  EXPECT_NEAR(ort(mit(pdf, "133:151", "1.133:1.151").pdf, "1.151").rechts, 286, 1);
+}
+
+// The footer was broken like a cell of the first column above it.
+TEST(Seitenaufbau, FusszeileUnterEinerTabelleIstKeineZelle) {
+  std::vector<Satz> saetze{{50, 200, "Stand Juli 2026"}, {330, 200, "Seite 1"}};
+  std::string linien = "0.5 w";
+  for (const char* const x : {"50", "108", "290", "370"}) linien += std::string(" ") + x + " 334 m " + x + " 222 l S";
+  for (int y = 324; y > 222; y -= 14) {
+    saetze.push_back({53, y, "40010"});
+    saetze.push_back({111, y, y % 4 == 0 ? "Kugelhahn" : "Muffe"});
+    saetze.push_back({330, y, "31,50"});
+    linien += " 50 " + std::to_string(y - 4) + " m 370 " + std::to_string(y - 4) + " l S";
+  }
+  const std::string text = alle(mit(seite(saetze, linien), "Juli", "Januar").pdf);
+  EXPECT_NE(text.find("Stand Januar 2026"), text.npos) << text;
+}
+
 // A remark typed below an entry was left behind when one above them went.
 TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const std::vector<Satz> liste{{50, 300, "*"},
@@ -2893,6 +3019,45 @@ TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
   liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
   EXPECT_EQ(texte("Butter", "Butter\nKäse"),
             oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// Browsers draw the boxes to tick: they stayed where they were, each beside another answer.
+TEST(Seitenaufbau, GezeichneteKaestchenGehenMitIhrerAntwort) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 11 Tf 80 300 Td 12 TL (Wiederholung) Tj 0 -24 Td (Ich bin krank.) Tj T* (Ich bin beurlaubt.) Tj ET "
+        "BT /F1 11 Tf 200 300 Td (Klausur) Tj ET 0 .6 0 rg 63 298 10 10 re f 183 298 10 10 re f "
+        "63 274 10 10 re f 63 262 10 10 re f",
+        "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Wiederholung", "Wiederholung der Klausur vom Sommer").pdf;
+  const double weg = ort(pdf, "krank").unten - ort(neu, "krank").unten;
+  ASSERT_GT(weg, 5);
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_GT(b.pixel(68, b.hoehe - 279)[0], 200);  // above the first one now
+  EXPECT_LT(b.pixel(68, b.hoehe - int(267 - weg))[0], 100);
+}
+
+// A longer label stood on the blank in the next cell.
+TEST(Seitenaufbau, GetippteSchreiblinienBeginnenHinterIhrerBeschriftung) {
+  const Bytes pdf =
+      seite({{50, 300, "Name:"}, {110, 300, "____________________"}, {50, 280, "Ort:"}, {110, 280, "____"}});
+  const Bytes neu = mit(pdf, "Name:", "Vor- und Nachname:").pdf;
+  EXPECT_GT(ort(neu, "____").links, ort(neu, "Nachname").rechts);
+  EXPECT_NEAR(ort(neu, "____________________").rechts, ort(pdf, "____________________").rechts, 1);
+}
+
+// The next line of an entry that had one began at the edge of the page, or below its number.
+TEST(Seitenaufbau, EintraegeGehenUnterIhrenWortenWeiter) {
+  const Bytes pdf = seite({{40, 330, "Die Parteien vereinbaren heute vor dem Notar das Folgende:"},
+                           {50, 306, "1. Der Kaufpreis ist binnen zehn Tagen nach Zugang einer"},
+                           {61, 294, "Mitteilung des Notars zu zahlen."},
+                           {50, 276, "2. Mehrere Erwerber haften gemeinsam."},
+                           {50, 258, "3. Besitz und Nutzungen gehen mit der Zahlung auf den neuen"},
+                           {61, 246, "Eigentum\344mer \374ber."}});
+  const Bytes neu = mit(pdf, "gemeinsam", "gemeinsam und bevollmaechtigen sich bis auf Widerruf gegenseitig").pdf;
+  const std::vector<TextObjektInfo> t = texte(neu);
+  const auto eintrag = std::ranges::find_if(t, [](const TextObjektInfo& i) { return i.text.starts_with("2."); });
+  ASSERT_TRUE(eintrag != t.end() && eintrag->absatz && eintrag->absatz->size() == 2U) << alle(neu);
+  EXPECT_NEAR(eintrag->absatz->at(1).rechteck.links, 61, 2);
 }
 
 // What is typed below a numbered heading is its text, also below the last one.
@@ -3201,6 +3366,49 @@ TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
             "Hahn, Rosa|4,50 €|per Brief");
 }
 
+// Centred captions are broken where their pictures end, however much white there is beside them.
+TEST(Seitenaufbau, UnterschriftenSindSoBreitWieIhrBild) {
+  std::string bilder;
+  std::vector<Satz> worte{{10, 380, "Vereinsblatt"}};
+  const std::vector<std::vector<std::string>> texte{{"Die Mannschaft vor dem ersten", "Spiel am Weg"},
+                                                    {"Unsere Kassenwartin Renate", "mit dem Scheck"}};
+  for (size_t i = 0; i < texte.size(); ++i) {
+    constexpr int BREITE = 150;
+    const int links = 40 + 170 * int(i);
+    bilder += "0.6 0.7 0.8 rg " + std::to_string(links) + " 220 " + std::to_string(BREITE) + " 70 re f 0 g ";
+    for (size_t k = 0; k < texte[i].size(); ++k) {
+      const double weit = 10 * standardTextBreite(texte[i][k], false, "helvetica");
+      worte.push_back({int(std::lround(links + (BREITE - weit) / 2)), 208 - 11 * int(k), texte[i][k]});
+    }
+  }
+  EXPECT_EQ(alle(seite(worte, bilder)),
+            "Vereinsblatt|Die Mannschaft vor dem ersten Spiel am Weg|Unsere Kassenwartin Renate mit dem Scheck");
+}
+
+// The edges of two cells cut a letter and a digit that would lie on each other. Printing once more writes each by
+// itself.
+TEST(Seitenaufbau, AngeschnitteneNamenBleibenGanz) {
+  const auto weit = [](const std::string& t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  const double rand = 50 + weit("Karl Weber") - 1.3, ziffer = rand - 3.6;
+  std::string inhalt;
+  const auto text = [&](double x, int y, const std::string& t, double von = 0, double bis = 400) {
+    const std::string rahmen = std::to_string(von) + " " + std::to_string(y - 3) + " " + std::to_string(bis - von);
+    inhalt += "q " + (von > 0 ? rahmen + " 12 re W n " : "") + "BT /F1 10 Tf " + std::to_string(x) + " " +
+              std::to_string(y) + " Td (" + t + ") Tj ET Q ";
+  };
+  for (int i = 0; i < 8; ++i) {
+    const int y = 300 - 12 * i;
+    const bool eng = i == 3;
+    text(50, y, eng ? "Karl Webe" : "Otto K");
+    if (eng) text(50 + weit("Karl Webe"), y, "r", 50 + weit("Karl Webe") - 0.3, rand);
+    if (eng) text(ziffer, y, "8", rand + 0.1, ziffer + weit("8"));
+    text(eng ? ziffer + weit("8") : rand + 4, y, eng ? "487" : "128");
+    text(rand + 60, y, "ab 3. 3.");
+  }
+  const std::string alles = alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}}));
+  EXPECT_NE(alles.find("|Karl Weber|8487|"), alles.npos) << alles;
+}
+
 // ---------------------------------------------------------------- what the file says
 
 // Each group of lines is one "P". This line is bold.
@@ -3308,6 +3516,32 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
+}
+
+// In a justified column of three words a line there are gaps as wide as columns, and words that cannot be stretched.
+TEST(Seitenaufbau, SchmaleSpaltenVerlierenKeineWoerter) {
+  constexpr double BREITE = 100;
+  const std::vector<std::string> zeilen{"Der Verein hat am",     "Samstag seine",      "Jahreshauptversammlung",
+                                        "im Gasthaus zur Linde", "gehalten. Die",      "Kassenwartin",
+                                        "berichtete von",        "gestiegenen",        "Spenden und einer",
+                                        "neuen Liste, mit der",  "auch sie zufrieden", "gewesen ist."};
+  const auto weit = [](const std::string& t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  std::vector<Satz> worte;
+  std::string ganz, getrennt;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::vector<std::string> hier = woerter(zeilen[i]);
+    const bool voll = hier.size() > 1 && i + 1 < zeilen.size();
+    const double luecke = voll ? (BREITE - weit(verbunden(hier, ""))) / double(hier.size() - 1) : weit(" ");
+    double x = 50;
+    const int y = 360 - 12 * int(i);
+    for (const std::string& wort : hier) {
+      if (x > 50) worte.push_back({int(std::lround(x - luecke)), y, " "});
+      worte.push_back({int(std::lround(x)), y, wort});
+      x += weit(wort) + luecke;
+    }
+    ganz += (i > 0 ? " " : "") + zeilen[i];
+  }
+  EXPECT_EQ(alle(getaggt({worte, {{200, 360, "Vorstand"}}})), ganz + "|Vorstand");
 }
 
 // A longer name came up beside the number of its table.
