@@ -395,6 +395,7 @@ class Seitenaufbau::Leser {
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinemWort(const Textstueck& davor, const Textstueck& s) const;
+  bool gleicheLuecken(const Textstuecke& zeile) const;
   bool wieLauftext(const Textstueck& davor, const Textstueck& s) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   void anschneiden(Textstueck& s) const;
@@ -580,6 +581,8 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   }
   if (hinterPunkten(zeile, von, bis)) return false;
   if (inEinemWort(davor, s)) return zellgrenze(davor, s);
+  // In narrow columns the last word of each stretched line ends where those of others do.
+  if (schreibtWeiter(davor, s) && gleicheLuecken(zeile)) return zellgrenze(davor, s);
   if (zweiTexte(davor, s)) return true;
   if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s) && !wieAlleDavor(zeile, von, bis)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
@@ -1054,6 +1057,8 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
   if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  // Of a paragraph, as the file says: where each letter is a text, some stand below the words of a stretched line.
+  if (!liste && schreibtWeiter(zeile[bis - 1], s) && wieDieAnderen(zeile, bis)) return false;
   const auto nachLinks = [&](const Textstueck& t) { return linkslaeufig(_texte.zeichenVon(t.objekt)); };
   if (!liste && anSpaltenkante(s) && std::ranges::none_of(zeile, nachLinks)) return true;
   if (r0 - l0 < em && !liste && wieDieAnderen(zeile, bis)) return false;
@@ -1351,6 +1356,15 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
   return (*_mitLeerzeichen || mitLeerzeichen(davor) || mitLeerzeichen(s) || schreibtLeerzeichen()) &&
          ohneLeerzeichen(zeile, bis, SPIEL) && !mitEinheit(davor, s) &&
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
+}
+
+// Whether the gaps between its words are as wide as each other, as in a stretched line.
+bool Seitenaufbau::Leser::gleicheLuecken(const Textstuecke& zeile) const {
+  constexpr double GENAU = 0.1;  // font sizes
+  const std::vector<double> luecken = _texte.wortluecken(zeile);
+  if (luecken.size() < 2) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  return weiteste - engste < GENAU * zeile[0].groesse;
 }
 
 // Programs that print once more end a text anywhere. Of a sentence, the rest of a word can begin exactly where the

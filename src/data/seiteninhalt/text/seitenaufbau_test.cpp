@@ -3449,6 +3449,35 @@ TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
   EXPECT_NE(text.find(langer + "|"), text.npos) << text;
 }
 
+// Browsers write each letter by itself where a font moves them closer: some stand below the words of a stretched line
+// by chance, and part nothing.
+TEST(Seitenaufbau, EinzelneLetternSindKeineSpalten) {
+  const auto zeile = [](int y, const std::string& text) {
+    std::vector<Satz> aus;
+    for (size_t i = 0; i < text.size(); ++i)
+      if (text[i] != ' ') aus.push_back({50 + 6 * int(i), y, text.substr(i, text[i + 1] == ' ' ? 2 : 1)});
+    return aus;
+  };
+  std::vector<Satz> absatz = zeile(350, "nnnn  nnn  nnnn  nnnnn  nnnn  nnnnnn  nnnn  nnnnnn");
+  std::ranges::move(zeile(338, "nnnnnnnnn nnn."), std::back_inserter(absatz));
+  const std::string lang(46, 'n');
+  const std::string text =
+      alle(getaggt({zeile(390, lang), zeile(378, lang), absatz, zeile(310, lang), zeile(298, lang)}));
+  EXPECT_NE(text.find("|nnnn nnn nnnn nnnnn nnnn nnnnnn nnnn nnnnnn nnnnnnnnn nnn.|"), text.npos) << text;
+  // In a narrow column the last word of each line seemed to be one of its own.
+  EXPECT_EQ(alle(getaggt({{{50, 350, "nnnnnn "},
+                           {98, 350, "nnnnn "},
+                           {140, 350, "nnn"},
+                           {50, 338, "nnnnnnn "},
+                           {103, 338, "nnnn "},
+                           {140, 338, "nnn"},
+                           {50, 326, "nnnnn "},
+                           {92, 326, "nnnnnn "},
+                           {140, 326, "nnn"},
+                           {50, 314, "nnnn nnn."}}})),
+            "nnnnnn nnnnn nnn nnnnnnn nnnn nnn nnnnn nnnnnn nnn nnnn nnn.");
+}
+
 // A record's head: what stands behind tabs in the second line of a paragraph is no end of the full line above it.
 TEST(Seitenaufbau, AngabenHinterTabulatorenSindEigeneTexte) {
   EXPECT_EQ(alle(getaggt({{{50, 360, "DR II 1187/26 Stadtwerke Heide ./. Jan Brandt, Trift 3, 29223 Celle"},
