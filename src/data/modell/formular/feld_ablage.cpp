@@ -625,7 +625,8 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
     return aus;
   const auto stamm = [&](std::string name) {
     name = urbild(std::move(name));
-    return name.substr(0, name.find_last_not_of("0123456789") + 1);
+    const size_t ende = name.find_last_not_of("0123456789") + 1;  // npos + 1 is 0
+    return ende == 0 ? name : name.substr(0, ende);               // "1" and "7" are no kin
   };
   for (const FormFeldPtr& f : felder)
     if (!schonSo.contains(f->name) && !darueber.contains(f->name) && !summeDaneben(summe, *f, felder) &&
@@ -641,18 +642,20 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
 
 std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
                                                    const std::vector<FormFeldPtr>& seite) {
-  NachNamen felder;
+  NachNamen felder, frueher;
   for (const auto* liste : {&seite, &vorher})
     for (const FormFeldPtr& f : *liste) felder.try_emplace(f->name, f);
+  for (const auto* liste : {&vorher, &seite})
+    for (const FormFeldPtr& f : *liste) frueher.try_emplace(f->name, f);
   std::map<std::string, PdfRechteck> folgende;
   std::set<std::string> zuschlaege;  // one fee that is added in each line
   std::set<FormFeldPtr> kette;       // all balances, and the amounts that they begin with
   int hinunter = 0, hinauf = 0;
   for (const FormFeldPtr& f : vorher)
-    if (const FormFeldPtr davor = saldoDavor(*f, felder)) {
+    if (const FormFeldPtr davor = saldoDavor(*f, frueher)) {
       const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
       if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);  // no copy on its way
-      kette.insert(davor);
+      kette.insert(felder.at(davor->name));
       ++(davor->rechteck.mitte().y > f->rechteck.mitte().y ? hinunter : hinauf);
     }
   std::map<FormFeldPtr, FormFeldPtr> salden, aus;  // with what they go on from
@@ -663,17 +666,37 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
     }
   std::erase_if(
       kette, [&](const FormFeldPtr& f) { return zuschlaege.contains(f->name) || std::ranges::count(seite, f) == 0; });
-  if (hinunter == 0 && hinauf > 1) return aus;  // the newest line comes first
-  for (const auto& [f, davor] : salden) {
-    const double hier = f->rechteck.mitte().y;
-    FormFeldPtr naechster;
+  // Where the newest line comes first, balances go on from the one below. `richtung`: 1 for what comes before.
+  const bool neuesteOben =
+      hinunter == 0 &&
+      (hinauf > 1 || (hinauf == 1 && !folgende.empty() && frueher.at(folgende.begin()->first)->berechnung));
+  const auto naechster = [&](const FormFeldPtr& f, int richtung) {
+    const auto weg = [&](const FormFeldPtr& k) {
+      return (neuesteOben ? -richtung : richtung) * (k->rechteck.mitte().y - f->rechteck.mitte().y);
+    };
+    FormFeldPtr da;
     for (const FormFeldPtr& k : kette)
-      if (const double dort = k->rechteck.mitte().y; dort > hier && gleichGebaut(*k, *f) &&
-                                                     !inEinerReihe(k->rechteck, f->rechteck) &&
-                                                     (!naechster || dort < naechster->rechteck.mitte().y))
-        naechster = k;
-    if (naechster && naechster != davor)
-      aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::ranges::replace(quellen, davor->name, naechster->name); });
+      if (weg(k) > 0 && gleichGebaut(*k, *f) && !inEinerReihe(k->rechteck, f->rechteck) && (!da || weg(k) < weg(da)))
+        da = k;
+    return da;
+  };
+  for (const auto& [f, davor] : salden) {
+    if (const FormFeldPtr voriger = naechster(f, 1)) {
+      if (voriger != davor)
+        aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::ranges::replace(quellen, davor->name, voriger->name); });
+      continue;
+    }
+    // It has become the first line, and goes on from nothing. The one that was the first goes on from another now.
+    if (hinunter + hinauf == 0 || !davor->berechnung || !kette.contains(davor)) continue;
+    aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::erase(quellen, davor->name); });
+    FormFeldPtr erster = naechster(f, -1);
+    if (!erster || salden.contains(erster)) {
+      erster = davor;
+      for (size_t i = 0; i < salden.size() && salden.contains(erster); ++i) erster = salden.at(erster);
+    }
+    const FormFeldPtr voriger = naechster(erster, 1);
+    if (voriger && !salden.contains(erster) && erster->berechnung && erster->berechnung->art == "SUM")
+      aus[erster] = mitQuellen(*erster, [&](Namen& quellen) { quellen.push_back(voriger->name); });
   }
   return aus;
 }

@@ -28,6 +28,7 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);
 // - What was copied together belongs together, wherever it is put down.
 // - What does not show from this is offered to the person, not guessed; `unpassende` finds what is left in the end.
 // The functions down to `FeldAblage` say what changes by it, each for one thing that people do.
+// Rows and columns are those that one sees: fields of turned pages come upright here.
 
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
 // those that are there on its page. A barcode holds them. What its new document does not have (`vorhandene`) it goes
