@@ -732,7 +732,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
       for (const auto& [alt, neu] : codes) e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
       if (amPlatz) zeilenErgaenzen(seite, kopien);
-      saldenFortfuehren(seite, hier);
+      saldenFortfuehren(seite, hier, {}, amPlatz ? kopien : Felder());
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty()) {
@@ -818,10 +818,17 @@ bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
          _vorbilder.at(kopie.name).quellen.contains(quellenVon(kopie));
 }
 
-void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg) {
+void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg, const Felder& neue) {
   Felder danach = aufrechte(seite);
   std::erase_if(danach, [&](const FormFeldPtr& f) { return weg.contains(f->name); });
-  const Summen salden = saldenVerketten(vorher, danach);
+  std::set<std::string> kopien;
+  for (const FormFeldPtr& f : danach) {
+    const auto alt = std::ranges::find(vorher, f->name, &FormFeld::name);
+    const bool ergaenzt = alt != vorher.end() && !(*alt)->berechnung;
+    if (_vorbilder.contains(f->name) && (ergaenzt || std::ranges::count(neue, f->name, &FormFeld::name) > 0))
+      kopien.insert(f->name);
+  }
+  const Summen salden = saldenVerketten(vorher, danach, kopien);
   for (const auto& [alt, neu] : salden)
     if (const auto von = _vorbilder.find(alt->name);
         von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*alt)))
@@ -931,7 +938,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
       if (f->name == felder[i]->name && f->rechteck == felder[i]->rechteck) f = zuvor[i];
   eigeneQuellen(seite, mitVorbildern(seite, felder));
   zeilenErgaenzen(seite, felder);
-  saldenFortfuehren(seite, vorher);
+  saldenFortfuehren(seite, vorher, {}, felder);
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);

@@ -80,7 +80,7 @@ class FeldEntwurf : public EditorTeil {
   bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
   void zeilenErgaenzen(int seite, const Felder& neue);
   void spaltenErgaenzen(int seite, const Felder& neue);
-  void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {});
+  void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {}, const Felder& neue = {});
   void unfertigeZeilenNennen();
   Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;
   void nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;

@@ -641,7 +641,8 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
 }
 
 std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
-                                                   const std::vector<FormFeldPtr>& seite) {
+                                                   const std::vector<FormFeldPtr>& seite,
+                                                   const std::set<std::string>& kopien) {
   NachNamen felder, frueher;
   for (const auto* liste : {&seite, &vorher})
     for (const FormFeldPtr& f : *liste) felder.try_emplace(f->name, f);
@@ -651,12 +652,15 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
   std::set<std::string> zuschlaege;  // one fee that is added in each line
   std::set<FormFeldPtr> kette;       // all balances, and the amounts that they begin with
   int hinunter = 0, hinauf = 0;
+  bool getippt = false;
   for (const FormFeldPtr& f : vorher)
     if (const FormFeldPtr davor = saldoDavor(*f, frueher)) {
       const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
       if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);  // no copy on its way
       kette.insert(felder.at(davor->name));
+      if (std::ranges::count(vorher, davor) == 0) continue;  // cut, and just put down elsewhere
       ++(davor->rechteck.mitte().y > f->rechteck.mitte().y ? hinunter : hinauf);
+      getippt = getippt || !davor->berechnung;
     }
   std::map<FormFeldPtr, FormFeldPtr> salden, aus;  // with what they go on from
   for (const FormFeldPtr& f : seite)
@@ -667,9 +671,7 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
   std::erase_if(
       kette, [&](const FormFeldPtr& f) { return zuschlaege.contains(f->name) || std::ranges::count(seite, f) == 0; });
   // Where the newest line comes first, balances go on from the one below. `richtung`: 1 for what comes before.
-  const bool neuesteOben =
-      hinunter == 0 &&
-      (hinauf > 1 || (hinauf == 1 && !folgende.empty() && frueher.at(folgende.begin()->first)->berechnung));
+  const bool neuesteOben = hinunter == 0 && hinauf > (getippt ? 1 : 0);
   const auto naechster = [&](const FormFeldPtr& f, int richtung) {
     const auto weg = [&](const FormFeldPtr& k) {
       return (neuesteOben ? -richtung : richtung) * (k->rechteck.mitte().y - f->rechteck.mitte().y);
@@ -680,6 +682,24 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
         da = k;
     return da;
   };
+  // Copies of a first line are further lines, unless another book begins with them.
+  std::vector<FormFeldPtr> weitere;
+  for (const FormFeldPtr& f : seite) {
+    const auto hier = [&](const std::string& name) {
+      const auto q = felder.find(name);
+      return q != felder.end() && inEinerReihe(q->second->rechteck, f->rechteck);
+    };
+    if (kopien.contains(f->name) && f->berechnung && f->berechnung->art == "SUM" &&
+        std::ranges::all_of(f->berechnung->felder, hier) && std::ranges::any_of(kette, [&](const FormFeldPtr& k) {
+          return k != f && gleichGebaut(*k, *f) && inEinerSpalte(k->rechteck, f->rechteck);
+        }))
+      weitere.push_back(f);
+  }
+  kette.insert(weitere.begin(), weitere.end());
+  const auto geheWeiterVon = [&](const FormFeldPtr& f, const FormFeldPtr& voriger) {
+    if (voriger && !salden.contains(f) && !aus.contains(f) && f->berechnung && f->berechnung->art == "SUM")
+      aus[f] = mitQuellen(*f, [&](Namen& quellen) { quellen.push_back(voriger->name); });
+  };
   for (const auto& [f, davor] : salden) {
     if (const FormFeldPtr voriger = naechster(f, 1)) {
       if (voriger != davor)
@@ -687,16 +707,23 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
       continue;
     }
     // It has become the first line, and goes on from nothing. The one that was the first goes on from another now.
-    if (hinunter + hinauf == 0 || !davor->berechnung || !kette.contains(davor)) continue;
+    const bool gezeichnet = std::ranges::count(vorher, f->name, &FormFeld::name) == 0 && !kopien.contains(f->name);
+    if (gezeichnet || !davor->berechnung || !kette.contains(davor)) continue;
     aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::erase(quellen, davor->name); });
     FormFeldPtr erster = naechster(f, -1);
     if (!erster || salden.contains(erster)) {
       erster = davor;
       for (size_t i = 0; i < salden.size() && salden.contains(erster); ++i) erster = salden.at(erster);
     }
-    const FormFeldPtr voriger = naechster(erster, 1);
-    if (voriger && !salden.contains(erster) && erster->berechnung && erster->berechnung->art == "SUM")
-      aus[erster] = mitQuellen(*erster, [&](Namen& quellen) { quellen.push_back(voriger->name); });
+    geheWeiterVon(erster, naechster(erster, 1));
+  }
+  for (const FormFeldPtr& f : weitere) {
+    const FormFeldPtr voriger = naechster(f, 1), danach = naechster(f, -1);
+    const bool beginnt = danach && salden.contains(danach) && salden.at(danach) == f;
+    if (!voriger && danach && !beginnt) geheWeiterVon(danach, f);
+    if (voriger &&
+        (!beginnt || std::fabs(voriger->rechteck.mitte().y - f->rechteck.mitte().y) < 3 * f->rechteck.hoehe()))
+      geheWeiterVon(f, voriger);
   }
   return aus;
 }

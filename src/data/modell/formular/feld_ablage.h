@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -87,9 +88,10 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
 std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen);
 
 // A cash book's balances go on from the one above them, also when lines were put between (`vorher`: the page without
-// them), have changed places or are gone.
+// them), have changed places or are gone. `kopien`: what was copied and put down just now.
 std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
-                                                   const std::vector<FormFeldPtr>& seite);
+                                                   const std::vector<FormFeldPtr>& seite,
+                                                   const std::set<std::string>& kopien = {});
 
 // So do the barcodes of the page that were copied before the fields that they hold.
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,

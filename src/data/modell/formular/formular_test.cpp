@@ -843,6 +843,14 @@ TEST(FeldAblage, BalancesWithoutAnOpeningAmountChangePlaces) {
     }
     return seite;
   };
+  auto mitKopie = buch({1, 2});
+  mitKopie.push_back(neuesFeld({.name = "in3", .rechteck = {0, -60, 50, -44}}));
+  mitKopie.push_back(
+      neuesFeld({.name = "S3", .rechteck = {60, -60, 110, -44}, .berechnung = Berechnung{"SUM", {"in3"}}}));
+  const auto mit = saldenVerketten(buch({1, 2}), mitKopie, {"in3", "S3"});
+  ASSERT_EQ(mit.size(), 1u) << "the first line, copied below the last";
+  EXPECT_EQ(mit.begin()->second->berechnung->felder, (std::vector<std::string>{"in3", "S2"}));
+  EXPECT_TRUE(saldenVerketten(buch({1, 2}), mitKopie).empty()) << "drawn like this";
   struct Fall {
     std::vector<int> vorher, danach;
     const char* erwartet;
