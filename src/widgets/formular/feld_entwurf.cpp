@@ -731,8 +731,9 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
       rechnungenSetzen(summen);
       for (const auto& [alt, neu] : codes) e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
-      if (amPlatz) zeilenErgaenzen(seite, kopien);
-      saldenFortfuehren(seite, hier, {}, amPlatz ? kopien : Felder());
+      if (!amPlatz) return;
+      zeilenErgaenzen(seite, kopien);
+      saldenFortfuehren(seite, hier, {}, kopien);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty()) {

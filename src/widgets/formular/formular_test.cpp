@@ -883,6 +883,25 @@ TEST_F(Formulare, LinesOfTurnedPagesAreThoseThatOneSees) {
   EXPECT_EQ(felder(1).back()->berechnung->felder, (std::vector<std::string>{"Menge3", "Preis3"}));
 }
 
+// Pasted, the copies lie between the lines of the first book, and took their balances with them.
+TEST_F(Formulare, ACashBookThatIsCopiedWholeLeavesTheFirstOneAlone) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("A", 40, 520), zelle("S", 100, 520, {"A"}), zelle("B", 40, 500), zelle("T", 100, 500, {"S", "B"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const FormFeldPtr& f : std::vector<FormFeldPtr>(felder())) st->feldAuswahlUmschalten(f);
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  ziehe({77, 516}, {65, 438});
+  std::string aus;
+  for (const FormFeldPtr& f : felder())
+    if (f->berechnung) aus += f->name + "<" + verbunden(f->berechnung->felder, "+") + " ";
+  EXPECT_EQ(aus, "S<A T<S+B S1<A1 T1<S1+B1 ");
+}
+
 // A field like the last amount, for a deposit that stands elsewhere.
 TEST_F(Formulare, CopiesThatLeaveTheirColumnAreCountedNoMore) {
   const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {

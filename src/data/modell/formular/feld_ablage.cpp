@@ -655,8 +655,10 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
   bool getippt = false;
   for (const FormFeldPtr& f : vorher)
     if (const FormFeldPtr davor = saldoDavor(*f, frueher)) {
-      const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
-      if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);  // no copy on its way
+      if (!kopien.contains(f->name)) {  // a copy still has what its model counts
+        const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
+        if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);
+      }
       kette.insert(felder.at(davor->name));
       if (std::ranges::count(vorher, davor) == 0) continue;  // cut, and just put down elsewhere
       ++(davor->rechteck.mitte().y > f->rechteck.mitte().y ? hinunter : hinauf);
@@ -694,6 +696,24 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
           return k != f && gleichGebaut(*k, *f) && inEinerSpalte(k->rechteck, f->rechteck);
         }))
       weitere.push_back(f);
+  }
+  // Between one line and the only field that goes on from it, they are lines of a total: that counts them all.
+  for (const auto& [summe, davor] : salden) {
+    const auto dazwischen = [&](const FormFeldPtr& f) {
+      const double hier = f->rechteck.mitte().y, a = summe->rechteck.mitte().y, b = davor->rechteck.mitte().y;
+      return gleichGebaut(*f, *summe) && hier > std::min(a, b) && hier < std::max(a, b);
+    };
+    const bool einzige = davor->berechnung && std::ranges::none_of(salden, [&](const auto& s) {
+                           return s.first != summe && gleichGebaut(*s.first, *summe) &&
+                                  inEinerSpalte(s.first->rechteck, summe->rechteck);
+                         });
+    Namen neue;
+    if (einzige)
+      for (const FormFeldPtr& f : weitere)
+        if (dazwischen(f)) neue.push_back(f->name);
+    if (neue.empty()) continue;
+    aus[summe] = mitQuellen(*summe, [&](Namen& quellen) { quellen.insert(quellen.end(), neue.begin(), neue.end()); });
+    return aus;
   }
   kette.insert(weitere.begin(), weitere.end());
   const auto geheWeiterVon = [&](const FormFeldPtr& f, const FormFeldPtr& voriger) {

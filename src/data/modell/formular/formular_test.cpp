@@ -851,6 +851,11 @@ TEST(FeldAblage, BalancesWithoutAnOpeningAmountChangePlaces) {
   ASSERT_EQ(mit.size(), 1u) << "the first line, copied below the last";
   EXPECT_EQ(mit.begin()->second->berechnung->felder, (std::vector<std::string>{"in3", "S2"}));
   EXPECT_TRUE(saldenVerketten(buch({1, 2}), mitKopie).empty()) << "drawn like this";
+  auto dazwischen = buch({1, 9});  // one line, and its total with the costs beside it
+  dazwischen.insert(dazwischen.end(), mitKopie.end() - 2, mitKopie.end());
+  const auto summe = saldenVerketten(buch({1, 9}), dazwischen, {"in3", "S3"});
+  ASSERT_EQ(summe.size(), 1u);
+  EXPECT_EQ(summe.begin()->second->berechnung->felder, (std::vector<std::string>{"S1", "in2", "S3"}));
   struct Fall {
     std::vector<int> vorher, danach;
     const char* erwartet;
