@@ -873,6 +873,14 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
       fertige[f] = neues;
     return fertige.contains(f);
   };
+  const auto kannRechnen = [&](const FormFeldPtr& f) {
+    return !f->berechnung && f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() &&
+           (istNeu(f) || !_vorbilder.contains(f->name));
+  };
+  Felder offene;
+  std::ranges::copy_if(hier, std::back_inserter(offene),
+                       [&](const FormFeldPtr& f) { return kannRechnen(f) && !istNeu(f); });
+  for (const auto& [f, wie] : saldenDaneben(offene, hier)) fertig(f, wie);  // balances, which no total counts
   for (const FormFeldPtr& summe : hier) {
     if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
     Felder leere, betraege;
@@ -880,8 +888,7 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
       if (std::ranges::count(summe->berechnung->felder, f->name) == 0) continue;
       if (f->berechnung)
         betraege.push_back(f);
-      else if (f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() &&
-               (istNeu(f) || !_vorbilder.contains(f->name)))
+      else if (kannRechnen(f))
         leere.push_back(f);
     }
     for (const FormFeldPtr& f : leere)

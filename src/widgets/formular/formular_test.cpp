@@ -859,6 +859,12 @@ TEST_F(Formulare, BalancesGoOnFromTheLineAbove) {
             "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 Saldo11<Saldo1+Betrag11 Saldo111<Saldo11+Betrag111 "
             "Saldo1111<Saldo111+Betrag1111 ")
       << "copies of what was empty itself";
+  menue(feld("Saldo1111"), "duplizieren");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(feld("Betrag1111"), "duplizieren");
+  ASSERT_TRUE(feld("Saldo11111")->berechnung);
+  EXPECT_EQ(feld("Saldo11111")->berechnung->felder, (std::vector<std::string>{"Saldo1111", "Betrag11111"}));
 }
 
 // On a turned page the fields of a line lie above each other in the file.

@@ -640,6 +640,20 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
   return aus;
 }
 
+std::map<FormFeldPtr, FormFeldPtr> saldenDaneben(const std::vector<FormFeldPtr>& felder,
+                                                 const std::vector<FormFeldPtr>& seite) {
+  NachNamen nachNamen;
+  for (const FormFeldPtr& f : seite) nachNamen.try_emplace(f->name, f);
+  std::vector<FormFeldPtr> salden;
+  std::ranges::copy_if(seite, std::back_inserter(salden),
+                       [&](const FormFeldPtr& f) { return saldoDavor(*f, nachNamen) != nullptr; });
+  std::map<FormFeldPtr, FormFeldPtr> aus;
+  for (const FormFeldPtr& f : felder)
+    for (const FormFeldPtr& s : salden)
+      if (gleichGebaut(*s, *f) && inEinerSpalte(s->rechteck, f->rechteck)) aus.try_emplace(f, s);
+  return aus;
+}
+
 std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
                                                    const std::vector<FormFeldPtr>& seite,
                                                    const std::set<std::string>& kopien) {

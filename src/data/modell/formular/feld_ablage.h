@@ -87,6 +87,9 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
 // Those of the lines that follow the field, or each other, without a gap.
 std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen);
 
+// Those of the fields that stand in a column of balances, each with one of these.
+std::map<FormFeldPtr, FormFeldPtr> saldenDaneben(const std::vector<FormFeldPtr>& felder,
+                                                 const std::vector<FormFeldPtr>& seite);
 // A cash book's balances go on from the one above them, also when lines were put between (`vorher`: the page without
 // them), have changed places or are gone. `kopien`: what was copied and put down just now.
 std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
