@@ -537,8 +537,9 @@ void FeldEntwurf::unfertigeZeilenNennen() {
   std::vector<std::string> ohne, fremde;
   Summen luecken;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    const Felder hier = aufrechte(i), anderswo = felderAnderswo(i);
+    const Felder hier = aufrechte(i);
     const auto [vorbilder, kopien] = mitVorbildern(i, hier);
+    const Felder anderswo = kopien.empty() ? Felder() : felderAnderswo(i);  // of all pages for each one takes long
     for (size_t k = 0; k < kopien.size(); ++k) {
       const bool leer = wartet(*vorbilder[k], *kopien[k]);
       if ((leer || zaehltAndereZeile(*kopien[k], *vorbilder[k], hier, anderswo)) &&
@@ -746,6 +747,14 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
 }
 
 void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
+  const Felder alle = alleFelder();
+  std::erase_if(weitere, [&](const auto& w) {  // the step that brought the fields may have added them already
+    const auto da = std::ranges::find(alle, w.second->name, &FormFeld::name);
+    if (da == alle.end()) return false;
+    const std::vector<std::string> gezaehlte = quellenVon(**da);
+    return std::ranges::all_of(quellenVon(*w.second),
+                               [&](const std::string& quelle) { return std::ranges::count(gezaehlte, quelle) > 0; });
+  });
   for (int i = 0; i < e->bearbeitung->seitenzahl() && !weitere.empty(); ++i)
     for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, aufrechte(i));
   const std::string namen = laengere(weitere);
@@ -792,6 +801,7 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
 
 // Those of the fields that are copies, as they are now, behind the fields that they were copied from.
 std::pair<FeldEntwurf::Felder, FeldEntwurf::Felder> FeldEntwurf::mitVorbildern(int seite, const Felder& felder) const {
+  if (std::ranges::none_of(felder, [&](const FormFeldPtr& f) { return _vorbilder.contains(f->name); })) return {};
   const Felder hier = aufrechte(seite);
   Felder alle = hier;  // most come from their own page
   std::ranges::copy(felderAnderswo(seite), std::back_inserter(alle));
@@ -900,8 +910,12 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
 
 // A total whose column lacked cells takes them up when they come.
 void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
+  const std::vector<std::string> alle = namenListe();
+  const auto wechsel = [&](const FormFeldPtr& f) {  // one more place of a field takes nothing from the first one
+    return std::ranges::count(alle, f->name) > 1 ? Summen() : nachUmzug(*f, aufrechte(seite));
+  };
   for (const FormFeldPtr& f : neue)
-    if (const Summen andere = nachUmzug(*f, aufrechte(seite)); !andere.empty()) {
+    if (const Summen andere = wechsel(f); !andere.empty()) {
       e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
       if (const std::string namen = laengere(andere); !namen.empty())
         e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));

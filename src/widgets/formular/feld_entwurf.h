@@ -107,7 +107,7 @@ class FeldEntwurf : public EditorTeil {
   };
 
   Feldnamen _verschwundene;                   // that totals may still name
-  Feldnamen _genannte;                        // copies whose line lacks fields
+  Feldnamen _genannte;                        // what was told when the form was saved
   std::map<int, Feldnamen> _angebote;         // to count these, by the numbers of their messages
   std::map<std::string, Vorbild> _vorbilder;  // by the names of their copies
 };

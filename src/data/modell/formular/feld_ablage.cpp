@@ -629,13 +629,16 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
     return ende == 0 ? name : name.substr(0, ende);               // "1" and "7" are no kin
   };
   for (const FormFeldPtr& f : felder)
-    if (!schonSo.contains(f->name) && !darueber.contains(f->name) && !summeDaneben(summe, *f, felder) &&
-        std::ranges::any_of(gezaehlte, [&](const FormFeldPtr& q) {
-          const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
-          const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
-          return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
-                 ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
-        }))
+    if (!schonSo.contains(f->name) && !darueber.contains(f->name) &&
+        std::ranges::any_of(
+            gezaehlte,
+            [&](const FormFeldPtr& q) {
+              const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
+              const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
+              return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
+                     ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
+            }) &&
+        !summeDaneben(summe, *f, felder))  // last: it looks at all fields
       aus.push_back(f);
   return aus;
 }

@@ -276,26 +276,96 @@ double naechsterLeerraum(const std::vector<Zeile>& zeilen, const Reihe& reihe, d
   return grund - aus > WEITESTE * groesse || std::ranges::any_of(zeilen, imWeg) ? 0 : grund - aus;
 }
 
-// "Yes: ______ No: ______": from one blank of strokes or dots to the next one, as they are read.
-std::optional<PdfRechteck> leerraumNach(const SeitenZeichen& z, const Lesart& lesart, PdfPunkt p, double groesse,
-                                        bool zurueck) {
+// Striped tables may have the rules between their columns in every other row alone: adds the missing ones.
+Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& lesart) {
+  constexpr size_t PLAN = 4000;               // lines: a table has fewer
+  constexpr double GERADE = 0.5, NAH = 1.5;   // points
+  constexpr size_t WENIGSTE = 2, SICHER = 4;  // rows without: headings of a form may stand between two of its rows
+  constexpr double NIEDRIG = 0.6;             // of a row: the white between two boxes of a form
+  if (linien.size() > PLAN) return linien;
+  std::vector<PdfRechteck> waagrechte, senkrechte;
+  for (const auto& [a, b] : linien) {
+    const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(a), lesart.hin(b));
+    if (r.hoehe() < GERADE && r.breite() > NAH) waagrechte.push_back(r);
+    if (r.breite() < GERADE && r.hoehe() > NAH) senkrechte.push_back(r);
+  }
+  const auto eineReihe = [&](double x, double unten, double oben) {
+    bool amFuss = false;
+    for (const PdfRechteck& w : waagrechte) {
+      if (w.links > x + NAH || w.rechts < x - NAH) continue;
+      if (w.unten > unten + NAH && w.unten < oben - NAH) return false;
+      amFuss = amFuss || std::fabs(w.unten - unten) < NAH;
+    }
+    return amFuss;
+  };
+  const auto bedruckt = [&](const PdfRechteck& luecke) {
+    for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i)
+      if (const double y = lesart.hin(zeichen.rechtecke[i]).mitte().y;
+          !u_isUWhiteSpace(zeichen.text[i]) && y > luecke.unten && y < luecke.oben)
+        return true;
+    return false;
+  };
+  const auto inTabelle = [&](double unten, double oben) {  // its frame goes on
+    return std::ranges::any_of(senkrechte,
+                               [&](const PdfRechteck& s) { return s.unten < unten + NAH && s.oben > oben - NAH; });
+  };
+  const auto ergaenzen = [&](const std::vector<PdfRechteck>& stuecke) {  // of one rule, from the top
+    std::vector<PdfRechteck> luecken;
+    for (size_t i = 1; i < stuecke.size(); ++i) {
+      const double x = stuecke[i].links, oben = stuecke[i - 1].unten, unten = stuecke[i].oben;
+      if (oben - unten < NIEDRIG * stuecke[i - 1].hoehe()) return;
+      if (!eineReihe(x, unten, oben) || (i > 1 && !eineReihe(x, oben, stuecke[i - 1].oben))) return;
+      luecken.push_back({x, unten, x, oben});
+    }
+    if (luecken.size() < WENIGSTE || (luecken.size() < SICHER && std::ranges::any_of(luecken, bedruckt))) return;
+    const PdfRechteck& letztes = stuecke.back();
+    double fuss = -1e9;  // of the last row, when it has none either
+    for (const PdfRechteck& w : waagrechte)
+      if (w.links < letztes.links + NAH && w.rechts > letztes.links - NAH && w.unten < letztes.unten - NAH)
+        fuss = std::max(fuss, w.unten);
+    if (inTabelle(fuss, letztes.unten)) luecken.push_back({letztes.links, fuss, letztes.links, letztes.unten});
+    for (const PdfRechteck& r : lesart.zurueck(luecken)) linien.push_back({{r.links, r.unten}, {r.rechts, r.oben}});
+  };
+  std::vector<PdfRechteck> geordnet = senkrechte;
+  std::ranges::sort(geordnet, {}, &PdfRechteck::links);
+  for (auto von = geordnet.begin(), bis = von; von != geordnet.end(); von = bis) {
+    bis = std::find_if(von, geordnet.end(), [&](const PdfRechteck& r) { return r.links - von->links > NAH; });
+    std::sort(von, bis, [](const PdfRechteck& a, const PdfRechteck& b) { return a.oben > b.oben; });
+    std::vector<PdfRechteck> stuecke;
+    for (auto s = von; s != bis; ++s) {
+      if (!stuecke.empty() && s->oben > stuecke.back().unten - NAH) {
+        stuecke.back().unten = std::min(stuecke.back().unten, s->unten);
+        continue;
+      }
+      if (!stuecke.empty() && !inTabelle(s->oben, stuecke.back().unten)) ergaenzen(std::exchange(stuecke, {}));
+      stuecke.push_back(*s);
+    }
+    ergaenzen(stuecke);
+  }
+  return linien;
+}
+
+// Those of strokes or dots, as they are read.
+std::vector<PdfRechteck> leerraeume(const SeitenZeichen& z, const Lesart& lesart, double groesse) {
   constexpr size_t KUERZESTER = 4;  // signs
   constexpr double UNTEN = 0.3;     // font sizes
   const std::u16string_view text = std::u16string_view(z.text).substr(0, z.rechtecke.size());
-  std::optional<PdfRechteck> davor;
-  bool hier = false;
+  std::vector<PdfRechteck> aus;
   for (size_t von = 0, bis = 0; (von = text.find_first_of(u"_.…", bis)) != text.npos;) {
     bis = std::min(text.find_first_not_of(text[von], von), text.size());
     if (bis - von < KUERZESTER) continue;
     PdfRechteck r = lesart.hin(z.rechtecke[von]);
     for (size_t i = von + 1; i < bis; ++i) r = r.vereint(lesart.hin(z.rechtecke[i]));
-    r = {r.links, r.unten - UNTEN * groesse, r.rechts, r.unten + groesse};
-    if (hier) return r;
-    hier = r.enthaelt(p);
-    if (hier && zurueck) return davor;
-    davor = r;
+    aus.push_back({r.links, r.unten - UNTEN * groesse, r.rechts, r.unten + groesse});
   }
-  return {};
+  return aus;
+}
+
+// "Yes: ______ No: ______": from one blank to the next one.
+std::optional<PdfRechteck> leerraumNach(const std::vector<PdfRechteck>& leere, PdfPunkt p, bool zurueck) {
+  const auto hier = std::ranges::find_if(leere, [&](const PdfRechteck& r) { return r.enthaelt(p); });
+  if (hier == leere.end() || hier == (zurueck ? leere.begin() : leere.end() - 1)) return {};
+  return zurueck ? *(hier - 1) : *(hier + 1);
 }
 
 // "Name: ______ Date: ______", where the blanks are drawn rules: those that a word before them or a colon above them
@@ -327,6 +397,12 @@ class Striche {
   std::optional<PdfRechteck> neben(const PdfRechteck& kaestchen) const {
     for (size_t i = 0; i < _striche.size(); ++i)
       if (_striche[i].links > kaestchen.rechts && inEinerReihe(platz(i), kaestchen) && zumSchreiben(i)) return platz(i);
+    return {};
+  }
+
+  std::optional<PdfRechteck> unter(double y) const {
+    for (size_t i = 0; i < _striche.size(); ++i)
+      if (platz(i).mitte().y < y && zumSchreiben(i)) return platz(i);
     return {};
   }
 
@@ -408,75 +484,6 @@ bool alleinInDerReihe(const Linien& linien, const Lesart& lesart, const PdfRecht
   });
 }
 
-// Striped tables may have the rules between their columns in every other row alone: adds the missing ones.
-Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& lesart) {
-  constexpr size_t PLAN = 4000;               // lines: a table has fewer
-  constexpr double GERADE = 0.5, NAH = 1.5;   // points
-  constexpr size_t WENIGSTE = 2, SICHER = 4;  // rows without: headings of a form may stand between two of its rows
-  constexpr double NIEDRIG = 0.6;             // of a row: the white between two boxes of a form
-  if (linien.size() > PLAN) return linien;
-  std::vector<PdfRechteck> waagrechte, senkrechte;
-  for (const auto& [a, b] : linien) {
-    const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(a), lesart.hin(b));
-    if (r.hoehe() < GERADE && r.breite() > NAH) waagrechte.push_back(r);
-    if (r.breite() < GERADE && r.hoehe() > NAH) senkrechte.push_back(r);
-  }
-  const auto eineReihe = [&](double x, double unten, double oben) {
-    bool amFuss = false;
-    for (const PdfRechteck& w : waagrechte) {
-      if (w.links > x + NAH || w.rechts < x - NAH) continue;
-      if (w.unten > unten + NAH && w.unten < oben - NAH) return false;
-      amFuss = amFuss || std::fabs(w.unten - unten) < NAH;
-    }
-    return amFuss;
-  };
-  const auto bedruckt = [&](const PdfRechteck& luecke) {
-    for (size_t i = 0; i < std::min(zeichen.text.size(), zeichen.rechtecke.size()); ++i)
-      if (const double y = lesart.hin(zeichen.rechtecke[i]).mitte().y;
-          !u_isUWhiteSpace(zeichen.text[i]) && y > luecke.unten && y < luecke.oben)
-        return true;
-    return false;
-  };
-  const auto inTabelle = [&](double unten, double oben) {  // its frame goes on
-    return std::ranges::any_of(senkrechte,
-                               [&](const PdfRechteck& s) { return s.unten < unten + NAH && s.oben > oben - NAH; });
-  };
-  const auto ergaenzen = [&](const std::vector<PdfRechteck>& stuecke) {  // of one rule, from the top
-    std::vector<PdfRechteck> luecken;
-    for (size_t i = 1; i < stuecke.size(); ++i) {
-      const double x = stuecke[i].links, oben = stuecke[i - 1].unten, unten = stuecke[i].oben;
-      if (oben - unten < NIEDRIG * stuecke[i - 1].hoehe()) return;
-      if (!eineReihe(x, unten, oben) || (i > 1 && !eineReihe(x, oben, stuecke[i - 1].oben))) return;
-      luecken.push_back({x, unten, x, oben});
-    }
-    if (luecken.size() < WENIGSTE || (luecken.size() < SICHER && std::ranges::any_of(luecken, bedruckt))) return;
-    const PdfRechteck& letztes = stuecke.back();
-    double fuss = -1e9;  // of the last row, when it has none either
-    for (const PdfRechteck& w : waagrechte)
-      if (w.links < letztes.links + NAH && w.rechts > letztes.links - NAH && w.unten < letztes.unten - NAH)
-        fuss = std::max(fuss, w.unten);
-    if (inTabelle(fuss, letztes.unten)) luecken.push_back({letztes.links, fuss, letztes.links, letztes.unten});
-    for (const PdfRechteck& r : lesart.zurueck(luecken)) linien.push_back({{r.links, r.unten}, {r.rechts, r.oben}});
-  };
-  std::vector<PdfRechteck> geordnet = senkrechte;
-  std::ranges::sort(geordnet, {}, &PdfRechteck::links);
-  for (auto von = geordnet.begin(), bis = von; von != geordnet.end(); von = bis) {
-    bis = std::find_if(von, geordnet.end(), [&](const PdfRechteck& r) { return r.links - von->links > NAH; });
-    std::sort(von, bis, [](const PdfRechteck& a, const PdfRechteck& b) { return a.oben > b.oben; });
-    std::vector<PdfRechteck> stuecke;
-    for (auto s = von; s != bis; ++s) {
-      if (!stuecke.empty() && s->oben > stuecke.back().unten - NAH) {
-        stuecke.back().unten = std::min(stuecke.back().unten, s->unten);
-        continue;
-      }
-      if (!stuecke.empty() && !inTabelle(s->oben, stuecke.back().unten)) ergaenzen(std::exchange(stuecke, {}));
-      stuecke.push_back(*s);
-    }
-    ergaenzen(stuecke);
-  }
-  return linien;
-}
-
 }  // namespace
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❏❐❑❒▢◻⬜○◯\uF0A8").find(c) != std::u32string_view::npos; }
@@ -550,7 +557,8 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     const std::vector<PdfRechteck> orte = lesart.zurueck({zelle, {x, y, x, y}});
     return Zellenplatz{orte[0], orte[1].mitte()};
   };
-  if (const auto leer = hier ? std::nullopt : leerraumNach(zeichen, lesart, p, groesse, zurueck))
+  const std::vector<PdfRechteck> leere = leerraeume(zeichen, lesart, groesse);
+  if (const auto leer = hier ? std::nullopt : leerraumNach(leere, p, zurueck))
     return platz(*leer, leer->links + schritt, leer->mitte().y);
   if (const auto strich = hier ? std::nullopt : Striche(zeichen, linien, lesart, groesse).nach(p, zurueck))
     return platz(*strich, strich->links + schritt, strich->mitte().y);
@@ -599,7 +607,22 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
     for (int n = 1; allein && !aus && n <= WEITESTER; ++n) aus = in(n * groesse);
     return aus;
   };
+  // Forms go on below their tables.
+  const auto unterDerTabelle = [&](double ende) -> std::optional<Zellenplatz> {
+    constexpr double WEITESTE = 6;  // font sizes
+    std::optional<PdfRechteck> aus = Striche(zeichen, linien, lesart, groesse).unter(ende);
+    for (const PdfRechteck& r : leere)
+      if (r.mitte().y < ende && (!aus || r.mitte().y > aus->oben)) aus = r;
+    if (!aus || ende - aus->oben > WEITESTE * groesse) return {};
+    const auto kasten = [&](const auto& linie) {  // another one comes first
+      const PdfRechteck r = PdfRechteck::ausPunkten(lesart.hin(linie.first), lesart.hin(linie.second));
+      return r.hoehe() > schritt && r.mitte().y < ende && r.oben > aus->unten;
+    };
+    if (std::ranges::any_of(linien, kasten)) return {};
+    return platz(*aus, aus->links + schritt, aus->mitte().y);
+  };
   auto aus = freie(neben(*hier, zurueck));
+  double ende = hier->unten;
   constexpr int REIHEN = 20;  // of a list in which most is printed
   auto reihe = hier;
   for (int r = 0; !aus && reihe && r < REIHEN; ++r) {
@@ -610,9 +633,13 @@ std::optional<Zellenplatz> naechsteZelle(const SeitenZeichen& zeichen, const Lin
       rand = *weiter;
     }
     reihe = naechsteReihe(rand);
+    if (reihe) ende = reihe->unten;
     aus = freie(reihe);
   }
-  if (!aus) return hinterKaestchen();
+  if (!aus) {
+    const auto daneben = hinterKaestchen();
+    return daneben || zurueck || reihe || !neben(*hier, true) ? daneben : unterDerTabelle(ende);
+  }
   if (bedruckt(*aus)) return {};
   for (const PdfRechteck& r : gedruckte)
     if (aus->enthaelt(r.mitte())) return platz(*aus, r.mitte().x, r.mitte().y);

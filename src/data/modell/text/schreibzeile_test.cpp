@@ -140,6 +140,39 @@ TEST(Schreibzeile, TheNextBlankBelow) {
   }
 }
 
+// Striped tables may have the rules between their columns in every other row alone. Headings between the rows of a form
+// are no cells.
+TEST(Schreibzeile, TheNextCellOfAStripedTable) {
+  for (const int drehung : {0, 1}) {
+    SCOPED_TRACE(drehung);
+    Blatt b{drehung};
+    for (const double y : {100, 120, 140, 160, 180, 200})
+      for (const double x : {0, 60, 120})
+        if (int(y) % 40 == 0)
+          b.kasten(x, y, 60, 20);
+        else if (x == 0)
+          b.kasten(0, y, 180, 20);
+    for (const double y : {300, 320, 340, 360, 380})
+      for (const double x : {0, 60, 120})
+        if (int(y) % 40 == 20)
+          b.kasten(x, y, 60, 20);
+        else if (x == 0)
+          b.kasten(0, y, 180, 20), b.text(4, y + 5, u"angaben");
+    const auto erwarte = [&](double x, double y, double zuX, double zuY) {
+      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
+      ASSERT_TRUE(platz) << x << " " << y;
+      const PdfPunkt soll = b.p(zuX + 4, zuY);
+      EXPECT_LT(std::hypot(platz->anfang.x - soll.x, platz->anfang.y - soll.y), 3) << x << " " << y;
+    };
+    erwarte(10, 190, 60, 190);
+    erwarte(70, 190, 120, 190);
+    erwarte(130, 190, 0, 170);
+    erwarte(10, 170, 60, 170);
+    erwarte(10, 110, 60, 110);  // the last row
+    erwarte(130, 390, 0, 350);
+  }
+}
+
 // Who fills in a table goes on with Tab.
 TEST(Schreibzeile, TheNextCellOfATable) {
   for (const int drehung : {0, 1, 3}) {
@@ -225,36 +258,20 @@ TEST(Schreibzeile, TheNextCellOfATable) {
   }
 }
 
-// Striped tables may have the rules between their columns in every other row alone. Headings between the rows of a form
-// are no cells.
-TEST(Schreibzeile, TheNextCellOfAStripedTable) {
-  for (const int drehung : {0, 1}) {
-    SCOPED_TRACE(drehung);
-    Blatt b{drehung};
-    for (const double y : {100, 120, 140, 160, 180, 200})
-      for (const double x : {0, 60, 120})
-        if (int(y) % 40 == 0)
-          b.kasten(x, y, 60, 20);
-        else if (x == 0)
-          b.kasten(0, y, 180, 20);
-    for (const double y : {300, 320, 340, 360, 380})
-      for (const double x : {0, 60, 120})
-        if (int(y) % 40 == 20)
-          b.kasten(x, y, 60, 20);
-        else if (x == 0)
-          b.kasten(0, y, 180, 20), b.text(4, y + 5, u"angaben");
-    const auto erwarte = [&](double x, double y, double zuX, double zuY) {
-      const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(x, y), drehung, 12);
-      ASSERT_TRUE(platz) << x << " " << y;
-      const PdfPunkt soll = b.p(zuX + 4, zuY);
-      EXPECT_LT(std::hypot(platz->anfang.x - soll.x, platz->anfang.y - soll.y), 3) << x << " " << y;
-    };
-    erwarte(10, 190, 60, 190);
-    erwarte(70, 190, 120, 190);
-    erwarte(130, 190, 0, 170);
-    erwarte(10, 170, 60, 170);
-    erwarte(10, 110, 60, 110);  // the last row
-    erwarte(130, 390, 0, 350);
+// Whoever types on without looking had all answers in the last cell.
+TEST(Schreibzeile, BelowATableTheFormGoesOn) {
+  for (const bool gezeichnet : {false, true}) {
+    Blatt b{};
+    for (const double y : {300, 320})
+      for (const double x : {0, 100}) b.kasten(x, y, 100, 20);
+    b.text(0, 270, gezeichnet ? u"ort" : u"ort ________ am ________");
+    b.text(0, 250, gezeichnet ? u"am" : u"name ________");
+    if (gezeichnet) b.linie(30, 269, 150, 269), b.linie(30, 249, 150, 249);
+    const auto platz = naechsteZelle(b.zeichen, b.linien, b.p(110, 310), 0, 12);
+    ASSERT_TRUE(platz) << gezeichnet;
+    EXPECT_TRUE(platz->zelle.enthaelt(b.p(45, 271))) << gezeichnet;
+    b.kasten(0, 280, 40, 12);
+    EXPECT_FALSE(naechsteZelle(b.zeichen, b.linien, b.p(110, 310), 0, 12)) << "a box comes first";
   }
 }
 
