@@ -1,9 +1,9 @@
 // gegenprobe FILE…: exports PDF files as workbooks, with what was typed and filled in, and names each row that does not
 // say what its page says (data/export/gegenprobe.h). "=" stands before those that were then read line by line.
-// gegenprobe --word FILE…: the same of Word files, and --text of text files, of which only missing words count.
-// gegenprobe --zeigen …: the same, behind the sheets or texts themselves.
-// gegenprobe --verstellen FILE…: puts amounts and names of right sheets into wrong rows and columns, one at a time, and
-// tells how many of these faults it finds.
+// gegenprobe --word FILE…: the same of Word files, and --text of text files, of which only missing words and the
+// columns of crosses count. gegenprobe --zeigen …: the same, behind the sheets or texts themselves. gegenprobe
+// --verstellen FILE…: puts amounts and names of right sheets into wrong rows and columns, one at a time, and tells how
+// many of these faults it finds.
 #include <algorithm>
 #include <cstdio>
 #include <map>
@@ -13,6 +13,7 @@
 #include "data/export/seiten_texte.h"
 #include "data/export/textkopie.h"
 #include "data/export/word_export.h"
+#include "engine/tabellenreihen.h"
 #include "grund/abbild.h"
 #include "grund/text.h"
 
@@ -89,7 +90,9 @@ Aufgabe<bool> textProbe(std::string pfad, bool alles, bool word) {
     } else {
       for (const std::string& z : geteilt(texte.at(i), "\n")) text.emplace_back(z);
       zweifel = gegenprobe(co_await kopie.gesehenes(i), text);
-      std::erase_if(zweifel, [](const Abweichung& a) { return a.art != Zweifel::fehlt; });
+      std::erase_if(zweifel, [](const Abweichung& a) {
+        return a.art != Zweifel::fehlt && (a.art != Zweifel::spalte || !istKreuz(zuUtf16(a.worte)));
+      });
     }
     if (alles) zeigen(text);
     for (const Abweichung& a : zweifel) {

@@ -702,10 +702,12 @@ class Blatt {
     const auto mehrzeilig = [](const Reihe& r) {
       return r.size() > 1 && std::ranges::any_of(r, [](const Zelle& z) { return z.hoehe() > 1; });
     };
-    // "2." and its entry: between the header and the footer of a page, lists would have as many rows.
+    // "2." or "•" and its entry: between the header and the footer of a page, lists would have as many rows.
     const auto eintrag = [&](const Reihe& r) {
       const std::u16string& zeichen = _texte[_zeilen[r[0].von].von].text;
-      return r.size() == 2 && (zeichen.back() == u'.' || zeichen.back() == u')' || !u_isalnum(zeichen.back())) &&
+      if (r.size() != 2 || zeichen.empty()) return false;
+      if (zeichen.size() == 1) return !u_isalnum(zeichen[0]);
+      return (zeichen.back() == u'.' || zeichen.back() == u')') &&  // "10%" is a value
              std::all_of(zeichen.begin(), zeichen.end() - 1, [](char16_t c) { return u_isdigit(c); });
     };
     const auto hat = [&](size_t reihen, size_t spalten) {

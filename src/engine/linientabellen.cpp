@@ -16,6 +16,7 @@
 #include "data/pdf_roh/inhalt/aufbaumarken.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "engine/dateitabellen.h"
+#include "engine/spaltenweiss.h"
 #include "engine/tabellenreihen.h"
 #include "engine/textlesung.h"
 #include "engine/zeilenmasse.h"
@@ -26,18 +27,8 @@
 namespace ostrel {
 namespace {
 
-constexpr double DICK = 3;  // points: a rule at most, and how far the frames of two cells stand apart
-
 // Damaged matrices lead anywhere, and sorting needs numbers.
 bool endlich(const PdfRechteck& r) { return std::isfinite(r.links + r.unten + r.rechts + r.oben); }
-
-struct Strich {  // a rule across `ort`
-  double ort = 0, von = 0, bis = 0;
-  bool beruehrt(double x, double a, double b) const {
-    return von - DICK < x && x < bis + DICK && a - DICK < ort && ort < b + DICK;
-  }
-};
-using Striche = std::vector<Strich>;
 
 // What belongs to one border is one rule, whatever it was put together from.
 Striche verbunden(Striche striche) {
@@ -66,10 +57,18 @@ class Zeichnung {
       : _richtung(richtung), _buchstaben(buchstaben) {
     lesen(seite, {});
     if (_punkte < 0) return;  // a plan
+    _stuecke = _waagerecht;
+    for (const PdfRechteck& f : _flaechen)
+      for (const double y : {f.unten, f.oben}) _stuecke.push_back({y, f.links, f.rechts});
     _waagerecht = verbunden(std::move(_waagerecht));
     _senkrecht = verbunden(std::move(_senkrecht));
+    _zwischenReihen = ohneSpalten();
     flaechenEinordnen();
   }
+
+  // Rules and edges of bands that no upright rule meets but at their ends.
+  const Striche& zwischenReihen() const { return _zwischenReihen; }
+  const Striche& stuecke() const { return _stuecke; }  // of which these were put together
 
   // Those that hang together.
   std::vector<std::pair<Striche, Striche>> teile() const {
@@ -152,6 +151,18 @@ class Zeichnung {
     if (r.breite() <= DICK && r.hoehe() > r.breite()) _senkrecht.push_back({mitte.x, r.unten, r.oben});
   }
 
+  Striche ohneSpalten() const {
+    constexpr size_t MEISTE = 20'000;
+    if (_stuecke.size() + _senkrecht.size() > MEISTE) return {};
+    Striche aus = verbunden(_stuecke);
+    std::erase_if(aus, [&](const Strich& w) {
+      return std::ranges::any_of(_senkrecht, [&](const Strich& s) {
+        return w.von + DICK < s.ort && s.ort < w.bis - DICK && w.beruehrt(s.ort, s.von, s.bis);
+      });
+    });
+    return aus;
+  }
+
   // Bands from rule to rule end where a row or a column does. Bars of a redaction have taken the rules that they touch,
   // also all those between the rows over which they reach.
   void flaechenEinordnen() {
@@ -198,7 +209,7 @@ class Zeichnung {
   const std::vector<Buchstabe>& _buchstaben;
   long _punkte = 200'000;  // that are still looked at
   std::optional<PdfRechteck> _rahmen{};
-  Striche _waagerecht{}, _senkrecht{};
+  Striche _waagerecht{}, _senkrecht{}, _stuecke{}, _zwischenReihen{};
   std::vector<PdfRechteck> _flaechen{};
 };
 
@@ -330,7 +341,9 @@ struct Zeile {  // of a cell
 // The texts between the rules of one grid.
 class Linientabelle {
  public:
-  Linientabelle(const Gitter& gitter, const std::vector<Buchstabe>& buchstaben) : _gitter(gitter), _b(buchstaben) {}
+  Linientabelle(const Gitter& gitter, const std::vector<Buchstabe>& buchstaben,
+                Spaltenlinien spalten = Spaltenlinien::gezeichnet)
+      : _gitter(gitter), _b(buchstaben), _spalten(spalten) {}
 
   // Whether the rules are those of a table; `worteVon`: how many each text object has.
   bool lesen(const std::vector<Wort>& worte, const std::unordered_map<FPDF_PAGEOBJECT, size_t>& worteVon) {
@@ -362,7 +375,9 @@ class Linientabelle {
       _zeilen.clear();
       zeilenBilden();
     }
-    if (!hatReihenUndSpalten() || istRahmen() || istKamm() || hatReihenOhneLinie()) return false;
+    if (!hatReihenUndSpalten() || istRahmen() || (_spalten == Spaltenlinien::gezeichnet && istKamm()) ||
+        hatReihenOhneLinie())
+      return false;
     summenDazu(worte, worteVon);
     return true;
   }
@@ -405,12 +420,16 @@ class Linientabelle {
         z.links = std::min(z.links, w->kasten.links);
         z.rechts = std::max(z.rechts, w->kasten.rechts);
       }
-      for (size_t i = 0; i < zeilen.size(); ++i) {
-        std::ranges::stable_sort(zeilen[i].worte, {}, [](const Wort* w) { return w->kasten.links; });
-        for (const Wort* w : std::exchange(zeilen[i].worte, {})) zeileErgaenzen(zeilen[i], *w);
-        if (i > 0) zeilen[i].absatz = zeilen[i - 1].absatz + beginntAbsatz(zeilen[i - 1], zeilen[i], *zelle, rand);
+      for (Zeile& z : zeilen) {
+        std::ranges::stable_sort(z.worte, {}, [](const Wort* w) { return w->kasten.links; });
+        for (const Wort* w : std::exchange(z.worte, {})) zeileErgaenzen(z, *w);
+        if (_spalten == Spaltenlinien::keine && zelle->spalten == 1)
+          _textbreiten[zelle->spalte] = std::max(_textbreiten[zelle->spalte], z.rechts - z.links);
       }
     }
+    for (auto& [zelle, zeilen] : _zeilen)
+      for (size_t i = 1; i < zeilen.size(); ++i)
+        zeilen[i].absatz = zeilen[i - 1].absatz + beginntAbsatz(zeilen[i - 1], zeilen[i], *zelle, rand);
   }
 
   // Striped tables may have the rules between their columns in every other row alone. In the rows without, there is
@@ -498,7 +517,10 @@ class Linientabelle {
     constexpr double LEER = 0.5;  // font sizes, with what programs take for a hyphen
     const Wort& wort = *zeile.worte.front();
     const std::optional<Lesemarke> marke = lesemarke(_b[wort.von].objekt);
-    const double raum = marke && marke->breite > 0 ? marke->breite : zelle.kasten.breite() - 2 * std::max(rand, 0.0);
+    const auto text = zelle.spalten == 1 ? _textbreiten.find(zelle.spalte) : _textbreiten.end();
+    const double raum = marke && marke->breite > 0   ? marke->breite
+                        : text != _textbreiten.end() ? text->second
+                                                     : zelle.kasten.breite() - 2 * std::max(rand, 0.0);
     return !istGeteilterWert(davor.text, zeile.text) &&
            davor.rechts - davor.links + wort.kasten.breite() + LEER * wort.groesse < raum;
   }
@@ -687,11 +709,13 @@ class Linientabelle {
 
   const Gitter& _gitter;
   const std::vector<Buchstabe>& _b;
-  bool _leer = true;  // no word lies there
+  const Spaltenlinien _spalten;
+  std::map<size_t, double> _textbreiten{};  // of each column, where no rules tell how wide it is
+  bool _leer = true;                        // no word lies there
   std::map<const Linienzelle*, std::vector<const Wort*>, NachOrt> _worte{};
   std::map<const Linienzelle*, std::vector<Zeile>, NachOrt> _zeilen{};
   std::deque<Linienzelle> _summen{};    // below the rules
-  std::deque<Linienzelle> _getrennt{};  // where a rule between two columns is missing
+  std::deque<Linienzelle> _getrennt{};  // where rules between columns or rows are missing
 };
 
 // That of most texts: headings that run upwards may have more letters than all crosses below them.
@@ -757,12 +781,23 @@ std::vector<Wort> worteAus(const std::vector<Buchstabe>& b, PdfTextDirection ric
   return aus;
 }
 
+std::vector<Textlauf> laeufe(const std::vector<Wort>& worte) {
+  std::vector<Textlauf> aus;
+  for (const Wort& w : worte)
+    if (w.folgt && !aus.empty())
+      aus.back().kasten = aus.back().kasten.vereint(w.kasten);
+    else
+      aus.push_back({w.kasten, w.groesse});
+  return aus;
+}
+
 // `jede` gets those whose rules are those of a table, with their letters, and those without any; `andere` the rest.
 template <class F, class G>
 void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buchstaben, PdfTextDirection richtung,
                     F&& jede, G&& andere) {
+  const Zeichnung zeichnung(seite, richtung, buchstaben);
   std::vector<Gitter> gitter;
-  for (const auto& [waagerecht, senkrecht] : Zeichnung(seite, richtung, buchstaben).teile()) {
+  for (const auto& [waagerecht, senkrecht] : zeichnung.teile()) {
     Gitter g(waagerecht, senkrecht);
     if (g.zellen().size() > 3)
       gitter.push_back(std::move(g));
@@ -770,17 +805,29 @@ void tabellenFinden(const Inhaltsstrom& seite, const std::vector<Buchstabe>& buc
       andere(g);
   }
   constexpr size_t MEISTE = 50'000'000;  // comparisons
-  const std::vector<Wort> worte = gitter.empty() ? std::vector<Wort>() : worteAus(buchstaben, richtung);
+  const std::vector<Wort> worte =
+      gitter.empty() && zeichnung.zwischenReihen().empty() ? std::vector<Wort>() : worteAus(buchstaben, richtung);
   if (gitter.size() * worte.size() > MEISTE) return;
   std::unordered_map<FPDF_PAGEOBJECT, size_t> worteVon;
   for (const Wort& w : worte) ++worteVon[buchstaben[w.von].objekt];
   // A table in the cell of another one comes first.
   std::ranges::sort(gitter, {}, [](const Gitter& g) { return g.flaeche().flaeche(); });
-  for (const Gitter& g : gitter)
+  std::vector<PdfRechteck> ohneSpaltenlinien;
+  for (const Reihenlinien& l : mitSpaltenweiss(zeichnung.zwischenReihen(), zeichnung.stuecke(), laeufe(worte))) {
+    const Gitter g(l.waagerecht, l.senkrecht);
+    Linientabelle t(g, buchstaben, l.art);
+    if (!t.lesen(worte, worteVon) || t.leer()) continue;
+    jede(g, t);
+    ohneSpaltenlinien.push_back(g.flaeche());
+  }
+  for (const Gitter& g : gitter) {
+    const auto darin = [&](const PdfRechteck& r) { return r.enthaelt(g.flaeche().mitte()); };
+    if (std::ranges::any_of(ohneSpaltenlinien, darin)) continue;  // bands behind some of its rows
     if (Linientabelle t(g, buchstaben); t.lesen(worte, worteVon) || t.leer())
       jede(g, t);
     else
       andere(g);
+  }
 }
 
 // Boxes to tick, in points: square or round, as an outline, a ring or a filled one.

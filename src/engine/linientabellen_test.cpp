@@ -279,6 +279,31 @@ TEST(Linientabellen, UnterEinemHohenBalkenFehlenLinien) {
             "7.10.\tD-EOPX\t0:45\n8.10.\tLM\t1:12\n9.10.\t- PX\t0:51");
 }
 
+// Web pages have rules between the rows alone. The piece below each cell tells how wide it is, and where there is one
+// rule, the white does. Headings of one line stood beside those of two, one column aside.
+TEST(Linientabellen, RulesBetweenRowsAlone) {
+  constexpr double SPALTEN[] = {50, 80, 180, 222, 262, 300};
+  std::string stuecke, linien,
+      texte = text(52, 716, "Nr.") + text(82, 716, "Tuer") + text(183, 716, "Praxis") + text(223, 722, "Haus-") +
+              text(223, 711, "meister") + text(265, 722, "Whg.") + text(265, 711, "1");
+  for (int i = 0; i < 5; ++i) {
+    const std::string y = std::to_string(704 - 26 * i);
+    linien += "50 " + y + " 250 0.7 re f ";
+    for (size_t s = 0; s + 1 < std::size(SPALTEN); ++s)
+      stuecke +=
+          std::to_string(SPALTEN[s]) + " " + y + " " + std::to_string(SPALTEN[s + 1] - SPALTEN[s]) + " 0.7 re f ";
+    if (i < 4) texte += text(52, 688 - 26 * i, std::to_string(i + 1));
+  }
+  texte += text(82, 694, "Kellereingang") + text(82, 683, "Hof") + text(195, 688, "X") + text(277, 688, "X") +
+           text(82, 662, "Heizung") + text(238, 662, "X") + text(82, 636, "Garage") + text(195, 636, "X") +
+           text(238, 636, "X") + text(82, 610, "Dachboden") + text(277, 610, "X") +
+           text(50, 580, "Stand vom 2. Januar");
+  for (const std::string& gemalt : {stuecke, linien})
+    EXPECT_EQ(kopiert(gemalt + texte),
+              "Nr.\tTuer\tPraxis\tHausmeister\tWhg. 1\n1\tKellereingang Hof\tX\t\tX\n2\tHeizung\t\tX\n3\tGarage\tX\tX\n"
+              "4\tDachboden\t\t\tX\nStand vom 2. Januar");
+}
+
 // Rules between columns alone, or after every few rows, do not part these, and a box for each letter is no cell.
 TEST(Linientabellen, AndereLinien) {
   EXPECT_EQ(kopiert(zelle(50, 700, 150, 720) + zelle(150, 700, 250, 720) + zelle(50, 600, 150, 700) +

@@ -1538,7 +1538,26 @@ TEST(Seitentext, NumbersOfTouchingColumns) {
         << asOne;
 }
 
-// PDFium takes such codes for Korean.
+// Where all rows nearly touch, a little white at one place is more than there is within numbers; thousands have some,
+// too.
+TEST(Seitentext, WhiteWithinNumbersPartsColumns) {
+  const auto read = [](const std::vector<std::pair<std::string, std::string>>& rows, int white) {
+    std::string page;
+    for (size_t r = 0; r < rows.size(); ++r)
+      page += "BT /F1 10 Tf " + std::to_string(150 - 5.56 * double(rows[r].first.size())) + " " +
+              std::to_string(700 - 14 * int(r)) + " Td [(" + rows[r].first + ") -" + std::to_string(white) + " (" +
+              rows[r].second + ")] TJ ET ";
+    const auto d = abwarten(PdfDocument::openData(testPdf({{page}})));
+    const std::string text = zuUtf8(abwarten(d->pages()[0]->loadText())->fullText);
+    abwarten(d->dispose());
+    return text;
+  };
+  EXPECT_EQ(read({{"18", "28,00"}, {"6", "30,00"}, {"10", "38,00"}, {"5", "34,50"}}, 40),
+            "18 28,00\r\n6 30,00\r\n10 38,00\r\n5 34,50");
+  EXPECT_EQ(read({{"18", "280,00"}, {"6", "300,00"}, {"10", "380,00"}, {"5", "345,00"}}, 120),
+            "18280,00\r\n6300,00\r\n10380,00\r\n5345,00");
+}
+
 // A cell that is too narrow has a frame, and the next one begins right behind it.
 TEST(Seitentext, ZuSchmaleZellenEndenAnIhremRahmen) {
   const auto dokument = abwarten(PdfDocument::openData(
@@ -1550,6 +1569,7 @@ TEST(Seitentext, ZuSchmaleZellenEndenAnIhremRahmen) {
             "DE893704004405 0341 5551234 Strompreis");
 }
 
+// PDFium takes such codes for Korean.
 TEST(Seitentext, KyrillischInUtf8) {
   EXPECT_EQ(gelesen(testPdf(
                 {{"BT /F2 10 Tf 50 50 Td <D09FD180D0B8D0B2D0B5D182> Tj ET",

@@ -591,9 +591,10 @@ class Zeilentext {
       if (!leere[k] && !punkte[k - 1] && !punkte[k]) ohnePunkte.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
-    const bool ziffern = std::ranges::any_of(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
+    // Mostly digits: else it is a spaced word with a number behind it.
+    const auto ziffern = std::ranges::count_if(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
     const bool marken = sindMarken(sichtbare);
-    if ((ziffern && einzelneZahlen(ohnePunkte)) || marken) enge.clear(), ohnePunkte.clear();
+    if ((2 * ziffern > std::ssize(sichtbare) && einzelneZahlen(ohnePunkte)) || marken) enge.clear(), ohnePunkte.clear();
     std::vector<double> grenzen(sichtbare.size(), wortgrenze(ohnePunkte, mitLeeren));
     for (size_t k = 1; ohnePunkte.size() < enge.size() && k < sichtbare.size(); ++k)
       if (punkte[k - 1] || punkte[k]) grenzen[k] = wortgrenze(enge, mitLeeren);
@@ -637,7 +638,7 @@ class Zeilentext {
                        leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y},
                        {zelle, float(leere[k] ? -eigene[k] : luecken[k])}});
       }
-      if ((amRahmen && _b[sichtbare[k - 1]].gemalt == b.gemalt) || _spalten.contains(sichtbare[k]))
+      if ((amRahmen && _b[sichtbare[k - 1]].gemalt == b.gemalt) || (k > 0 && _spalten.contains(sichtbare[k])))
         aus.back().kasten = zellenrand(b.ursprung);
       aus.push_back({b.text, b.tinte, {b.zelle}});
     }

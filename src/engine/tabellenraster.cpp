@@ -381,6 +381,7 @@ class Zeilenlagen {
     size_t zeile = 0, ort = 0;
     double ende = 0, anfang = 0;  // of the words beside it
     bool leerzeichen = false;     // the file has a blank there
+    bool imWert = false;          // told once: many rows ask for it
   };
 
   struct Rand {  // of a column
@@ -394,8 +395,11 @@ class Zeilenlagen {
     std::vector<std::vector<Luecke>> luecken(alle.size());
     for (size_t z = 0; z < alle.size(); ++z)
       for (size_t i = alle[z].von + 1; i + 1 < alle[z].bis; ++i)
-        if (_text.fullText[i] == u' ')
-          luecken[z].push_back({z, i, lage(i - 1).rechts, lage(i + 1).links, istWortende(i)});
+        if (_text.fullText[i] == u' ') {
+          const bool leerzeichen = istWortende(i);
+          luecken[z].push_back(
+              {z, i, lage(i - 1).rechts, lage(i + 1).links, leerzeichen, !leerzeichen && stehtImWert(i)});
+        }
     std::vector<size_t> vonOben(alle.size());
     std::iota(vonOben.begin(), vonOben.end(), 0);
     std::ranges::stable_sort(vonOben, std::greater(), [&](size_t z) { return alle[z].hoehe; });
@@ -440,6 +444,14 @@ class Zeilenlagen {
     return aus;
   }
 
+  // Between a number and its unit or its other digits, or beside the dots that lead to it.
+  bool stehtImWert(size_t luecke) const {
+    const std::u16string& t = _text.fullText;
+    const std::u16string_view a = wortAb(t.find_last_of(u" \n", luecke - 1) + 1), b = wortAb(luecke + 1);
+    return (istZiffer(t[luecke + 1]) && eineZahl(luecke)) || (istZahl(a) && (istSeite(b) || istEinheit(b))) ||
+           (istEinheit(a) && istZahl(b)) || istLeitpunkt(a) || istLeitpunkt(b);
+  }
+
   // Different values on both sides, and one of them short in nearly all rows: "Room 12" and running text have none.
   bool trenntWerte(const std::vector<Luecke>& streifen) const {
     constexpr size_t GENUG = 5, KURZ = 2, SELTEN = 5;  // rows, letters, one in so many
@@ -454,8 +466,7 @@ class Zeilenlagen {
       const std::u16string_view a = wortAb(wort), b = wortAb(l.ort + 1);
       davor.insert(a), danach.insert(b);
       kurzDavor += kurz(a), kurzDanach += kurz(b);
-      andere += (istZiffer(b[0]) && eineZahl(l.ort)) || (istZahl(a) && (istSeite(b) || istEinheit(b))) ||
-                (istEinheit(a) && istZahl(b)) || istLeitpunkt(a) || istLeitpunkt(b);
+      andere += l.imWert;
     }
     const size_t n = streifen.size();
     return davor.size() > 1 && danach.size() > 1 && SELTEN * andere < n &&

@@ -151,6 +151,7 @@ class Seitengang {
     }
     std::erase_if(_aus, [](const Buchstabe& b) { return b.text.empty(); });
     for (size_t von = 0, bis = 0; von < _aus.size(); von = bis) {
+      bis = von + 1;  // the frame of a damaged path is no number, and does not even equal itself
       while (bis < _aus.size() && _aus[bis].rahmen == _aus[von].rahmen) ++bis;
       const std::span<Buchstabe> hier = std::span(_aus).subspan(von, bis - von);
       if (hier[0].rahmen && liegtAn(*hier[0].rahmen, hier))

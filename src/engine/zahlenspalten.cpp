@@ -22,7 +22,8 @@ class Zahlenspalten {
  public:
   Zahlenspalten(std::span<const Buchstabe> b, const std::vector<std::vector<size_t>>& zeilen) : _b(b) {
     for (size_t z = 0; z < zeilen.size(); ++z) lesen(zeilen[z], z);
-    for (size_t i = 0; i < _zahlen.size(); ++i) _nachEnde.emplace_back(_zahlen[i].bis, i);
+    for (size_t i = 0; i < _zahlen.size(); ++i)
+      if (std::isfinite(_zahlen[i].bis)) _nachEnde.emplace_back(_zahlen[i].bis, i);  // sorting needs numbers
     std::ranges::sort(_nachEnde);
   }
 
@@ -31,10 +32,52 @@ class Zahlenspalten {
     for (const Zahl& z : _zahlen)
       for (size_t k = 1; k < z.orte.size(); ++k)
         if (istZiffer(zeichen(z.orte[k - 1])) && zweiZahlen(z, k) && trennt(z, k)) aus.insert(z.orte[k]);
+    nachWeiss(aus);
     return aus;
   }
 
  private:
+  struct Luecke {  // in what looks like one number
+    double kante = 0;
+    size_t zeile = 0, ort = 0;
+    bool gruppe = false;  // three digits follow, as behind a thousand
+  };
+
+  double weiss(const Zahl& z, size_t k) const {  // before its letter `k`, in font sizes
+    return (skalar(_b[z.orte[k]].ursprung, z.richtung) - ende(z.orte[k - 1])) / z.groesse;
+  }
+
+  // Within numbers, digits stand as the font has them. Tight columns leave a little more, row by row at one place; so
+  // do groups of three digits.
+  void nachWeiss(std::set<size_t>& aus) const {
+    constexpr double GERUNDET = 0.012, DEUTLICH = 1.5;  // font sizes; times as much as between most others
+    constexpr size_t GENUG = 3, GRUPPE = 3;
+    std::vector<Luecke> luecken;
+    for (const Zahl& z : _zahlen) {
+      std::vector<double> alle;
+      for (size_t k = 1; k < z.orte.size(); ++k) alle.push_back(std::fabs(weiss(z, k)));
+      if (alle.size() < GENUG || !std::ranges::all_of(alle, [](double w) { return std::isfinite(w); })) continue;
+      std::ranges::nth_element(alle, alle.begin() + long(alle.size() / 2));
+      const double wenigstes = GERUNDET + DEUTLICH * alle[alle.size() / 2];
+      for (size_t k = 1; k < z.orte.size(); ++k) {
+        if (!istZiffer(zeichen(z.orte[k - 1])) || !zweiZahlen(z, k) || weiss(z, k) < wenigstes) continue;
+        size_t bis = k;
+        while (bis < z.orte.size() && istZiffer(zeichen(z.orte[bis]))) ++bis;
+        luecken.push_back({ende(z.orte[k - 1]), z.zeile, z.orte[k], bis - k == GRUPPE});
+      }
+    }
+    std::ranges::sort(luecken, {}, &Luecke::kante);
+    for (auto von = luecken.begin(), bis = von; von != luecken.end(); von = bis) {
+      const double gleich = 2 * GLEICH * _b[von->ort].groesse;
+      bis = std::find_if(von, luecken.end(), [&](const Luecke& l) { return l.kante - von->kante > gleich; });
+      std::set<size_t> zeilen;
+      for (auto l = von; l != bis; ++l) zeilen.insert(l->zeile);
+      if (zeilen.size() < GENUG || 2 * std::count_if(von, bis, [](const Luecke& l) { return l.gruppe; }) > bis - von)
+        continue;
+      for (auto l = von; l != bis; ++l) aus.insert(l->ort);
+    }
+  }
+
   char16_t zeichen(size_t i) const { return _b[i].text[0]; }
   double ende(size_t i) const { return skalar(_b[i].ursprung, _b[i].richtung) + _b[i].weite; }
 
@@ -59,7 +102,7 @@ class Zahlenspalten {
     }
   }
 
-  // No number begins with "03", and none has two commas.
+  // No number begins with "03", or with a comma.
   bool zweiZahlen(const Zahl& z, size_t k) const {
     const auto da = [&](size_t i) { return i < z.orte.size() ? zeichen(z.orte[i]) : u' '; };
     const char16_t erste = da(k) == u'-' ? da(k + 1) : da(k);

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::string_view EINHEITEN[] = {"€",   "EUR", "Euro", "US$", "USD", "$",  "£",   "GBP", "CHF", "SFr.", "Fr.",
                                           "TRY", "TL",  "₺",    "PLN", "zł",  "Kč", "CZK", "Ft",  "HUF", "RON",  "lei",
-                                          "kr",  "kr.", "SEK",  "NOK", "DKK", "₴",  "UAH", "¥",   "%"};
+                                          "kr.", "kr",  "SEK",  "NOK", "DKK", "₴",  "UAH", "¥",   "%"};
 constexpr std::string_view SEITEN[] = {"CR", "DR", "S", "H"};
 
 // One sign for each meaning: "-" for all dashes, "'" for all apostrophes, a blank for all blanks within a line.
@@ -109,7 +109,9 @@ class Schale {
       _rest = _rest.substr(1, _rest.size() - 2);
       return true;
     }
-    return einheit([&](std::string_view e) { return gleich(_rest.substr(0, e.size()), e) ? 0 : std::string::npos; });
+    return einheit([&](std::string_view e) {
+      return gleich(std::string_view(_rest).substr(0, e.size()), e) ? 0 : std::string::npos;
+    });
   }
 
   bool hinten() {
@@ -132,7 +134,7 @@ class Schale {
         }
     return einheit([&](std::string_view e) {
       const size_t ort = _rest.size() - std::min(e.size(), _rest.size());
-      return gleich(_rest.substr(ort), e) ? ort : std::string::npos;
+      return gleich(std::string_view(_rest).substr(ort), e) ? ort : std::string::npos;
     });
   }
 
@@ -155,7 +157,10 @@ class Schale {
     return false;
   }
 
-  static bool gleich(const std::string& a, std::string_view b) { return kleinAscii(a) == kleinAscii(b); }
+  static bool gleich(std::string_view a, std::string_view b) {
+    const auto klein = [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 'a' - 'A') : c; };
+    return std::ranges::equal(a, b, {}, klein, klein);
+  }
 };
 
 }  // namespace
@@ -171,7 +176,11 @@ Betrag Betrag::mit(char zeichen) const {
   return aus;
 }
 
-std::optional<Betrag> betragLesen(std::string_view text) { return Schale(vereinheitlicht(text)).lesen(); }
+std::optional<Betrag> betragLesen(std::string_view text) {
+  std::string t = vereinheitlicht(text);
+  if (t.find_first_of("0123456789") == t.npos) return {};  // each word of a page is asked
+  return Schale(std::move(t)).lesen();
+}
 
 std::set<std::pair<size_t, size_t>> bewerteteZahlen(const std::vector<std::vector<std::string>>& tabelle) {
   constexpr const char* ZIFFERN = "0123456789";

@@ -613,6 +613,42 @@ std::vector<PdfRechteck> belegt(const SeitenEintrag& seite, const std::set<Anmer
   return aus;
 }
 
+// As the page is shown, with what was typed there.
+Aufgabe<Listentext> PdfBearbeitung::Innen::listentext(SeitenEintragPtr e) {
+  if (const auto schon = listentexte.find(e); schon != listentexte.end()) co_return schon->second;
+  std::u16string text;
+  if (!e->texte.empty() || !e->seitenTexte.empty())
+    text = (co_await gezeigteZeichen(e)).text;
+  else if (auto roh = co_await e->seite->loadText())
+    text = std::move(roh->fullText);
+  std::string alles = zuUtf8(text);
+  for (const AnmerkungPtr& a : e->anmerkungen)
+    if (a->art == AnmerkungsArt::text) alles += "\n\n" + a->text;
+  for (const FremdeAnmerkungPtr& f : e->fremde)
+    if (f->typ == FPDF_ANNOT_FREETEXT && !f->entfernt && !f->versteckt) alles += "\n\n" + f->text;
+  Listentext aus = co_await imHintergrund([alles = std::move(alles)] { return listentextLesen(alles); });
+  std::erase_if(listentexte, [](const auto& l) { return l.first.expired(); });
+  listentexte.insert_or_assign(e, aus);
+  co_return aus;
+}
+
+Aufgabe<std::string> PdfBearbeitung::Innen::nummernGebunden(int64_t kennung, Textumzug::Nummern nummern) {
+  const SeitenStand stand = eintraege;
+  const int hier = seiteMit(*stand, kennung).value_or(0);
+  const auto genannt = [](int i, const std::string& verweis) {
+    return tr("Seite {0} nennt „{1}“: Die Nummern der Liste bleiben, wie sie sind", {std::to_string(i + 1), verweis});
+  };
+  if (!nummern.verweis.empty()) co_return genannt(hier, nummern.verweis);
+  for (int i = 0; i < int(stand->size()); ++i) {
+    if (i == hier) continue;
+    const Listentext text = co_await listentext((*stand)[size_t(i)]);
+    if (i == hier + 1 && text.beginntMit(nummern.danach))
+      co_return tr("Die Liste geht auf Seite {0} weiter: Ihre Nummern bleiben, wie sie sind", {std::to_string(i + 1)});
+    if (const std::string verweis = text.nennt(nummern.alte); !verweis.empty()) co_return genannt(i, verweis);
+  }
+  co_return "";
+}
+
 // Asks the page what the changes will move there, and tells them of the fields beside them.
 Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   const SeitenEintrag& e = *t.gefragt;
@@ -623,6 +659,7 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   bisher.ebenen = ebenen;
   t.umzuege.clear();
   t.hinweise.clear();
+  t.neuNummeriert = false;
   const auto hinweis = [&](std::string h) { t.hinweise.push_back(std::move(h)); };
   std::vector<PdfLink> links = co_await webLinks(e);
   // One change after the other, when there are fields that each may move.
@@ -632,10 +669,24 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
     for (auto a = von; a != von + long(menge); ++a) {
       a->felder = felder;
       a->platz = Textplatz::ueblich;
+      a->nummernBleiben = false;
     }
+    const auto fragen = [&] {
+      return textumzuege(e.seite, bisher, std::vector<TextAenderung>(von, von + long(menge)), hinweis);
+    };
+    std::vector<Textumzug> umzuege = co_await fragen();
+    bool gebunden = false;
+    for (size_t k = 0; k < std::min(menge, umzuege.size()); ++k) {
+      const Textumzug::Nummern& n = umzuege[k].nummern;
+      if (n.alte.empty()) continue;
+      const std::string grund = co_await nummernGebunden(t.kennung, n);
+      if (n.verweis.empty()) gebunden |= von[long(k)].nummernBleiben = !grund.empty();
+      t.neuNummeriert = t.neuNummeriert || (grund.empty() && !umzuege[k].verworfen);
+      if (!grund.empty()) t.hinweise.push_back(grund);
+    }
+    if (gebunden) umzuege = co_await fragen();
     auto geaendert = von;
-    for (const Textumzug& u :
-         co_await textumzuege(e.seite, bisher, std::vector<TextAenderung>(von, von + long(menge)), hinweis)) {
+    for (const Textumzug& u : umzuege) {
       for (PdfRechteck& f : felder) f = mitgegangen(f, u);
       t.umzuege.push_back(u);
       if (!u.verworfen)
@@ -743,6 +794,7 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
     for (std::string& h : t.hinweise)  // the same link may stand at the foot of each page
       if (std::ranges::find(aus.hinweise, h) == aus.hinweise.end()) aus.hinweise.push_back(std::move(h));
     aus.ohnePlatz = aus.ohnePlatz || std::ranges::any_of(t.umzuege, &Textumzug::ohnePlatz);
+    aus.neuNummeriert = aus.neuNummeriert || t.neuNummeriert;
     for (size_t i = 0; i < t.umzuege.size() && i < t.texte.size(); ++i)
       if (t.umzuege[i].verworfen) aus.abgelehnt.push_back(t.texte[i].alt);
   }

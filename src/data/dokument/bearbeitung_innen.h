@@ -8,6 +8,7 @@
 #include "data/dokument/schreib_optionen.h"
 #include "data/dokument/seiten_links.h"
 #include "data/modell/formular/formular_skripte.h"
+#include "data/modell/text/listenverweise.h"
 #include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/seiten/beitritt.h"
@@ -116,6 +117,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     SeitenEintragPtr gefragt{};                // for which `umzuege` hold
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
+    bool neuNummeriert = false;
   };
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
   bool gespraechDazu(SeitenListe& liste, const Anmerkung& gespraech);
@@ -130,6 +132,9 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
+  Aufgabe<Listentext> listentext(SeitenEintragPtr seite);
+  // Which other page needs the numbers of a list as they are, in a sentence for the user; empty: none does.
+  Aufgabe<std::string> nummernGebunden(int64_t kennung, Textumzug::Nummern nummern);
   bool bringtERechnung(const std::shared_ptr<PdfDocument>& quelle) const;
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeAbloesen(SeitenListe& liste, const std::optional<SeitenWahl>& seiten,
@@ -229,6 +234,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::string nameVon(const AnmerkungPtr& anmerkung);
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();
+  std::map<std::weak_ptr<const SeitenEintrag>, Listentext, std::owner_less<>> listentexte{};  // read so far
   std::deque<SeitenStand> rueckgaengig;
   std::vector<SeitenStand> wiederholen;
   bool imSchritt = false;

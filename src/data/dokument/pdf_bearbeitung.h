@@ -310,6 +310,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   struct Textfolgen {
     std::vector<std::string> hinweise{};   // sentences for the user
     bool ohnePlatz = false;                // a page is full: some texts cannot be read any more
+    bool neuNummeriert = false;            // lists count otherwise below a new or deleted entry
     std::vector<std::string> abgelehnt{};  // texts that stayed as they were: their pages did not take the change
   };
   Aufgabe<Textfolgen> textAendern(int seite, TextAenderung aenderung);

@@ -5,6 +5,8 @@
 #include "data/dokument/test_dokument.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -157,6 +159,28 @@ TEST(Textumzug, LinksGehenMitIhrerAdresse) {
   }
 }
 
+// The number of a footnote is no character of the text: its link stood between two words.
+TEST(Textumzug, LinksAufFussnotenGehenMit) {
+  for (const std::string danach : {"", ","}) {
+    const auto b = geoeffnet(testPdf(
+        {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer) Tj /F1 8 Tf 4 Ts (7) Tj /F1 12 Tf 0 Ts (" +
+              danach + " ja sehr langer Zeit hier) Tj T* (und hat mehrere Zeilen, die weit reichen.) Tj ET",
+          "/MediaBox [0 0 600 610] /Annots [6 0 R]"}},
+        {"<< /Type /Annot /Subtype /Link /Rect [223 498 227.5 512] /A << /S /URI /URI (https://a.example) >> >>"}));
+    const auto info = abwarten(textObjektBei(b->seiten()[0], wortAuf(b->seiten()[0], u"Absatz").mitte()));
+    ASSERT_TRUE(info && info->absatz);
+    const auto lage = [](const PdfPagePtr& seite) {
+      return abwarten(seite->loadLinks(false)).at(0).rects.at(0).links - wortAuf(seite, u"7").links;
+    };
+    const double vorher = lage(b->seiten()[0]);
+    const std::string alt = info->bearbeitungsText();
+    TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = alt, .neu = "Nur " + alt};
+    abwarten(b->textAendern(0, a));
+    const auto neu = geoeffnet(abwarten(b->speichern()));
+    EXPECT_NEAR(lage(neu->seiten()[0]), vorher, 0.5) << danach;
+  }
+}
+
 // Words that name no address keep their link, since nobody knows what is meant: then people read where it leads.
 TEST(Textumzug, GeaenderteLinksWerdenGenannt) {
   struct Fall {
@@ -214,6 +238,42 @@ TEST(Textumzug, MarkenBleibenAufDemWasStehenBleibt) {
   abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
   const std::string text = ausgabe("pdftotext {} -", abwarten(b->speichern()));
   EXPECT_EQ(text.find("4711"), std::string::npos) << text;
+}
+
+// A new entry in the middle makes the others count on; where another page needs their numbers, all keep them, and the
+// user learns why.
+TEST(Textumzug, ListenZaehlenNurWoNiemandSieNennt) {
+  struct Fall {
+    std::string andereSeite, danach, hinweis;
+  };
+  const std::string gezaehlt = "4. Haftung 5. Dauer", geblieben = "3. Haftung 4. Dauer";
+  for (const Fall& f : {Fall{"(Anlage zum Vertrag) Tj", gezaehlt, ""},
+                        Fall{"(Es gilt Ziffer 4 des Vertrags.) Tj", geblieben, "Ziffer 4"},
+                        Fall{"(Blatt 2) Tj T* (5. Kosten) Tj T* (6. Schluss) Tj", geblieben,
+                             tr("Die Liste geht auf Seite {0} weiter: Ihre Nummern bleiben, wie sie sind", {"2"})},
+                        Fall{"(Anlage) Tj T* (1. Plan) Tj T* (2. Liste) Tj", gezaehlt, ""}}) {
+    SCOPED_TRACE(f.andereSeite);
+    const auto b =
+        geoeffnet(testPdf({{"BT /F1 12 Tf 14 TL 60 500 Td (1. Parteien) Tj T* (2. Kaufpreis) Tj T* "
+                            "(3. Haftung) Tj T* (4. Dauer) Tj ET",
+                            "/MediaBox [0 0 450 610]"},
+                           {"BT /F1 12 Tf 14 TL 60 500 Td " + f.andereSeite + " ET", "/MediaBox [0 0 450 610]"}}));
+    const auto text = [](const PdfBearbeitung& d) {
+      return verbunden(woerter(zuUtf8(abwarten(seitenZeichenLaden(d.seiten()[0]))->text)), " ");
+    };
+    const std::string vorher = text(*b);
+    const auto info = abwarten(textObjektBei(b->seiten()[0], wortAuf(b->seiten()[0], u"Kaufpreis").mitte()));
+    ASSERT_TRUE(info);
+    const std::string alt = info->bearbeitungsText();
+    const auto folgen = abwarten(
+        b->textAendern(0, {.zeilen = info->absatz, .rechteck = info->rahmen, .alt = alt, .neu = alt + "\nZahlung"}));
+    EXPECT_EQ(folgen.neuNummeriert, f.hinweis.empty());
+    EXPECT_NE(verbunden(folgen.hinweise, "|").find(f.hinweis), std::string::npos) << verbunden(folgen.hinweise, "|");
+    for (const Bytes& pdf : {abwarten(b->fuerAnzeige(b->stand())), abwarten(b->speichern())})
+      EXPECT_NE(text(*geoeffnet(pdf)).find(f.danach), std::string::npos) << text(*geoeffnet(pdf));
+    b->rueckgaengig();
+    EXPECT_EQ(text(*geoeffnet(abwarten(b->fuerAnzeige(b->stand())))), vorher);
+  }
 }
 
 // A text that is added later stands where it was put, and goes along with what is changed after that.

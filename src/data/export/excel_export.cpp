@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <functional>
 #include <map>
 #include <set>
@@ -21,6 +22,7 @@
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "grund/xml.h"
+#include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
@@ -123,6 +125,17 @@ std::string inKlammern(int stellen) {
   return "\\(" + zahl + "\\);\\-\\(" + zahl + "\\)";
 }
 
+// Without a format, "1,0" and "1.250,00" are shown as 1 and 1250.
+std::string wieGedruckt(const std::string& text, double wert) {
+  static const Muster gruppen("(?<!\\d)\\d{1,3}[.,' \u00a0\u202f\u2009’]\\d{3}(?!\\d)");  // not in "44279,125"
+  Betrag b = betragLesen(text).value_or(Betrag());
+  if (b.gruppiert == std::fabs(wert) || b.gruppiert == wert) b.stellen = 0;
+  const bool nullen = b.stellen > 0 && text.substr(0, text.find_last_of("0123456789") + 1).ends_with('0'),
+             gruppiert = std::fabs(wert) >= 1000 && !gruppen.teile(text).empty();
+  if (!nullen && !gruppiert) return "";
+  return (gruppiert ? "#,##0" : "0") + (b.stellen > 0 ? "." + std::string(size_t(b.stellen), '0') : "");
+}
+
 std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate) {
   ZellenTabelle gedruckt = tabelle;
   marken(gedruckt, true);
@@ -151,6 +164,7 @@ std::string blattXml(ZellenTabelle tabelle, const Werte& werte, Formate& formate
                                                      : werte(zahl);
           wert && gleicherWert(zahl, *wert)) {
         if (klammern && wert->format.empty()) wert->format = inKlammern(betragLesen(zahl).value_or(Betrag()).stellen);
+        if (wert->format.empty()) wert->format = wieGedruckt(zahl, zahlLesen(wert->zahl).value_or(0));
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
@@ -1158,7 +1172,21 @@ void gegenpruefen(Excelblatt& blatt, const PdfPageRawText& seite) {
   ZellenTabelle zellen = blatt.zellen;
   marken(zellen, false);
   blatt.zweifel = gegenprobe(seite, zellen);
+  ZellenTabelle verteilt = blatt.zellen;
+  size_t mehrfache = 0;
+  for (const Abweichung& a : blatt.zweifel) mehrfache += zellenVerteilen(verteilt, a.reihe, a);
+  if (mehrfache > 0) {
+    ZellenTabelle neu = verteilt;
+    marken(neu, false);
+    if (std::vector<Abweichung> rest = gegenprobe(seite, neu); rest.size() + mehrfache <= blatt.zweifel.size()) {
+      blatt.zellen = std::move(verteilt);
+      blatt.zweifel = std::move(rest);
+      zellen = std::move(neu);
+    }
+  }
   if (blatt.zweifel.empty()) return;
+  for (const Abweichung& a : blatt.zweifel)
+    if (a.art == Zweifel::zelle) std::ranges::replace(zellen[a.reihe], a.worte, "");  // it has to be torn
   ZellenTabelle schlicht = zeileFuerZeile(seite);
   blatt.schlicht = hatGanzeZellen(schlicht, zellen) && gegenprobe(seite, schlicht).empty();
   if (blatt.schlicht) blatt.zellen = std::move(schlicht);

@@ -1,9 +1,12 @@
 #include "data/export/gegenprobe.h"
 
 #include <algorithm>
+#include <cctype>
+#include <chrono>
 #include <cmath>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <set>
 #include <span>
 #include <unordered_map>
@@ -12,6 +15,7 @@
 #include "data/export/getipptes.h"
 #include "data/export/seitenworte.h"
 #include "data/export/wortfolge.h"
+#include "engine/tabellenreihen.h"
 #include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -89,6 +93,20 @@ class Vergleich {
   }
 
   size_t reihen() const { return _reihen; }
+
+  // Nobody could tell where which of the same numbers belongs, not in a sensible time.
+  bool zuVielGleiches() const {
+    constexpr size_t MEISTE = 30'000'000;
+    return _vergleiche > MEISTE;
+  }
+
+  // The cell of a table that has a word there, once all was compared.
+  const Zelle* tabellenzelleBei(const PdfRechteck& ort) const {
+    for (size_t i = 0; i < _worte.size(); ++i)
+      if (const Zelle* z = zelleVon(int(i)); z && ort.enthaelt(_worte[i].ort.mitte()))
+        return inTabelle(*z) ? z : nullptr;
+    return nullptr;
+  }
 
   std::vector<Abweichung> pruefen() {
     reihenLegen();
@@ -520,7 +538,9 @@ class Vergleich {
         for (const Zelle* z : reihen[r])
           if (const auto spalte = fremdeSpalte(reihen, r, *z); spalte && !hat(z->reihe, *spalte))
             melden(Zweifel::ueberschrift, z->reihe, z->text);
-      if (!reihen.empty()) verschobeneKoepfe(reihen);
+      if (reihen.empty()) continue;
+      verschobeneKoepfe(reihen);
+      verbundeneKoepfe(reihen);
     }
   }
 
@@ -543,6 +563,28 @@ class Vergleich {
       const auto dort = std::ranges::find(koepfe, hier.begin()->first, &Zelle::spalte);
       if (dort != koepfe.end() && !darunter[*dort].contains((*dort)->spalte))
         melden(Zweifel::ueberschrift, k->reihe, k->text);
+    }
+  }
+
+  // Headings that no blank parts, each above a column of its own, are several.
+  void verbundeneKoepfe(const std::vector<std::vector<const Zelle*>>& reihen) {
+    for (const Zelle* k : reihen.front()) {
+      if (nurZiffern(k->kern)) continue;
+      const auto darunter = [&](const Seitenwort& w) -> std::optional<size_t> {
+        std::set<size_t> aus;
+        for (size_t r = 1; r < reihen.size(); ++r)
+          for (const Zelle* z : reihen[r])
+            if (z->lage->ort.links < w.ort.rechts && w.ort.links < z->lage->ort.rechts) aus.insert(z->spalte);
+        return aus.size() == 1 ? std::optional(*aus.begin()) : std::nullopt;
+      };
+      for (size_t i = 1; i < k->lage->worte.size(); ++i) {
+        const Seitenwort &a = wort(k->lage->worte[i - 1]), &b = wort(k->lage->worte[i]);
+        if (!b.ohneLeerzeichen || !inEinerReihe(a.ort, b.ort)) continue;
+        const auto links = darunter(a), rechts = darunter(b);
+        if (!links || !rechts || links == rechts) continue;
+        melden(Zweifel::zelle, k->reihe, k->text);
+        break;
+      }
     }
   }
 
@@ -640,11 +682,56 @@ class Vergleich {
         for (const Zelle* z : zellen) melden(Zweifel::zelle, z->reihe, z->text);
   }
 
+  // Words that no blank parts, or numbers, each flush with those of another column that is empty here.
+  std::map<size_t, std::string> mehrereZellen(Zellen tabelle, const Zelle& z) const {
+    constexpr double BUENDIG = 0.7, TIEFSTE = 12;  // points, line heights
+    constexpr long GENUG = 3;                      // rows
+    struct Teil {
+      PdfRechteck ort{};
+      std::string text{};
+    };
+    std::vector<Teil> teile;
+    const bool zahlen = nurZiffern(z.kern);
+    for (const int i : z.lage->worte) {
+      const Seitenwort& w = wort(i);
+      if (!teile.empty() && !inEinerReihe(teile[0].ort, w.ort)) return {};
+      if (teile.empty() || zahlen || w.ohneLeerzeichen)
+        teile.push_back({w.ort, w.text});
+      else
+        teile.back() = {teile.back().ort.vereint(w.ort), teile.back().text + " " + w.text};
+    }
+    std::map<size_t, std::string> aus;
+    if (teile.size() < 2) return aus;
+    for (const Teil& t : teile) {
+      std::map<size_t, long> reihen;  // by column
+      const bool zahl = nurZiffern(wortkern(zuUtf16(t.text)));
+      for (const Zelle& a : tabelle) {
+        if (!a.lage || a.reihe == z.reihe || quer(a) || nurZiffern(a.kern) != zahl) continue;
+        const PdfRechteck& dort = a.lage->ort;
+        reihen[a.spalte] +=
+            std::fabs(dort.mitte().y - t.ort.mitte().y) < TIEFSTE * t.ort.hoehe() &&
+            (std::fabs(dort.rechts - t.ort.rechts) < BUENDIG || std::fabs(dort.links - t.ort.links) < BUENDIG);
+      }
+      const auto meiste = std::ranges::max_element(reihen, {}, [](const auto& r) { return r.second; });
+      if (meiste == reihen.end() || meiste->second < GENUG || (!aus.empty() && meiste->first <= aus.rbegin()->first) ||
+          (meiste->first != z.spalte && hat(z.reihe, meiste->first)))
+        return {};
+      aus[meiste->first] = t.text;
+    }
+    return aus;
+  }
+
   // Two amounts that stand apart are no value, unless one was struck out for the other.
   void zellenPruefen(Zellen tabelle) {
     constexpr double LUECKE = 1.2;  // line heights
     for (const Zelle& z : tabelle) {
-      if (!z.lage || !nurZiffern(z.kern) || ohneStreichungen(z.text) != z.text) continue;
+      if (!z.lage || ohneStreichungen(z.text) != z.text) continue;
+      if (auto teile = quer(z) ? std::map<size_t, std::string>() : mehrereZellen(tabelle, z); !teile.empty()) {
+        melden(Zweifel::zelle, z.reihe, z.text);
+        _aus.back().verteilt = std::move(teile);
+        continue;
+      }
+      if (!nurZiffern(z.kern)) continue;
       if (!quer(z) && reichtUeberZwei(tabelle, z)) melden(Zweifel::zelle, z.reihe, z.text);
       for (size_t i = 1; i < z.lage->worte.size(); ++i) {
         const Seitenwort &a = wort(z.lage->worte[i - 1]), &b = wort(z.lage->worte[i]);
@@ -655,10 +742,10 @@ class Vergleich {
     }
   }
 
-  // Nobody could tell where which of the same numbers belongs, not in a sensible time.
-  bool zuVielGleiches() const {
-    constexpr size_t MEISTE = 30'000'000;
-    return _vergleiche > MEISTE;
+  bool inTabelle(const Zelle& z) const {  // of several rows
+    return std::ranges::any_of(_tabellen, [&, i = size_t(&z - _zellen.data())](const auto& t) {
+      return t.first <= i && i < t.second && _zellen[t.first].reihe < _zellen[t.second - 1].reihe;
+    });
   }
 
   // A text has no right order but that of its lines.
@@ -667,9 +754,7 @@ class Vergleich {
     std::vector<Wortstelle> stellen(_worte.size());
     int nummer = 0;
     for (const Zelle& z : _zellen) {
-      const bool tabelle = std::ranges::any_of(_tabellen, [&, i = size_t(&z - _zellen.data())](const auto& t) {
-        return t.first <= i && i < t.second && _zellen[t.first].reihe < _zellen[t.second - 1].reihe;
-      });
+      const bool tabelle = inTabelle(z);
       ++nummer;
       if (z.lage)
         for (const int w : z.lage->worte) stellen[size_t(w)] = {++nummer, tabelle, z.reihe};
@@ -698,7 +783,7 @@ struct Stueck {  // words without white between them
 };
 
 std::vector<std::vector<Stueck>> gedruckteZeilen(const PdfPageRawText& seite) {
-  constexpr double LUECKE = 1;  // line heights
+  constexpr double LUECKE = 1, ENG = 0.4;  // line heights; where the file has no blank
   std::vector<Seitenwort> worte = seitenworte(seite);
   std::ranges::stable_sort(worte, std::greater(), [](const Seitenwort& w) { return w.ort.mitte().y; });
   std::vector<std::vector<Stueck>> aus;
@@ -713,7 +798,8 @@ std::vector<std::vector<Stueck>> gedruckteZeilen(const PdfPageRawText& seite) {
     std::vector<Stueck>& zeile = aus.emplace_back();
     for (size_t i = von; i < bis; ++i) {
       const PdfRechteck& ort = worte[i].ort;
-      if (zeile.empty() || ort.links - zeile.back().ort.rechts > LUECKE * hoehe) {
+      const double weit = zeile.empty() ? 0 : ort.links - zeile.back().ort.rechts;
+      if (zeile.empty() || weit > (worte[i].ohneLeerzeichen ? ENG : LUECKE) * hoehe) {
         zeile.push_back({ort, worte[i].text});
         continue;
       }
@@ -754,6 +840,78 @@ std::vector<Spalte> spaltenVon(std::span<const std::vector<Stueck>> zeilen) {
   return aus;
 }
 
+enum class Wertart { keine, kreuz, zahl };
+
+// A cross or tick right before a text is the sign of a list, or has ticked that.
+Wertart wertart(const Stueck& s, const Stueck* danach) {
+  constexpr double NAH = 2;  // line heights
+  const std::u16string kern = wortkern(zuUtf16(s.text));
+  const bool zahl = nurZiffern(kern) && s.text.find(' ') == std::string::npos;
+  if (!istKreuz(zuUtf16(s.text))) return zahl ? Wertart::zahl : Wertart::keine;
+  const bool davor = danach && danach->ort.links - s.ort.rechts < NAH * danach->ort.hoehe() &&
+                     wertart(*danach, nullptr) == Wertart::keine;
+  return davor ? Wertart::keine : Wertart::kreuz;
+}
+
+// Where some cells of a row are empty, nothing but its column says what a cross or an amount means: not in a line of
+// text, nor a cross in a table without the headings.
+class Werteohnespalte {
+ public:
+  Werteohnespalte(const std::vector<std::vector<Stueck>>& zeilen, const Vergleich& vergleich) : _vergleich(vergleich) {
+    constexpr double NAH = 2.5;  // line heights
+    for (const std::vector<Stueck>& z : zeilen) {
+      const PdfRechteck& hier = z.front().ort;
+      if (!_zeilen.empty() && _unten - hier.oben > NAH * hier.hoehe()) pruefen();
+      _unten = hier.unten;
+      if (z.size() > 1) _zeilen.push_back(z);
+    }
+    pruefen();
+  }
+
+  const std::vector<std::string>& worte() const { return _aus; }
+
+ private:
+  void pruefen() {
+    constexpr size_t GENUG = 3;
+    const std::vector<std::vector<Stueck>> zeilen = std::exchange(_zeilen, {});
+    if (zeilen.size() < GENUG) return;
+    const std::vector<Spalte> spalten = spaltenVon(zeilen);
+    std::vector<std::map<size_t, std::pair<const Stueck*, Wertart>>> reihen;  // by column
+    std::vector<std::set<Wertart>> arten(spalten.size());
+    for (const std::vector<Stueck>& zeile : zeilen) {
+      reihen.emplace_back();
+      for (size_t i = 0; i < zeile.size(); ++i) {
+        size_t c = 0;
+        while (c + 1 < spalten.size() && spalten[c].rechts < zeile[i].ort.links) ++c;
+        const Wertart art = wertart(zeile[i], i + 1 < zeile.size() ? &zeile[i + 1] : nullptr);
+        if (!reihen.back().emplace(c, std::pair(&zeile[i], art)).second) return;  // no table
+        if (reihen.size() > 1) arten[c].insert(art);
+      }
+    }
+    for (const auto& reihe : reihen)
+      for (const auto& [c, wert] : reihe) {
+        const auto& [s, art] = wert;
+        if (art == Wertart::keine || arten[c].size() > 1) continue;
+        const auto koennteSein = [&, c = c, art = art](size_t andere) {
+          return andere != c && !reihe.contains(andere) &&
+                 (arten[andere] == arten[c] || (art == Wertart::kreuz && arten[andere].empty()));
+        };
+        if (std::ranges::none_of(std::views::iota(size_t(0), spalten.size()), koennteSein)) continue;
+        const auto kopf = reihen.front().find(c);
+        const Zelle* hier = _vergleich.tabellenzelleBei(s->ort);
+        const Zelle* darueber = art == Wertart::kreuz && kopf != reihen.front().end()
+                                    ? _vergleich.tabellenzelleBei(kopf->second.first->ort)
+                                    : hier;
+        if (!hier || !darueber || darueber->spalte != hier->spalte) _aus.push_back(s->text);
+      }
+  }
+
+  const Vergleich& _vergleich;
+  std::vector<std::vector<Stueck>> _zeilen{};
+  double _unten = 0;
+  std::vector<std::string> _aus{};
+};
+
 constexpr size_t MEISTE = 30'000;  // letters that people read on a page
 
 }  // namespace
@@ -777,8 +935,30 @@ std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const std::vecto
     enden.push_back(vergleich.reihen());
   }
   std::vector<Abweichung> aus = vergleich.pruefen();
-  for (Abweichung& a : aus) a.reihe = size_t(std::ranges::upper_bound(enden, a.reihe) - enden.begin());
+  if (vergleich.zuVielGleiches()) return {};
+  const Werteohnespalte ohneSpalte(gedruckteZeilen(seite), vergleich);
+  for (const std::string& w : ohneSpalte.worte()) aus.push_back({Zweifel::spalte, 0, w});
+  for (Abweichung& a : aus) {
+    const size_t teil = size_t(std::ranges::upper_bound(enden, a.reihe) - enden.begin());
+    a.tabellenreihe = a.reihe - (teil == 0 ? 0 : enden[teil - 1]);
+    a.reihe = teil;
+  }
   return aus;
+}
+
+bool zellenVerteilen(ZellenTabelle& tabelle, size_t reihe, const Abweichung& hier) {
+  if (hier.verteilt.empty()) return false;
+  std::string teile;
+  for (const auto& [_, text] : hier.verteilt) teile += text;
+  // A minus or "€" that stands apart is in none of the parts.
+  if (verbunden(woerter(teile), "") != verbunden(woerter(hier.worte), "")) return false;
+  std::vector<std::string>& zellen = tabelle[reihe];
+  const auto zelle = std::ranges::find(zellen, hier.worte);
+  if (zelle == zellen.end()) return false;
+  zelle->clear();
+  zellen.resize(std::max(zellen.size(), hier.verteilt.rbegin()->first + 1));
+  for (const auto& [spalte, text] : hier.verteilt) zellen[spalte] = text;
+  return true;
 }
 
 ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite) {
@@ -806,32 +986,65 @@ ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite) {
 }
 
 bool hatGanzeZellen(const ZellenTabelle& tabelle, const ZellenTabelle& diese) {
-  std::vector<std::u16string> alle;
-  for (const std::vector<std::string>& reihe : tabelle)
+  std::vector<std::u16string> alle, reihen;
+  for (const std::vector<std::string>& reihe : tabelle) {
     for (const std::string& zelle : reihe) alle.push_back(wortkern(zuUtf16(zelle)));
+    reihen.push_back(wortkern(zuUtf16(verbunden(reihe, ""))));
+  }
   return std::ranges::all_of(diese, [&](const std::vector<std::string>& reihe) {
+    const bool allein = std::ranges::count_if(reihe, [](const std::string& z) { return !z.empty(); }) == 1;
     return std::ranges::all_of(reihe, [&](const std::string& zelle) {
       const std::u16string k = wortkern(zuUtf16(zelle));
-      return k.empty() || std::ranges::any_of(alle, [&](const std::u16string& a) {
-               return nurZiffern(k) ? a == k : a.find(k) != a.npos;
-             });
+      return k.empty() || (allein && std::ranges::count(reihen, k) > 0) ||
+             std::ranges::any_of(alle,
+                                 [&](const std::u16string& a) { return nurZiffern(k) ? a == k : a.find(k) != a.npos; });
     });
   });
 }
 
-bool fehlenWorte(const PdfPageRawText& seite, const std::string& text) {
+bool fehltEtwas(const PdfPageRawText& seite, const std::string& text) {
   std::vector<Folgeteil> zeilen;
   for (const std::string& z : geteilt(text, "\n")) zeilen.emplace_back(z);
-  return std::ranges::any_of(gegenprobe(seite, zeilen), [](const Abweichung& a) { return a.art == Zweifel::fehlt; });
+  return std::ranges::any_of(gegenprobe(seite, zeilen), [](const Abweichung& a) {
+    return a.art == Zweifel::fehlt || (a.art == Zweifel::spalte && istKreuz(zuUtf16(a.worte)));
+  });
 }
 
 std::string vergleichenHinweis(const std::set<int>& seiten) {
   return seiten.empty() ? "" : tr("Bitte mit der Seite vergleichen: {0}", {tr("Seite {0}", {seitenNummern(seiten)})});
 }
 
+// A day as a spreadsheet shows it.
+static std::string gezeigterTag(const Zellwert& wert) {
+  using namespace std::chrono;
+  constexpr std::string_view MONATE = "JanFebMarAprMayJunJulAugSepOctNovDec";
+  const year_month_day tag(sys_days(year(1899) / 12 / 30) + days(ganzLesen(wert.zahl).value_or(0)));
+  const std::string format = ersetzt(ersetzt(wert.format, "[$-409]", ""), "\\", "");
+  std::string aus;
+  for (size_t von = 0, bis = 0; von < format.size(); von = bis) {
+    bis = std::min(format.find_first_not_of(format[von], von), format.size());
+    const size_t stellen = bis - von;
+    const unsigned zahl = format[von] == 'd'   ? unsigned(tag.day())
+                          : format[von] == 'm' ? unsigned(tag.month())
+                                               : unsigned(int(tag.year())) % (stellen == 2 ? 100 : 10'000);
+    if (std::string_view("dmy").find(format[von]) == std::string_view::npos)
+      aus += format.substr(von, stellen);
+    else if (format[von] == 'm' && stellen == 3)
+      aus += MONATE.substr(3 * (zahl - 1), 3);
+    else
+      aus += std::string(stellen - std::min(stellen, std::to_string(zahl).size()), '0') + std::to_string(zahl);
+  }
+  return aus;
+}
+
 bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
   constexpr size_t GRUPPE = 3;
-  if (wert.format.find('y') != std::string::npos || wert.format.find('?') != std::string::npos) return true;
+  if (wert.format.find('y') != std::string::npos) return gezeigterTag(wert) == verbunden(woerter(gedruckt), " ");
+  if (wert.format.find('?') != std::string::npos) {  // spreadsheets show the nearest one with a single digit below it
+    const double zahl = zahlLesen(wert.zahl).value_or(0);
+    const auto ganz = [&](int nenner) { return std::fabs(nenner * zahl - std::round(nenner * zahl)) < 0.01; };
+    return std::ranges::any_of(std::views::iota(2, 10), ganz);
+  }
   const auto ziffern = [](std::string_view text) {
     std::string aus;
     for (const char c : text)
@@ -840,9 +1053,10 @@ bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
   };
   const std::string alle = ziffern(gedruckt);
   size_t stellen = 0;  // behind the last mark
-  for (size_t i = gedruckt.size(); i-- > 1;)
+  for (size_t i = gedruckt.size(); i-- > 0;)
     if ((gedruckt[i] == '.' || gedruckt[i] == ',') && i + 1 < gedruckt.size() && istZiffer(char16_t(gedruckt[i + 1]))) {
-      stellen = ziffern(std::string_view(gedruckt).substr(i)).size();
+      const bool kuerzel = i > 0 && std::isalpha(static_cast<unsigned char>(gedruckt[i - 1]));  // "Fr.50"
+      if (!kuerzel) stellen = ziffern(std::string_view(gedruckt).substr(i)).size();
       break;
     }
   const double zahl = zahlLesen(wert.zahl).value_or(0) * (wert.format.find('%') == std::string::npos ? 1 : 100);
@@ -851,7 +1065,8 @@ bool gleicherWert(const std::string& gedruckt, const Zellwert& wert) {
     return std::fabs(ganz - zahlLesen(alle).value_or(0)) <= 1e-9 * std::max(1.0, ganz);
   };
   if (!ist(stellen) && !(stellen == GRUPPE && ist(0))) return false;
-  static const Muster minus("(?<![.,])[-−–]"), anders("\\(|\\p{Lu}$");  // "12,–" has no cents, "12,50 S" its side
+  // "12,–" and "12,--" have no cents, "12,50 S" its side.
+  static const Muster minus("(?<![.,]|[.,][-–—])[-−‐‑‒–—﹣－]"), anders("\\(|\\p{Lu}$");
   return zahl == 0 || !anders.teile(gedruckt).empty() || (zahl < 0) == !minus.teile(gedruckt).empty();
 }
 

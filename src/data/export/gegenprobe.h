@@ -2,6 +2,7 @@
 // code that finds tables: it has the words of the page with their places, and what must hold in any table. It is silent
 // where it cannot tell.
 #pragma once
+#include <map>
 #include <set>
 #include <string>
 #include <variant>
@@ -18,7 +19,7 @@ enum class Zweifel {
   reihe,         // cells of a row that stand in different lines there, or a number apart from what stands beside it
   spalte,        // numbers below one another that are in different columns
   ueberschrift,  // numbers that are not below their heading
-  zelle,         // two numbers in one cell
+  zelle,         // two numbers or headings in one cell
   folge,         // words that follow one another there, and not in the text
 };
 
@@ -26,6 +27,9 @@ struct Abweichung {
   Zweifel art = Zweifel::fehlt;
   size_t reihe = 0;     // of the sheet, from 0
   std::string worte{};  // that tell it
+  // Of a cell that has several: what belongs into which column of its row.
+  std::map<size_t, std::string> verteilt{};
+  size_t tabellenreihe = 0;  // of a table in a text
 };
 // `seite`: all that one sees there, with what was typed and filled in.
 std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabelle& tabelle);
@@ -34,7 +38,11 @@ std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const ZellenTabe
 using Folgeteil = std::variant<std::string, ZellenTabelle>;
 std::vector<Abweichung> gegenprobe(const PdfPageRawText& seite, const std::vector<Folgeteil>& text);
 
-bool fehlenWorte(const PdfPageRawText& seite, const std::string& text);  // in a text file, whatever their order
+// Words in a text file, whatever their order, or the columns of its crosses.
+bool fehltEtwas(const PdfPageRawText& seite, const std::string& text);
+
+// Parts such cells, as far as these have only what is printed; whether there were any.
+bool zellenVerteilen(ZellenTabelle& tabelle, size_t reihe, const Abweichung& hier);
 
 // The plainest reading: each printed line is a row, and the white between its words parts the columns.
 ZellenTabelle zeileFuerZeile(const PdfPageRawText& seite);

@@ -532,6 +532,8 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte, const std:
       g.zeilen.push_back({z.ort, mitKaestchen(ohneSymbolschrift(zuUtf8(t.fullText.substr(z.von, z.bis - z.von))))});
     }
     if (g.zeilen.empty() || g.text.empty()) continue;
+    const PdfRechteck rahmen = aufrecht(g.viertel).rahmen(gemaltes.rahmen);
+    if (!rahmen.leer() && !rahmen.ungefaehr(umriss(g), ENG)) g.feld = rahmen.vereint(g.ort());
     if (const size_t danach = hinterKreuz(t, kaesten)) {
       TextZeile &erste = g.zeilen[0], kreuz = erste;
       kreuz.text = zuUtf8(t.fullText.substr(0, 1));
@@ -541,11 +543,32 @@ GetippteTexte getippteTexte(const std::vector<GemalterText>& gemalte, const std:
       g.text = getrimmt(g.text.substr(kreuz.text.size()));
       aus.push_back({.zeilen = {kreuz}, .text = kreuz.text, .viertel = g.viertel});
     }
-    const PdfRechteck rahmen = aufrecht(g.viertel).rahmen(gemaltes.rahmen);
-    if (!rahmen.leer() && !rahmen.ungefaehr(umriss(g), ENG)) g.feld = rahmen.vereint(g.ort());
     aus.push_back(std::move(g));
   }
   return aus;
+}
+
+// Of several fields side by side, as in a table, the label stands at their height before the first one, however far
+// away it is, and whatever heading stands above them.
+static const Textstelle* reihenanfang(const Getippt& g, const GetippteTexte& getippt,
+                                      const std::vector<Textstelle>& zeilen) {
+  if (g.feld.leer()) return nullptr;
+  const auto daneben = [&](const PdfRechteck& r) {
+    const double y = r.mitte().y;
+    return !r.leer() && g.feld.unten < y && y < g.feld.oben;
+  };
+  double erstes = g.feld.links;
+  size_t felder = 0;
+  for (const Getippt& a : getippt)
+    if (const PdfRechteck& feld = a.feld.leer() ? a.ort() : a.feld; a.viertel == g.viertel && daneben(feld))
+      ++felder, erstes = std::min(erstes, feld.links);
+  const Textstelle* aus = nullptr;
+  for (const Textstelle& z : zeilen) {
+    if (z.viertel != g.viertel || !daneben(z.ort)) continue;
+    if (aus || z.ort.rechts > erstes) return nullptr;  // a form with several labels in a line
+    aus = &z;
+  }
+  return felder > 1 ? aus : nullptr;
 }
 
 void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
@@ -606,8 +629,10 @@ void zuBeschriftungen(GetippteTexte& getippt, const PdfPageRawText& seite) {
              std::fabs(b.first.unten - feld.unten) < BERUEHRT;
     };
     const auto nebenan = std::ranges::find_if(gehobene, gleichHoch);
-    const bool eigenes = label && !(darueber && naechstes > NAH * hier.hoehe());
-    if (hatReihe || (!eigenes && nebenan == gehobene.end())) continue;
+    const Textstelle* reihe = reihenanfang(g, getippt, zeilen);
+    const bool eigenes = reihe || (label && !(darueber && naechstes > NAH * hier.hoehe()));
+    if (reihe) label = reihe;
+    if ((hatReihe && !reihe) || (!eigenes && nebenan == gehobene.end())) continue;
     const double weg = eigenes ? label->ort.mitte().y - hier.mitte().y : nebenan->second;
     gehobene.emplace_back(feld, weg);
     for (TextZeile& z : g.zeilen) z.rechteck = z.rechteck.verschoben(0, weg);
@@ -802,7 +827,7 @@ std::string mitPunkten(const std::string& text) {
   for (size_t von = aus.find(". ."); von != std::string::npos; von = aus.find(". .", von + 1)) {
     const size_t bis = aus.find_last_of('.', aus.find_first_not_of(". ", von)) + 1;
     const auto punkte = std::count(aus.begin() + std::ptrdiff_t(von), aus.begin() + std::ptrdiff_t(bis), '.');
-    if (punkte >= WENIGSTE) aus.replace(von, bis - von, size_t(punkte), '.');
+    if (punkte >= WENIGSTE) aus.replace(von, bis - von, bis - von, '.');  // as wide as before: a blank is like a dot
   }
   return aus;
 }

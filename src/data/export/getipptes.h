@@ -69,7 +69,7 @@ void ankreuzen(std::string& zeile, const PdfRechteck& ort, int viertel, const Pd
 
 std::vector<PdfRechteck> gedruckteKaestchen(const PdfPageRawText& seite);  // on the page
 
-// Word processors make a leader "……" of dots, TeX ". . . .": here it is "....".
+// Word processors make a leader "……" of dots, TeX ". . . .": here it has nothing but dots.
 std::string mitPunkten(const std::string& text);
 
 // A blank of strokes or dots to write on: from where to where in the text of its line, and on the page, roughly.

@@ -38,6 +38,14 @@ std::string teil(const Bytes& paket, const std::string& name) {
   return std::string(zipLesen(paket, name, 1 << 24, true).text());
 }
 
+// The cells of a sheet, however they look.
+std::string zellenVon(const Bytes& mappe) {
+  std::string aus = teil(mappe, "xl/worksheets/sheet1.xml");
+  for (size_t ort = aus.find(" s=\""); ort != aus.npos; ort = aus.find(" s=\"", ort))
+    aus.erase(ort, aus.find('"', ort + 4) + 1 - ort);
+  return aus;
+}
+
 // Whatever these tests are about, a sheet says what its page says.
 Aufgabe<Bytes> gepruefteMappe(Bytes pdf) {
   for (const Excelblatt& blatt : co_await excelblaetter(pdf))
@@ -723,7 +731,7 @@ TEST(WordExport, FehlendeFotosWerdenGemeldet) {
 TEST(ExcelExport, ScansNachIhremErkanntenText) {
   const Bytes pdf = scan("72 700 Td (Miete) Tj 200 0 Td (850,00) Tj -200 -14 Td (Strom) Tj 200 0 Td (92,50) Tj",
                          "72 50 Td (bezahlt) Tj");
-  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(pdf)));
   for (const char* zelle :
        {"<c r=\"A1\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Miete<", "<c r=\"B2\"><v>92.5</v></c>", ">bezahlt<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
@@ -968,6 +976,26 @@ TEST(ExcelExport, FieldsWithEnglishNumbersInGermanForms) {
       "/AcroForm << /Fields [6 0 R 7 0 R] /DA (/Helv 10 Tf 0 g) >>"));
   const std::string text = exportierterText(dokument);
   for (const char* zahl : {"9876", "1980"}) EXPECT_NE(text.find(zahl), text.npos) << text;
+}
+
+// What stands at the top of large fields came into a row above its label: headings are right above the first ones.
+TEST(ExcelExport, FieldsOfATableBelongToTheLabelBesideThem) {
+  std::string inhalt = "BT /F1 9 Tf 50 706 Td (Artikel) Tj 103 0 Td (Mo) Tj 40 0 Td (Di) Tj ET ", felder;
+  std::vector<std::string> objekte;
+  for (int i = 0; i < 4; ++i) {
+    const int unten = 680 - 22 * (i / 2), links = 150 + 40 * (i % 2);
+    if (i % 2 == 0)
+      inhalt += "BT /F1 9 Tf 50 " + std::to_string(unten + 2) + " Td (" + (i ? "Saft" : "Brot") + ") Tj ET ";
+    objekte.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Ff 4096 /T (f" + std::to_string(i) + ") /V (1" +
+                      std::to_string(i) + ") /Rect [" + std::to_string(links) + " " + std::to_string(unten) + " " +
+                      std::to_string(links + 38) + " " + std::to_string(unten + 20) + "] /DA (/Helv 9 Tf 0 g) >>");
+    felder += std::to_string(6 + i) + " 0 R ";
+  }
+  const auto dokument = geoeffnet(testPdf({{inhalt, "/Annots [" + felder + "]"}}, objekte,
+                                          "/AcroForm << /Fields [" + felder + "] /DA (/Helv 9 Tf 0 g) >>"));
+  ZellenTabelle zellen = abwarten(excelblaetter(abwarten(fuerTextExport(dokument)))).at(0).zellen;
+  marken(zellen, false);
+  EXPECT_EQ(zellen, (ZellenTabelle{{"Artikel", "Mo", "Di"}, {"Brot", "10", "11"}, {"Saft", "12", "13"}}));
 }
 
 // Ticks and names stood at the end of the page, in the order of the file.
@@ -1614,7 +1642,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                            "01.02.03", "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
     EXPECT_FALSE(zellwert(text, deutsch)) << text;
   EXPECT_FALSE(zellwert("1,250", unklar));
-  EXPECT_EQ(zellwert("3½", unklar), (Zellwert{"3.5", "# ?/?"}));
+  EXPECT_EQ(zellwert("3½", unklar), (Zellwert{"3.5", "[=3.5]\"3½\";# ?/?"}));
   EXPECT_FALSE(zellwert("8511 10 00", franzoesisch));  // a tariff number
   for (const BetragFall& f : betragFaelle())
     if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text)) {
@@ -1702,7 +1730,7 @@ TEST(ExcelExport, LeerzeichenInZahlen) {
                            "(9) Tj ( ) Tj (064) Tj ( ) Tj (808,94)", "(1) Tj ( ) Tj (224) Tj ( ) Tj (617,50)",
                            "(2) Tj ( ) Tj (068) Tj ( ) Tj (290,72)"})
     inhalt += "BT /F1 10 Tf 72 " + std::to_string(y) + " Td (Ventes) Tj 200 0 Td " + zahl + " Tj ET\n", y -= 14;
-  const std::string blatt = teil(abwarten(gepruefteMappe(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(testPdf({{inhalt}}))));
   for (const char* zelle : {"<c r=\"B1\"><v>5477127.82<", "<c r=\"B3\"><v>9064808.94<", "<c r=\"B5\"><v>2068290.72<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -1714,7 +1742,7 @@ TEST(ExcelExport, SpaltenAusLeerzeichen) {
                 "(Personal    7  -91.686,31) Tj T* (Zinsen     10       -7,34) Tj ET",
                 "/MediaBox [0 0 600 800] /Resources << /Font << /C << /Type /Font /Subtype /Type1 "
                 "/BaseFont /Courier >> >> >>"}});
-  const std::string blatt = teil(abwarten(gepruefteMappe(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(pdf)));
   for (const char* zelle : {"<c r=\"C1\"><v>9136.99<", "<c r=\"B3\"><v>7<", "<c r=\"C3\"><v>-91686.31<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
@@ -1945,7 +1973,7 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
                            {"", "seit 2020"},
                            {"Ein langer Satz über die ganze Breite der Tabelle"}}));
   const Bytes datei = xlsxErzeugen({{"A/B", t}, {"a b", {}}});
-  EXPECT_NE(teil(datei, "xl/worksheets/sheet1.xml").find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
+  EXPECT_NE(zellenVon(datei).find("<c r=\"B2\"><v>2.5</v></c>"), std::string::npos);
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
 }
 
@@ -2081,7 +2109,7 @@ TEST(ExcelExport, EngeSpalten) {
     text(300, i, "20" + std::to_string(i) + ",50 \\200");  // 38.92 wide
     text(342, i, "Personen");
   }
-  const std::string blatt = teil(abwarten(gepruefteMappe(mitBreiten(inhalt))), "xl/worksheets/sheet1.xml");
+  const std::string blatt = zellenVon(abwarten(gepruefteMappe(mitBreiten(inhalt))));
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
@@ -3252,6 +3280,12 @@ TEST(ExcelExport, Gegenprobe) {
                                           {"12,–", "12", true}})
     EXPECT_EQ(gleicherWert(text, {value}), same) << text << " " << value;
   EXPECT_TRUE(gleicherWert("7,5 %", {"0.075", "#,##0.0\\ %"}));
+  for (const auto& [text, value, format, same] : {std::tuple{"1.10.2026", "46296", "d\\.mm\\.yyyy", true},
+                                                  {"10.1.2026", "46296", "dd\\.m\\.yyyy", false},
+                                                  {"05 Jan 2026", "46027", "[$-409]dd\\ mmm\\ yyyy", true},
+                                                  {"3½", "3.5", "# ?/?", true},
+                                                  {"⅒", "0.1", "# ?/?", false}})
+    EXPECT_EQ(gleicherWert(text, {value, format}), same) << text;
 }
 
 // Columns that touch make one number of two, and headings that moved on stand above the wrong column.
@@ -3272,6 +3306,16 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   falsch[0] = {"Punkt A", "", "326329"};
   ASSERT_EQ(gegenprobe(eng, falsch).size(), 1u);
   EXPECT_EQ(gegenprobe(eng, falsch)[0].art, Zweifel::zelle);
+
+  // A value that is wider than its column stands close to the next one: both are flush with others.
+  const ZellenTabelle wind{{"1", "9,1", "15,3"}, {"2", "0,9", "934,3"}, {"3", "9,3", "16,5"}, {"4", "8,0", "29,1"}};
+  const PdfPageRawText wetter = seite(wind, {50, 150, 168});
+  falsch = wind;
+  falsch[1] = {"2", "0,9 934,3"};
+  const std::vector<Abweichung> zwei = gegenprobe(wetter, falsch);
+  ASSERT_EQ(zwei.size(), 1u);
+  EXPECT_TRUE(zellenVerteilen(falsch, 1, zwei[0]));
+  EXPECT_EQ(falsch, wind);
 
   // Where all rows touch, their headings or their commas tell.
   const auto zellenfehler = [&](const std::string& kopf, const std::vector<std::string>& zahlen) {
@@ -3296,6 +3340,31 @@ TEST(ExcelExport, GegenprobeVonSpalten) {
   falsch[0] = {"", "Pos.", "Bauteil", "Holz Kante"};
   ASSERT_FALSE(gegenprobe(weit, falsch).empty());
   EXPECT_EQ(gegenprobe(weit, falsch)[0].art, Zweifel::ueberschrift);
+}
+
+// In a line of text, nobody could tell what was ticked: the cells before it may be empty.
+TEST(WordExport, CrossesKeepTheirColumns) {
+  const auto text = [](double x, int reihe, const std::string& worte) {
+    return "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + worte + ") Tj ET ";
+  };
+  std::string inhalt;
+  const std::vector<std::string> koepfe{"Teil", "Kratzer", "Delle", "Bruch"};
+  for (size_t c = 0; c < 4; ++c) inhalt += text(50 + 80 * double(c), 0, koepfe[c]);
+  const std::vector<std::pair<std::string, int>> teile{{"Dach", 0}, {"Felge", 3}, {"Haube", 0}, {"Spiegel", 1}};
+  for (size_t r = 0; r < teile.size(); ++r) {
+    inhalt += text(50, int(r) + 1, teile[r].first);
+    if (teile[r].second > 0) inhalt += text(60 + 80 * teile[r].second, int(r) + 1, "X");
+  }
+  Textkopie kopie = abwarten(Textkopie::oeffnen(testPdf({{inhalt}})));
+  const PdfPageRawText seite = abwarten(kopie.gesehenes(0));
+  EXPECT_TRUE(fehltEtwas(seite, "Teil Kratzer Delle Bruch\nDach\nFelge X\nHaube\nSpiegel X"));  // text files have none
+  ZellenTabelle tabelle;
+  for (const WordAbsatz& a : abwarten(wordseite(kopie, 0)).absaetze)
+    tabelle.insert(tabelle.end(), a.tabelle.begin(), a.tabelle.end());
+  abwarten(kopie.schliessen());
+  EXPECT_NE(std::ranges::find(tabelle, std::vector<std::string>{"Felge", "", "", "X"}), tabelle.end());
+  EXPECT_NE(std::ranges::find(tabelle, std::vector<std::string>{"Spiegel", "X"}), tabelle.end());
+  EXPECT_NE(std::ranges::find(tabelle, koepfe), tabelle.end());
 }
 
 }  // namespace

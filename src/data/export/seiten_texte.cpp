@@ -276,7 +276,7 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::string* hinweis) {
   for (size_t i = 0; hinweis && i < kopie.seiten().size(); ++i) {
     if ((co_await kopie.zeilen(i)).gestrichene > 0) gestrichenes.insert(int(i));
     const PdfPageRawText seite = co_await kopie.gesehenes(i);
-    if (co_await imHintergrund([&] { return fehlenWorte(seite, aus.at(i)); })) zweifelhafte.insert(int(i));
+    if (co_await imHintergrund([&] { return fehltEtwas(seite, aus.at(i)); })) zweifelhafte.insert(int(i));
   }
   co_await kopie.schliessen();
   if (hinweis) *hinweis = verbundeneSaetze(gestrichenesHinweis(gestrichenes), vergleichenHinweis(zweifelhafte));

@@ -560,6 +560,7 @@ std::vector<Zeile> zerteilt(const PdfPageRawText& roh, const Zeile& z,
 void gedrehteUeberschriften(std::vector<TextZeile>& zeilen, const std::vector<PdfRechteck>& ganze,
                             const std::vector<TextZeile>& gerade) {
   constexpr size_t WENIGSTE = 3;
+  constexpr double FLACH = 0.99;  // slanted ones have a square, but for rounding
   std::vector<bool> fertig(zeilen.size(), false);
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (fertig[i]) continue;
@@ -568,12 +569,12 @@ void gedrehteUeberschriften(std::vector<TextZeile>& zeilen, const std::vector<Pd
     for (size_t k = i; k < zeilen.size(); ++k) {
       const PdfRechteck &a = ganze[i], &b = ganze[k];
       const double gemeinsam = std::min(a.oben, b.oben) - std::max(a.unten, b.unten);
-      if (fertig[k] || b.hoehe() < b.breite() || gemeinsam < std::min(a.hoehe(), b.hoehe()) / 2) continue;
+      if (fertig[k] || b.hoehe() < FLACH * b.breite() || gemeinsam < std::min(a.hoehe(), b.hoehe()) / 2) continue;
       neben.push_back(k);
       unten = std::max(unten, b.unten);
       oben = std::min(oben, b.oben);
     }
-    if (neben.size() < WENIGSTE) continue;
+    if (neben.size() < WENIGSTE || unten >= oben) continue;  // a note along the edge is beside several tables
     PdfRechteck reihe = zeilen[i].rechteck.verschoben(0, unten - zeilen[i].rechteck.unten);
     const TextZeile* tiefste = nullptr;
     for (const TextZeile& z : gerade)

@@ -393,12 +393,28 @@ std::vector<WordAbsatz> gedruckteZeilen(const PdfPageRawText& seite) {
 // that of the file, and where tables are wrong, as printed.
 void gegenpruefen(Wordseite& wordseite, const PdfPageRawText& seite) {
   wordseite.zweifel = gegenprobe(seite, folgeteile(wordseite.absaetze));
+  std::vector<WordAbsatz> verteilt = wordseite.absaetze;
+  size_t mehrfache = 0;
+  for (const Abweichung& a : wordseite.zweifel)
+    if (a.reihe < verteilt.size() && zellenVerteilen(verteilt[a.reihe].tabelle, a.tabellenreihe, a)) {
+      ++mehrfache;
+      verteilt[a.reihe] = alsAbsatz(std::move(verteilt[a.reihe].tabelle));
+    }
+  if (mehrfache > 0)
+    if (std::vector<Abweichung> rest = gegenprobe(seite, folgeteile(verteilt));
+        rest.size() + mehrfache <= wordseite.zweifel.size()) {
+      wordseite.absaetze = std::move(verteilt);
+      wordseite.zweifel = std::move(rest);
+    }
   if (wordseite.zweifel.empty()) return;
   const auto folge = [](const Abweichung& a) { return a.art == Zweifel::folge; };
-  std::vector<WordAbsatz> schlicht =
-      std::ranges::any_of(wordseite.zweifel, folge) ? zeilenDerDatei(seite) : gedruckteZeilen(seite);
-  wordseite.schlicht = gegenprobe(seite, folgeteile(schlicht)).empty();
-  if (wordseite.schlicht) wordseite.absaetze = std::move(schlicht);
+  const auto richtig = [&](std::vector<WordAbsatz> schlicht) {
+    wordseite.schlicht = gegenprobe(seite, folgeteile(schlicht)).empty();
+    if (wordseite.schlicht) wordseite.absaetze = std::move(schlicht);
+    return wordseite.schlicht;
+  };
+  if (std::ranges::any_of(wordseite.zweifel, folge) && richtig(zeilenDerDatei(seite))) return;
+  if (!std::ranges::all_of(wordseite.zweifel, folge)) richtig(gedruckteZeilen(seite));
 }
 
 }  // namespace

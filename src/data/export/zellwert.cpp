@@ -267,7 +267,11 @@ std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schr
   std::string text = ohneMarke(getrimmt(roh));
   for (const char* leer : {"\u00a0", "\u202f", "\u2009"}) text = ersetzt(text, leer, " ");
   if (const auto satz = prozent(text, schrift)) return satz;
-  if (const auto bruch = gemischteZahlLesen(text)) return Zellwert{zahlText(bruch->wert), "# ?/?"};
+  if (const auto bruch = gemischteZahlLesen(text)) {  // shown as it stands there, until somebody types another one
+    const std::string zahl = zahlText(bruch->wert);
+    if (bruch->wert < 0) return Zellwert{zahl, "# ?/?"};  // spreadsheets put a minus of their own before such a text
+    return Zellwert{zahl, "[=" + zahl + "]\"" + text + "\";# ?/?"};
+  }
   auto b = menge(text, schrift.klammern);
   // "12 345", but not the tariff number "8511 10 00".
   if (!b && schrift.luecken && mitLuecke(text) && betragLesen(text)) b = menge(ersetzt(text, " ", ""));

@@ -54,7 +54,8 @@ size_t Rohsatz::schrift(hb_face_t* gesicht) {
 size_t Rohsatz::bild(const Glyphenlauf& lauf) {
   std::u32string text;
   for (const std::u32string& t : lauf.texte) text += t;
-  const auto da = std::ranges::find(_bilder, text, &Bild::text);
+  // Signs above and below the letters are told with these: without a text, each run is a picture of its own.
+  const auto da = text.empty() ? _bilder.end() : std::ranges::find(_bilder, text, &Bild::text);
   const auto nr = size_t(da - _bilder.begin());
   if (da == _bilder.end())
     _bilder.push_back({text, glyphenMalen(lauf), (lauf.ende - lauf.x[0]) * (1000 / GLYPHENMASS)});

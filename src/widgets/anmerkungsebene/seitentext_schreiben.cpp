@@ -112,6 +112,7 @@ void SeitentextTeil::schreiben(int seite, Seitentext t, std::optional<PdfPunkt> 
   _zuletzt = _gesehen = klar;
   if (_t.eingaben.empty())  // the dialog may have changed it
     _t.eingaben = eingegeben({}, zuUtf32(_t.info.bearbeitungsText()), zuUtf32(klar), klar.size());
+  _eingaben = {{klar, _t.eingaben}};
   _punkt = punkt;
   _wortGewaehlt = wort;
   _beginn = Schleife::instanz().jetzt();
@@ -184,10 +185,19 @@ Seitentext SeitentextTeil::jetzt() const {
   return t;
 }
 
+// Who takes back a deletion has the old words again, not new ones that say the same.
 Texteingaben SeitentextTeil::eingaben() const {
   const std::string& neu = text.text();
-  if (neu == _gesehen) return _t.eingaben;
-  return eingegeben(_t.eingaben, zuUtf32(_gesehen), zuUtf32(neu), zuUtf32(neu.substr(0, cursor())).size());
+  const Texteingaben& bisher = _eingaben.at(_gesehen);
+  if (neu == _gesehen) return bisher;
+  const Texteingaben aus = eingegeben(bisher, zuUtf32(_gesehen), zuUtf32(neu), zuUtf32(neu.substr(0, cursor())).size());
+  const auto ersetzt = [](const Texteingaben& alle) {
+    size_t zeichen = 0;
+    for (const Texteingabe& e : alle) zeichen += e.bis - e.von;
+    return zeichen;
+  };
+  const auto frueher = _eingaben.find(neu);
+  return frueher != _eingaben.end() && ersetzt(frueher->second) < ersetzt(aus) ? frueher->second : aus;
 }
 
 // Whether the cursor stands behind the only new words, and they behind the blank that was typed before them.
@@ -213,7 +223,6 @@ bool SeitentextTeil::vorWort() const {
 
 void SeitentextTeil::fertig(int, std::string) {
   _t = jetzt();
-  _gesehen = text.text();
   const auto aenderung = _t.aenderung();
   _vorschau = aenderung.has_value();
   if (!_vorschau) _ausweichen.enden();
@@ -587,7 +596,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.beiKlick = [this] { klickImFeld(); };
     feld.beiCursor = [this](Rechteck r) { cursorZeigen(r); };
     feld.beiAenderung = [this, vonRechts = feld.vonRechts](const std::string& jetzt) {
-      _t.eingaben = eingaben();
+      _eingaben.insert_or_assign(text.text(), eingaben());
       _gesehen = text.text();
       platzFragen();
       const bool gewendet = vonRechts != linkslaeufigDanach(zuUtf32(_t.info.bearbeitungsText()), zuUtf32(jetzt));

@@ -2,6 +2,7 @@
 // theirs. It never changes the document: whoever opens it hears what became of the text.
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -108,8 +109,9 @@ class SeitentextTeil : public EingabeTeil {
   Seitentext _t;
   bool _vorschau = false, _modal = false, _wortGewaehlt = false;
   TextBereiche _bereiche;
-  std::string _zuletzt;  // the text that `_bereiche` belong to
-  std::string _gesehen;  // … and `_t.eingaben`
+  std::string _zuletzt;                                     // the text that `_bereiche` belong to
+  std::string _gesehen;                                     // the text of which `_eingaben` told last
+  std::map<std::string, Texteingaben> _eingaben{{"", {}}};  // of each text so far
   std::optional<PdfPunkt> _punkt;
   double _beginn = 0;
   bool _aufrecht = true;  // it lies on its text

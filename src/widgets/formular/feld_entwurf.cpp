@@ -536,16 +536,33 @@ std::function<bool(const std::string&)> FeldEntwurf::fehlendeQuelle(const Feldna
 // Tomorrow nobody knows any more what these copies were to work out. Once is enough: it may be meant.
 void FeldEntwurf::unfertigeZeilenNennen() {
   std::vector<std::string> ohne, fremde;
+  Summen luecken;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    const Felder &hier = e->eintrag(i)->felder, anderswo = felderAnderswo(i);
+    const Felder& hier = e->eintrag(i)->felder;
     const auto [vorbilder, kopien] = mitVorbildern(i, hier);
+    const Felder anderswo = kopien.empty() ? Felder() : felderAnderswo(i);  // of all pages for each one takes long
     for (size_t k = 0; k < kopien.size(); ++k) {
       const bool leer = wartet(*vorbilder[k], *kopien[k]);
       if ((leer || zaehltAndereZeile(*kopien[k], *vorbilder[k], hier, anderswo)) &&
           _genannte.insert(kopien[k]->name).second)
         (leer ? ohne : fremde).push_back(kopien[k]->name);
     }
+    // Who only fills in a form has not made its totals.
+    if (std::ranges::none_of(hier, [](const FormFeldPtr& f) { return f->neu || f->bewegt(); })) continue;
+    for (const FormFeldPtr& summe : hier) {
+      const Unpassende felder = unpassende(*summe, hier);
+      if (!felder.fremde.empty() && _genannte.insert(summe->name).second) fremde.push_back(summe->name);
+      for (const FormFeldPtr& f : felder.fehlende) {
+        const auto von = _vorbilder.find(f->name);
+        if ((von != _vorbilder.end() && von->second.ohne.contains(summe->name)) ||
+            !_genannte.insert(summe->name + "\n" + f->name).second)
+          continue;
+        FormFeldPtr& neu = luecken.try_emplace(summe, summe).first->second;
+        neu = neu->kopie([&](FeldDaten& d) { d.berechnung->felder.push_back(f->name); });
+      }
+    }
   }
+  mitzaehlenAnbieten(luecken);
   if (!ohne.empty())
     e->meldung(tr("Rechnet nicht, in der Zeile fehlen Felder dafür: {0}", {aufgezaehlt(std::move(ohne))}),
                {.fehler = true});
@@ -604,7 +621,11 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
   for (FormFeldPtr& f : neue) f = f->verschoben(weg.x, weg.y);
   e->meldung(tr("{0} Feld(er) eingefügt", {std::to_string(neue.size())}));
-  kopienHinzufuegen(seite, FeldAblage::instanz().felder(), neue);
+  const Felder &vorbilder = FeldAblage::instanz().felder(), &hier = e->eintrag(seite)->felder;
+  const bool danebenGelegt = !bei && !fremd && std::ranges::any_of(vorbilder, [&](const FormFeldPtr& v) {
+    return std::ranges::count(hier, v->name, &FormFeld::name) > 0;
+  });
+  kopienHinzufuegen(seite, vorbilder, neue, !danebenGelegt);
   if (fremd) hiesigeQuellenNennen(neue);
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(jetzt(f));
@@ -654,7 +675,7 @@ FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
 }
 
 // Totals go on being right: those that are copied, and those that are there.
-void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
+void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien, bool amPlatz) {
   const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
@@ -684,7 +705,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
         e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
-      zeilenErgaenzen(seite, kopien);
+      if (amPlatz) zeilenErgaenzen(seite, kopien);
       saldenFortfuehren(seite, hier);
     });
   });
@@ -698,6 +719,14 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
 }
 
 void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
+  const Felder alle = alleFelder();
+  std::erase_if(weitere, [&](const auto& w) {  // the step that brought the fields may have added them already
+    const auto da = std::ranges::find(alle, w.second->name, &FormFeld::name);
+    if (da == alle.end()) return false;
+    const std::vector<std::string> gezaehlte = quellenVon(**da);
+    return std::ranges::all_of(quellenVon(*w.second),
+                               [&](const std::string& quelle) { return std::ranges::count(gezaehlte, quelle) > 0; });
+  });
   for (int i = 0; i < e->bearbeitung->seitenzahl() && !weitere.empty(); ++i)
     for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, e->eintrag(i)->felder);
   const std::string namen = laengere(weitere);
@@ -707,6 +736,21 @@ void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
   };
   meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {namen}),
                 {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .fehler = true, .von = e->bearbeitung.get()});
+  Feldnamen neue;
+  for (const auto& [summe, neu] : weitere)
+    for (const std::string& quelle : neu->berechnung->felder)
+      if (std::ranges::count(summe->berechnung->felder, quelle) == 0) neue.insert(quelle);
+  _angebote[letzteMeldung()] = std::move(neue);
+}
+
+// What was offered for the place where a field was pasted would be wrong where it is put down.
+bool FeldEntwurf::angeboteZurueckziehen(const Felder& verlegte) {
+  return std::erase_if(_angebote, [&](const auto& angebot) {
+           const bool alt =
+               std::ranges::any_of(verlegte, [&](const FormFeldPtr& f) { return angebot.second.contains(f->name); });
+           if (alt) meldungSchliessen(angebot.first);
+           return alt;
+         }) > 0;
 }
 
 // A copied sheet has lines that the total on another one does not know. Its fields are called "Gesamt_2".
@@ -729,6 +773,7 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
 
 // Those of the fields that are copies, as they are now, behind the fields that they were copied from.
 std::pair<FeldEntwurf::Felder, FeldEntwurf::Felder> FeldEntwurf::mitVorbildern(int seite, const Felder& felder) const {
+  if (std::ranges::none_of(felder, [&](const FormFeldPtr& f) { return _vorbilder.contains(f->name); })) return {};
   const Felder& hier = e->eintrag(seite)->felder;
   Felder alle = hier;  // most come from their own page
   std::ranges::copy(felderAnderswo(seite), std::back_inserter(alle));
@@ -777,6 +822,17 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
     if (wartet(*vorbilder[i], *kopien[i]) || zaehltAndereZeile(*kopien[i], *vorbilder[i], hier, anderswo))
       eigeneQuellen(seite, {{vorbilder[i]}, {kopien[i]}}, true);
   hier = e->eintrag(seite)->felder;
+  Summen begonnene;
+  const auto [gebliebene, jetzige] = mitVorbildern(seite, hier);
+  for (size_t i = 0; i < jetzige.size(); ++i) {
+    if (!wartet(*gebliebene[i], *jetzige[i])) continue;
+    const FormFeldPtr summe = mitErsterZelle(jetzige[i], *gebliebene[i], neue, hier, anderswo);
+    if (summe == jetzige[i]) continue;
+    begonnene[jetzige[i]] = summe;
+    _vorbilder.at(summe->name).quellen.insert(quellenVon(*summe));
+  }
+  if (!begonnene.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(begonnene); });
+  hier = e->eintrag(seite)->felder;
   // Last week's are known by the total that counts them with the amounts of the other lines.
   Summen fertige;
   const Feldnamen da = namen();
@@ -813,8 +869,12 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
 
 // A total whose column lacked cells takes them up when they come.
 void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
+  const std::vector<std::string> alle = namenListe();
+  const auto wechsel = [&](const FormFeldPtr& f) {  // one more place of a field takes nothing from the first one
+    return std::ranges::count(alle, f->name) > 1 ? Summen() : nachUmzug(*f, e->eintrag(seite)->felder);
+  };
   for (const FormFeldPtr& f : neue)
-    if (const Summen andere = nachUmzug(*f, e->eintrag(seite)->felder); !andere.empty()) {
+    if (const Summen andere = wechsel(f); !andere.empty()) {
       e->bearbeitung->schrittSofort([&] { rechnungenSetzen(andere); });
       if (const std::string namen = laengere(andere); !namen.empty())
         e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
@@ -851,6 +911,7 @@ void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+  const bool angeboten = angeboteZurueckziehen(felder);
   const Felder vorher = e->eintrag(seite)->felder;
   eigeneQuellen(seite, mitVorbildern(seite, felder));
   zeilenErgaenzen(seite, felder);
@@ -869,7 +930,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   }
   const std::string namen = laengere(summen);
   if (namen.empty()) {
-    Summen weitere;
+    Summen weitere = angeboten ? mitNeuenQuellen(vorbilder, kopien, hier, &anderswo) : Summen();
     uebergangene(weitere, seite, felder);
     return mitzaehlenAnbieten(weitere);
   }

@@ -69,7 +69,8 @@ class FeldEntwurf : public EditorTeil {
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   Felder felderAnderswo(int seite) const;
-  void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
+  // `amPlatz`: not just beside their models, over lines that they do not belong to.
+  void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien, bool amPlatz = true);
   void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);
   std::pair<Felder, Felder> mitVorbildern(int seite, const Felder& felder) const;  // models and their copies
@@ -88,6 +89,7 @@ class FeldEntwurf : public EditorTeil {
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
   void mitzaehlenAnbieten(Summen weitere);
+  bool angeboteZurueckziehen(const Felder& verlegte);
   void rechnungenSetzen(const Summen& summen);
   void quellenErgaenzen(const Summen& summen);
   Aufgabe<> duplizieren(int seite, FormFeldPtr feld);
@@ -103,7 +105,8 @@ class FeldEntwurf : public EditorTeil {
   };
 
   Feldnamen _verschwundene;                   // that totals may still name
-  Feldnamen _genannte;                        // copies whose line lacks fields
+  Feldnamen _genannte;                        // what was told when the form was saved
+  std::map<int, Feldnamen> _angebote;         // to count these, by the numbers of their messages
   std::map<std::string, Vorbild> _vorbilder;  // by the names of their copies
 };
 

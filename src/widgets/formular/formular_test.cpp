@@ -1022,6 +1022,76 @@ TEST_F(Formulare, TotalsThatAreCopiedAloneCountTheCellsOfTheirColumn) {
   st->feldAuswahlLeeren();
   ziehe({65, 468}, {125, 468});
   EXPECT_EQ(zaehlt("SumMo") + " " + zaehlt("SumDi"), "Mo+Mo1 Di+Di1+Di3") << "moved to the next column";
+  kopieren("SumMo", {400, 456});
+  zeichnen(400, 460);
+  EXPECT_EQ(zaehlt("SumMo1"), "Textfeld6") << "a column that begins in another line";
+}
+
+// Pasted, the line lay over the next one, and the total there went on counting it.
+TEST_F(Formulare, LinesAreNotCountedWhereTheyArePasted) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Mo", 40, 500), zelle("Di", 100, 500), zelle("Woche", 300, 500, {"Mo", "Di"}), zelle("Mo1", 40, 480),
+        zelle("Di1", 100, 480), zelle("Woche1", 300, 480, {"Mo1", "Di1"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const size_t i : {0, 1, 2}) st->feldAuswahlUmschalten(felder()[i]);
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  ziehe({77, 496}, {65, 448});
+  ASSERT_EQ(felder().size(), 9u);
+  EXPECT_EQ(felder()[5]->berechnung->felder, (std::vector<std::string>{"Mo1", "Di1"}));
+  EXPECT_EQ(felder()[8]->berechnung->felder, (std::vector<std::string>{"Mo2", "Di2"}));
+  // What is offered there holds for there.
+  meldungenVon(e->bearbeitung.get());
+  st->feldAuswahlLeeren();
+  st->feldAuswahlUmschalten(felder()[1]);
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  EXPECT_TRUE(t->da("~Zählt die neuen Felder nicht: Woche"));
+  ziehe({137, 496}, {185, 448});
+  t->ruhe();
+  EXPECT_FALSE(t->da("~Zählt die neuen Felder nicht: Woche"));
+  EXPECT_EQ(felder()[8]->berechnung->felder, (std::vector<std::string>{"Mo2", "Di2", "Di3"}));
+  // Nor do they fill the line of an amount that waits for its fields.
+  dazu({zelle("Menge", 40, 380), zelle("Preis", 100, 380), zelle("Gesamt", 300, 380, {"Menge", "Preis"})});
+  const auto feld = [&](std::string_view name) { return *std::ranges::find(felder(), name, &FormFeld::name); };
+  menue(feld("Gesamt"), "duplizieren");
+  EXPECT_FALSE(feld("Gesamt1")->berechnung);
+  st->feldAuswahlLeeren();
+  for (const char* name : {"Menge", "Preis", "Gesamt"}) st->feldAuswahlUmschalten(feld(name));
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  ziehe({77, 376}, {65, 308});
+  EXPECT_FALSE(feld("Gesamt1")->berechnung);
+  EXPECT_EQ(feld("Gesamt2")->berechnung->felder, (std::vector<std::string>{"Menge1", "Preis1"}));
+}
+
+// Made in other ways than by copies, or last week.
+TEST_F(Formulare, TotalsThatDifferFromTheirNeighboursAreNamedWhenTheFormIsSaved) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Mo", 40, 500), zelle("Mo1", 40, 480), zelle("Di", 100, 500), zelle("Di1", 100, 480),
+        zelle("Mi", 160, 500), zelle("Mi1", 160, 480), zelle("SumMo", 40, 440, {"Mo", "Mo1"}),
+        zelle("SumDi", 100, 440, {"Di"}), zelle("SumMi", 160, 440, {"Mi", "Di1"})});
+  meldungenVon(e->bearbeitung.get());
+  neuOeffnen();
+  meldungenVon(e->bearbeitung.get());
+  const auto fremde = [&] { return t->da("~Rechnet mit einem Feld einer anderen Zeile oder Spalte: SumMi"); };
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+  t->ruhe();
+  EXPECT_FALSE(fremde()) << "somebody who only fills it in";
+  dazu({textfeld("Name", 560)});
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
+  t->ruhe();
+  EXPECT_TRUE(fremde());
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(felder()[7]->berechnung->felder, (std::vector<std::string>{"Di", "Di1"}));
 }
 
 // The total of its row took the column's cells in, and nobody said that the grand total lacks the column.

@@ -128,6 +128,10 @@ std::string laengereWoerter(std::vector<std::string> woerter, int stellen) {
   return ". " + tr("Auch in längeren Wörtern: {0}", {aufgezaehlt(std::move(woerter))});
 }
 
+std::string neuNummeriert(const PdfBearbeitung::Textfolgen& folgen) {
+  return folgen.neuNummeriert ? ". " + tr("Die Einträge danach sind neu nummeriert") : "";
+}
+
 bool stehtAufSeite(const Anmerkung& a) {
   return a.art == AnmerkungsArt::text || a.art == AnmerkungsArt::textkasten || a.art == AnmerkungsArt::legende;
 }
@@ -153,6 +157,7 @@ using Anmerkungspaare = std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>;
 Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare paare) {
   constexpr double KNAPP = 2;       // points
   constexpr double EIN_TEIL = 0.2;  // of a line: they may touch
+  constexpr double MEISTES = 0.8;
   const auto anteil = [](const PdfRechteck& r, const PdfRechteck& oben) {
     const double breite = std::min(r.rechts, oben.rechts) - std::max(r.links, oben.links),
                  hoehe = std::min(r.oben, oben.oben) - std::max(r.unten, oben.unten);
@@ -173,7 +178,10 @@ Aufgabe<bool> zuLang(SeitenEintragPtr eintrag, PdfPagePtr seite, Anmerkungspaare
       if (const PdfPunkt mitte = zeichen.rechtecke[i].mitte();
           zeichen.text[i] > u' ' && jetzt.enthaelt(mitte) && !davor.enthaelt(mitte))
         return true;
-    return std::ranges::any_of(dinge, [&](const auto& r) { return anteil(r, jetzt) > anteil(r, davor) + EIN_TEIL; }) ||
+    const auto verdeckt = [&](const PdfRechteck& r) {  // not the frame or field that it stands in
+      return anteil(davor, r) < MEISTES && anteil(r, jetzt) > anteil(r, davor) + EIN_TEIL;
+    };
+    return std::ranges::any_of(dinge, verdeckt) ||
            (wegAufSeite(innen, blatt) != PdfPunkt{} && wegAufSeite(davor, blatt) == PdfPunkt{});
   });
 }
@@ -387,7 +395,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
        : gesamt == 1 ? tr("1 Stelle ersetzt")
                      : tr("Alle {0} Stellen ersetzt", {zahl})) +
-      laengereWoerter(std::move(inWoertern), imText) + daneben + nebenher());
+      laengereWoerter(std::move(inWoertern), imText) + neuNummeriert(folgen) + daneben + nebenher());
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.
@@ -507,7 +515,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   } else if (!folgen.hinweise.empty()) {
     co_return e->meldung(verbunden(folgen.hinweise, "\n"), {.fehler = true});
   }
-  e->meldung(tr("1 Stelle ersetzt"));
+  e->meldung(tr("1 Stelle ersetzt") + neuNummeriert(folgen));
 }
 
 }  // namespace ostrel

@@ -50,7 +50,7 @@ Aufgabe<> lesezeichenFolgen(PdfBearbeitung& b, int64_t kennung, const TextAender
   constexpr size_t UEBERSCHRIFT = 300;
   const auto titel = [](const std::string& text) { return verbunden(woerter(text), " "); };
   const std::string alt = titel(a.alt), neu = titel(a.neuText());
-  if (alt.empty() || neu.empty() || alt == neu || alt.size() > UEBERSCHRIFT) co_return;
+  if (alt.empty() || neu.empty() || alt == neu || std::max(alt.size(), neu.size()) > UEBERSCHRIFT) co_return;
   const auto davor = [&](const std::string& ganz) -> std::optional<size_t> {
     if (!ganz.ends_with(alt)) return {};
     const size_t vorn = ganz.size() - alt.size();
@@ -491,6 +491,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     const std::string schrift = vorher ? co_await schriftName(vorher, a) : "";
     meldung = schrift.empty() ? tr("Text geändert") : tr("Text geändert, Schrift: {0}", {schrift});
   }
+  if (folgen.neuNummeriert) meldung += ". " + tr("Die Einträge danach sind neu nummeriert");
   constexpr int pause = 30, geduld = 3000;
   co_await e->anzeige->abwarten();
   for (int ms = 0; e->gezeigt() && e->betrachter.bereit() && !e->betrachter.scharf() && ms < geduld; ms += pause)
@@ -507,8 +508,11 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     if (_feld) _feld->vorschauWeg();  // the page itself shows what the question is about
     co_await ohnePlatzLassen(e, hinweise, zurueck, meldung);
   } else if (gilt && e->gezeigt()) {
-    hinweise.empty() ? e->meldung(std::move(meldung))
-                     : e->meldung(verbunden(hinweise, "\n"), {.fehler = true, .rueckgaengig = zurueck});
+    hinweise.empty()
+        ? e->meldung(std::move(meldung), {.rueckgaengig = folgen.neuNummeriert ? zurueck : std::function<void()>()})
+        : e->meldung(verbunden(hinweise, "\n") +
+                         (folgen.neuNummeriert ? "\n" + tr("Die Einträge danach sind neu nummeriert") : ""),
+                     {.fehler = true, .rueckgaengig = zurueck});
   }
   co_return true;
 }
@@ -539,7 +543,7 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
     info = co_await textObjektBei(wie, marke->punkte.front() + DAHINTER);
   const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;
   if (!e->gezeigt()) co_return;
-  std::optional<std::pair<std::string, std::string>> texte;
+  std::optional<Korrekturtext> texte;
   if (info && zeichen)
     texte =
         korrekturAnwenden(*marke, *zeichen, info->absatz.value_or(std::vector<TextZeile>{{info->rahmen, info->text}}));
@@ -547,7 +551,11 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
     co_return e->meldung(
         tr("Die Korrektur ließ sich nicht automatisch übernehmen. Bitte den Text mit „Text "
            "bearbeiten“ ändern."));
-  TextAenderung a{.zeilen = info->absatz, .rechteck = info->rahmen, .alt = texte->first, .neu = texte->second};
+  TextAenderung a{.zeilen = info->absatz,
+                  .rechteck = info->rahmen,
+                  .alt = texte->alt,
+                  .neu = texte->neu,
+                  .eingaben = texte->eingaben};
   if (const TextAusrichtung lage = Seitentext(kennung, *info).erkannt(); lage != TextAusrichtung::links)
     a.ausrichtung = lage;
   const auto jetzt = e->seiteMit(kennung);

@@ -95,6 +95,10 @@ TEST_F(TextAufSeiten, ThePageHearsWhereWordsWereTyped) {
   schreibenBei({120, 405});
   t->taste("Strg+Pos1");
   t->schreibe("Rechnung und ");
+  t->zeitVor(2000);
+  t->taste("Entf");
+  t->zeitVor(2000);
+  t->taste("Strg+Z");  // the next word is as old as before
   t->taste("Strg+Ende");
   t->taste("Rück");
   t->schreibe("4 ");

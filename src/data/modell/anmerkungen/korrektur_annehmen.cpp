@@ -105,14 +105,14 @@ size_t stelleBei(const Zeile& z, double x) {
   return aus;
 }
 
-bool einfuegen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
+bool einfuegen(std::vector<Zeile>& zeilen, const Anmerkung& marke, const std::string& text) {
   if (marke.punkte.empty()) return false;
   const PdfPunkt p = marke.punkte.front();
   const auto nr = zeileBei(zeilen, p);
   if (!nr || !zeilen[*nr].passt) return false;
   Zeile& z = zeilen[*nr];
   const size_t ort = stelleBei(z, p.x);
-  z.text = eingefuegt(z.text.substr(0, ort), marke.text, z.text.substr(ort));
+  z.text = eingefuegt(z.text.substr(0, ort), text, z.text.substr(ort));
   return true;
 }
 
@@ -152,7 +152,7 @@ std::vector<TextStelle> bereicheIn(const Zeile& z, const PdfRechteck& r) {
   return aus;
 }
 
-bool ersetzen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
+bool ersetzen(std::vector<Zeile>& zeilen, const Anmerkung& marke, const std::string& text) {
   std::map<size_t, std::vector<TextStelle>> stellen;  // by line
   for (const PdfRechteck& r : marke.markierungsRechtecke()) {
     const auto nr = zeileZu(zeilen, r);
@@ -172,7 +172,7 @@ bool ersetzen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
     }
     const bool erste = nr == stellen.begin()->first;
     for (size_t i = einzelne.size(); i-- > 0;)
-      zeilen[nr].text = ersetzt(zeilen[nr].text, einzelne[i], erste && i == 0 ? marke.text : "");
+      zeilen[nr].text = ersetzt(zeilen[nr].text, einzelne[i], erste && i == 0 ? text : "");
   }
   return true;
 }
@@ -200,9 +200,8 @@ PdfPunkt korrekturStelle(const Anmerkung& marke) {
   return marke.punkte.empty() ? PdfPunkt() : marke.punkte.front() + PdfPunkt{-1, 2};
 }
 
-std::optional<std::pair<std::string, std::string>> korrekturAnwenden(const Anmerkung& marke,
-                                                                     const SeitenZeichen& zeichen,
-                                                                     const std::vector<TextZeile>& zeilen) {
+std::optional<Korrekturtext> korrekturAnwenden(const Anmerkung& marke, const SeitenZeichen& zeichen,
+                                               const std::vector<TextZeile>& zeilen) {
   const bool einfuegung = marke.art == AnmerkungsArt::einfuegen;
   if (zeilen.empty() || (!einfuegung && marke.art != AnmerkungsArt::ersetzen)) return std::nullopt;
   std::vector<Zeile> gelesen;
@@ -211,19 +210,29 @@ std::optional<std::pair<std::string, std::string>> korrekturAnwenden(const Anmer
     gelesen.emplace_back(z, zeichen);
     texte.push_back(z.text);
   }
-  const std::string alt = verbundene(texte);
-  std::string neu;
-  if (einfuegung ? einfuegen(gelesen, marke) : ersetzen(gelesen, marke)) {
-    for (size_t i = 0; i < gelesen.size(); ++i) texte[i] = zuUtf8(gelesen[i].text);
-    neu = verbundene(texte);
+  const auto mit = [&](const std::string& text) -> std::optional<std::string> {
+    std::vector<Zeile> neue = gelesen;
+    if (!(einfuegung ? einfuegen(neue, marke, text) : ersetzen(neue, marke, text))) return {};
+    std::vector<std::string> aus;
+    for (const Zeile& z : neue) aus.push_back(zuUtf8(z.text));
+    return verbundene(aus);
+  };
+  Korrekturtext aus{.alt = verbundene(texte)};
+  if (const auto neu = mit(marke.text)) {
+    aus.neu = *neu;
+    constexpr char32_t ENDE = 0xFDD4;  // no character of any text: it shows where the new words end
+    const std::string worte = getrimmt(marke.text);
+    const auto bis = worte.empty() ? std::nullopt : mit(worte + zeichenUtf8(ENDE));
+    if (const size_t ort = bis ? zuUtf32(*bis).find(ENDE) : std::u32string::npos; ort != std::u32string::npos)
+      aus.eingaben = eingegeben({}, zuUtf32(aus.alt), zuUtf32(aus.neu), ort);
   } else {
     const bool passen = std::all_of(gelesen.begin(), gelesen.end(), [](const Zeile& z) { return z.passt; });
-    const auto ganz = einfuegung || passen ? std::nullopt : imGanzen(marke, zeichen, alt);
+    const auto ganz = einfuegung || passen ? std::nullopt : imGanzen(marke, zeichen, aus.alt);
     if (!ganz) return std::nullopt;
-    neu = *ganz;
+    aus.neu = *ganz;
   }
-  if (neu == alt) return std::nullopt;
-  return std::pair{alt, neu};
+  if (aus.neu == aus.alt) return std::nullopt;
+  return aus;
 }
 
 }  // namespace ostrel

@@ -3,7 +3,6 @@
 #pragma once
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
@@ -14,10 +13,13 @@ namespace ostrel {
 
 PdfPunkt korrekturStelle(const Anmerkung& marke);  // a point on the text that it means
 
+struct Korrekturtext {
+  std::string alt{}, neu{};
+  Texteingaben eingaben{};  // see TextAenderung
+};
 // Old and new text of these lines. Nothing when a part of the mark cannot be placed for certain: a correction is
 // carried out as a whole or not at all.
-std::optional<std::pair<std::string, std::string>> korrekturAnwenden(const Anmerkung& marke,
-                                                                     const SeitenZeichen& zeichen,
-                                                                     const std::vector<TextZeile>& zeilen);
+std::optional<Korrekturtext> korrekturAnwenden(const Anmerkung& marke, const SeitenZeichen& zeichen,
+                                               const std::vector<TextZeile>& zeilen);
 
 }  // namespace ostrel

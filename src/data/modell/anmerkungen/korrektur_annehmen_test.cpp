@@ -27,7 +27,7 @@ struct Absatz {
   std::string mit(AnmerkungsArt art, std::vector<PdfPunkt> punkte, std::string text) const {
     const auto neu = korrekturAnwenden(
         *neueAnmerkung({.art = art, .punkte = std::move(punkte), .text = std::move(text)}), zeichen, zeilen);
-    return neu ? neu->second : "-";
+    return neu ? neu->neu : "-";
   }
 };
 
@@ -52,6 +52,17 @@ TEST(Korrektur, Insertions) {
   EXPECT_EQ(Absatz({"ab"}).mit(AnmerkungsArt::einfuegen, {{10, 113}}, "x"), "axb");
   EXPECT_EQ(Absatz({"ab"}).mit(AnmerkungsArt::einfuegen, {{10, 114}}, "x"), "-");
   EXPECT_EQ(Absatz({"שלום"}, true).mit(AnmerkungsArt::einfuegen, {{-3, 102}}, "רב"), "שלום רב");
+}
+
+TEST(Korrektur, EqualWordsAreTheNewOnesWhereTheMarkStands) {
+  for (const auto& [x, neue] : {std::pair(-3.0, Texteingabe{0, 0, 4}), std::pair(31.0, Texteingabe{3, 3, 4})}) {
+    const Absatz a({"nur hier"});
+    const auto neu = korrekturAnwenden(
+        *neueAnmerkung({.art = AnmerkungsArt::einfuegen, .punkte = {{x, 102}}, .text = "nur"}), a.zeichen, a.zeilen);
+    ASSERT_TRUE(neu);
+    EXPECT_EQ(neu->neu, "nur nur hier");
+    EXPECT_EQ(neu->eingaben, Texteingaben{neue});
+  }
 }
 
 TEST(Korrektur, Replacements) {

@@ -339,6 +339,29 @@ FormFeldPtr mitGanzerSpalte(FormFeldPtr summe, const std::vector<FormFeldPtr>& s
   return mitNachrueckenden(std::move(summe), std::move(zellen), seite);
 }
 
+FormFeldPtr mitErsterZelle(const FormFeldPtr& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& neue,
+                           const std::vector<FormFeldPtr>& seite, const std::vector<FormFeldPtr>& anderswo) {
+  if (!vorbild.berechnung || vorbild.berechnung->art == "PRD") return kopie;
+  std::vector<FormFeldPtr> zellen;
+  for (const auto* felder : {&seite, &anderswo})
+    for (const FormFeldPtr& f : *felder)
+      if (zaehlt(vorbild, f->name)) zellen.push_back(f);
+  const auto passt = [&](const FormFeldPtr& f, const auto& linie) {
+    return f->name != kopie->name && linie(f->rechteck, kopie->rechteck) && !zellen.empty() &&
+           std::ranges::all_of(zellen, [&](const FormFeldPtr& z) {
+             return linie(z->rechteck, vorbild.rechteck) && gleichGross(*z, *f) && rechnenGleich(*z, *f);
+           });
+  };
+  const auto erste = std::ranges::find_if(
+      neue, [&](const FormFeldPtr& f) { return passt(f, inEinerSpalte) || passt(f, inEinerReihe); });
+  if (erste == neue.end()) return kopie;
+  return mitGanzerSpalte(kopie->kopie([&](FeldDaten& f) {
+    f.berechnung = Berechnung{vorbild.berechnung->art, {(*erste)->name}};
+    f.umgebaut = !f.neu;
+  }),
+                         seite);
+}
+
 FormFeldPtr ohneAndereLinien(const FormFeldPtr& summe, const FormFeld& vorher, const std::vector<FormFeldPtr>& seite) {
   std::set<std::string> weg;
   for (const FormFeldPtr& f : seite) {
@@ -369,25 +392,95 @@ std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::v
   return aus;
 }
 
-bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite) {
+namespace {
+
+// `streng`: what the neighbours count there is no total where this is one.
+bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite,
+                       bool streng) {
   if (!summe.berechnung || summe.berechnung->art == "PRD" || summe.name == zelle.name || zaehlt(summe, zelle.name))
     return false;
-  const auto zaehltIn = [&](const FormFeld& s, const auto& passt) {
+  // Where it has a cell already, another one lies on its way to its place: it was just pasted.
+  if (std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
+        return zaehlt(summe, f->name) && inEinerReihe(f->rechteck, zelle.rechteck) &&
+               inEinerSpalte(f->rechteck, zelle.rechteck);
+      }))
+    return false;
+  const auto zaehltIn = [&](const FormFeld& s, bool gleich, const auto& passt) {
     return std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
-      return zaehlt(s, f->name) && rechnenGleich(*f, zelle) && gleichGebaut(*f, zelle) && passt(f->rechteck);
+      return zaehlt(s, f->name) && (!gleich || rechnenGleich(*f, zelle)) && gleichGebaut(*f, zelle) &&
+             passt(f->rechteck);
     });
   };
   const auto inLinie = [&](const auto& linie, const auto& quer) {
     return linie(zelle.rechteck, summe.rechteck) &&
-           zaehltIn(summe, [&](const PdfRechteck& r) { return linie(r, summe.rechteck); }) &&
+           zaehltIn(summe, true, [&](const PdfRechteck& r) { return linie(r, summe.rechteck); }) &&
            std::ranges::any_of(seite, [&](const FormFeldPtr& f) {
              return f->name != summe.name && f->berechnung && f->berechnung->art == summe.berechnung->art &&
                     gleichGebaut(*f, summe) && quer(f->rechteck, summe.rechteck) &&
-                    zaehltIn(*f,
+                    zaehltIn(*f, streng,
                              [&](const PdfRechteck& r) { return linie(r, f->rechteck) && quer(r, zelle.rechteck); });
            });
   };
   return inLinie(inEinerSpalte, inEinerReihe) || inLinie(inEinerReihe, inEinerSpalte);
+}
+
+}  // namespace
+
+bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite) {
+  return zaehltWieNachbarn(summe, zelle, seite, true);
+}
+
+Unpassende unpassende(const FormFeld& summe, const std::vector<FormFeldPtr>& seite) {
+  Unpassende aus;
+  if (!summe.berechnung) return aus;
+  std::vector<FormFeldPtr> nachbarn;
+  for (const FormFeldPtr& f : seite)
+    if (f->name != summe.name && f->berechnung && f->berechnung->art == summe.berechnung->art &&
+        gleichGebaut(*f, summe))
+      nachbarn.push_back(f);
+  if (nachbarn.empty()) return aus;
+  const auto gleiche = [](const FormFeld& a, const FormFeld& b) { return rechnenGleich(a, b) && gleichGebaut(a, b); };
+  const auto fremd = [&](const FormFeld& f, const auto& linie, const auto& quer) {
+    if (linie(f.rechteck, summe.rechteck)) return false;
+    const auto eigene = [&](const FormFeldPtr& x) { return linie(x->rechteck, summe.rechteck) && gleiche(*x, f); };
+    return std::ranges::any_of(nachbarn, [&](const FormFeldPtr& n) {
+      if (n->name == f.name || !quer(n->rechteck, summe.rechteck) || !linie(f.rechteck, n->rechteck)) return false;
+      const bool statt = zaehlt(*n, f.name) && std::ranges::any_of(seite, [&](const FormFeldPtr& x) {
+                           return eigene(x) && quer(x->rechteck, f.rechteck) && !zaehlt(summe, x->name);
+                         });
+      // What stands in one line alone is a rate for all.
+      const bool einzeln = summe.berechnung->art == "PRD" && std::ranges::none_of(seite, [&](const FormFeldPtr& x) {
+                             return x->name != f.name && quer(x->rechteck, f.rechteck) && gleiche(*x, f);
+                           });
+      const bool dazu = !einzeln && std::ranges::any_of(seite, [&](const FormFeldPtr& x) {
+        return zaehlt(summe, x->name) && linie(x->rechteck, summe.rechteck) && rechnenGleich(*x, f) &&
+               gleichGross(*x, f);
+      }) && std::ranges::any_of(seite, [&](const FormFeldPtr& x) {
+        return zaehlt(*n, x->name) && !zaehlt(summe, x->name) && linie(x->rechteck, n->rechteck) && gleiche(*x, f);
+      });
+      return statt || dazu;
+    });
+  };
+  // Two totals may share a column. And a running total has the one before it in it.
+  const auto schonDrin = [&](const FormFeldPtr& f) {
+    const auto inEinem = [&](const std::string& name) {
+      return std::ranges::any_of(seite,
+                                 [&](const FormFeldPtr& q) { return zaehlt(summe, q->name) && zaehlt(*q, name); });
+    };
+    return std::ranges::any_of(nachbarn,
+                               [&](const FormFeldPtr& n) {
+                                 return zaehlt(*n, f->name) && (inEinerSpalte(f->rechteck, n->rechteck) ||
+                                                                inEinerReihe(f->rechteck, n->rechteck));
+                               }) ||
+           (f->berechnung && std::ranges::any_of(f->berechnung->felder, inEinem));
+  };
+  for (const FormFeldPtr& f : seite)
+    if (zaehlt(summe, f->name)) {
+      if (fremd(*f, inEinerSpalte, inEinerReihe) || fremd(*f, inEinerReihe, inEinerSpalte)) aus.fremde.push_back(f);
+    } else if (zaehltWieNachbarn(summe, *f, seite, false) && !schonDrin(f)) {
+      aus.fehlende.push_back(f);
+    }
+  return aus;
 }
 
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
@@ -535,13 +628,16 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
     return name.substr(0, name.find_last_not_of("0123456789") + 1);
   };
   for (const FormFeldPtr& f : felder)
-    if (!schonSo.contains(f->name) && !darueber.contains(f->name) && !summeDaneben(summe, *f, felder) &&
-        std::ranges::any_of(gezaehlte, [&](const FormFeldPtr& q) {
-          const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
-          const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
-          return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
-                 ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
-        }))
+    if (!schonSo.contains(f->name) && !darueber.contains(f->name) &&
+        std::ranges::any_of(
+            gezaehlte,
+            [&](const FormFeldPtr& q) {
+              const bool rechnen = betraege.contains(q->name) && betraege.contains(f->name);
+              const bool reihensumme = inEinerReihe(q->rechteck, summe.rechteck);
+              return gleichGebaut(*q, *f) && (!reihensumme || inEinerReihe(f->rechteck, summe.rechteck)) &&
+                     ((rechnen && q->berechnung->art == f->berechnung->art) || stamm(q->name) == stamm(f->name));
+            }) &&
+        !summeDaneben(summe, *f, felder))  // last: it looks at all fields
       aus.push_back(f);
   return aus;
 }

@@ -20,6 +20,15 @@ std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben);  
 FormFeldPtr ortVon(const FormFeld& feld, const FormFeld& ort);
 FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);  // a new field, and empty
 
+// What a total counts after fields were copied, moved, cut or deleted follows from one rule: the fields of its own
+// line.
+// - A total counts its column when it stands at an end of that, or its row; totals side by side count the same lines.
+// - An amount takes the fields of its row, but for rates that stand above or below for all rows.
+// - A balance goes on from the one above it.
+// - What was copied together belongs together, wherever it is put down.
+// - What does not show from this is offered to the person, not guessed; `unpassende` finds what is left in the end.
+// The functions down to `FeldAblage` say what changes by it, each for one thing that people do.
+
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
 // those that are there on its page. A barcode holds them. What its new document does not have (`vorhandene`) it goes
 // without. `anderswo`: the fields of the other pages, where the original may be.
@@ -39,12 +48,23 @@ FormFeldPtr ohneFremdeZellen(const FormFeldPtr& kopie, const FormFeld& vorbild, 
                              const std::vector<FormFeldPtr>& anderswo);
 // And with those that its column has more.
 FormFeldPtr mitGanzerSpalte(FormFeldPtr summe, const std::vector<FormFeldPtr>& seite);
+// A total that was copied to an empty column (or row) begins with whatever cell comes there, if it is as those of its
+// original.
+FormFeldPtr mitErsterZelle(const FormFeldPtr& kopie, const FormFeld& vorbild, const std::vector<FormFeldPtr>& neue,
+                           const std::vector<FormFeldPtr>& seite, const std::vector<FormFeldPtr>& anderswo);
 // The total without those new cells (not in `vorher`) that another row or column of the table counts already.
 FormFeldPtr ohneAndereLinien(const FormFeldPtr& summe, const FormFeld& vorher, const std::vector<FormFeldPtr>& seite);
 // A cell that was moved to another column or row of its table goes from the total there to the one here.
 std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
 // Whether a total that counts cells of its column (or row) counts the new one, too, as those beside it do.
 bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
+
+// Against the rule: fields that the total lacks, though its neighbours count those of the same line, and such of other
+// columns (or rows) that it counts in place of its own ones, or besides them.
+struct Unpassende {
+  std::vector<FormFeldPtr> fehlende, fremde;
+};
+Unpassende unpassende(const FormFeld& summe, const std::vector<FormFeldPtr>& seite);
 
 // And the totals of the page that take the copies in, by what they were: the one of the copy's row, when it was copied
 // before, and the one over the column that the copy continues. With the fields of the other pages (`anderswo`): all

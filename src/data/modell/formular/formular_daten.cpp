@@ -362,10 +362,10 @@ CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<For
       if (feld != nachName.end()) {
         if (falsche.contains(spalte) || !passtInsFeld(feld->second, zelle))
           aus.unpassend.push_back({i + 1, spalte, zelle});
+      } else if (spalte.size() > 1 && spalte[0] == '#' && spalte.find_first_not_of("0123456789", 1) == spalte.npos) {
+        aus.unpassend.push_back({i + 1, spalte, zelle});  // more cells than names, maybe in the first row, too
       } else if (i == 0 && klein(spalte) != "dateiname") {
         aus.ohneFeld.push_back(spalte);
-      } else if (!zeilen[0].finden(spalte)) {
-        aus.unpassend.push_back({i + 1, spalte, zelle});
       }
     }
   }

@@ -777,6 +777,42 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, drunter, {}, &eine)), beide) << "on another page: it is asked";
 }
 
+TEST(FeldAblage, TotalsThatDifferFromTheirNeighbours) {
+  // Columns of three lines from a to d, their totals below, and those of the lines at the end.
+  const auto feld = [](const std::string& name, double spalte, double zeile, const char* art, std::string quellen) {
+    FeldDaten f{.name = name, .rechteck = {60 * spalte, -20 * zeile, 60 * spalte + 50, 16 - 20 * zeile}};
+    if (!quellen.empty()) f.berechnung = Berechnung{art, geteilt(quellen, " ")};
+    return neuesFeld(f);
+  };
+  struct Fall {
+    const char *art, *a, *b, *ende, *zeile, *erwartet;
+  };
+  for (const Fall& f :
+       std::initializer_list<Fall>{{"SUM", "a1 a2 a3", "b1 b2 b3", "A B", "a1 b1", ""},
+                                   {"SUM", "a1 a3", "b1 b3", "A B", "a1 b1", ""},  // one line is "of which"
+                                   {"SUM", "a1 a2 a3", "a1 a2 a3 b1 b2 b3", "B", "a1 b1", ""},  // running totals
+                                   {"SUM", "a1 a2 a3", "b1 b3", "A B", "a1 b1", "B-b2 "},
+                                   {"SUM", "a1 a2 a3", "b1 a2 b3", "A B", "a1 b1", "B-b2 B+a2 "},
+                                   {"SUM", "a1 a2 a3", "a1 a2 a3", "A B", "a1 b1", "B+a1 B+a2 B+a3 "},
+                                   {"SUM", "a1 a2", "b1 b2 b3 a3", "A B", "a1 b1", "A-a3 B+a3 "},
+                                   {"SUM", "a1 a2 a3", "b1 b2 b3", "A", "a1 b1", "G-B "}}) {
+    std::vector<FormFeldPtr> seite;
+    for (int i = 1; i < 4; ++i)
+      for (const char* s : {"a", "b"}) seite.push_back(feld(s + std::to_string(i), *s - 'a', i, "", ""));
+    seite.push_back(feld("A", 0, 6, f.art, f.a));
+    seite.push_back(feld("B", 1, 6, f.art, f.b));
+    seite.push_back(feld("Z", 5, 1, f.art, f.zeile));
+    seite.push_back(feld("G", 5, 6, f.art, f.ende));
+    std::string aus;
+    for (const FormFeldPtr& summe : seite) {
+      const Unpassende u = unpassende(*summe, seite);
+      for (const FormFeldPtr& x : u.fehlende) aus += summe->name + "-" + x->name + " ";
+      for (const FormFeldPtr& x : u.fremde) aus += summe->name + "+" + x->name + " ";
+    }
+    EXPECT_EQ(aus, f.erwartet) << f.a << " | " << f.b << " | " << f.ende;
+  }
+}
+
 TEST(FeldAblage, AFeeOfEachLineIsNoBalance) {
   const auto feld = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
     return neuesFeld({.name = name,

@@ -63,6 +63,7 @@ struct TextAenderung {
   // The layers that were hidden then: their texts make no room. None: as they are when the page is written.
   std::optional<std::vector<std::string>> ausgeblendet{};
   Textplatz platz = Textplatz::ueblich;  // the first of these that had room when it was changed
+  bool nummernBleiben = false;           // other pages speak of the entries of its list, or go on with it
   Textersatz ueberall{};                 // where all of a word was replaced: the same for what describes pictures
 
   std::string neuText() const { return ohneMarken(neu); }

@@ -767,8 +767,14 @@ class Suche {
     return leer ? "" : name.substr(name.find_first_not_of(",;| "));
   }
 
+  // "8.104,250 m³" is a value, its unit no word. "1. Ort" and "2.1 Ort" are labels.
   static bool hatWorte(const std::string& text) {
-    return std::ranges::any_of(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)); });
+    constexpr long EINHEIT = 3;  // letters
+    const auto buchstaben = std::ranges::count_if(zuUtf32(text), [](char32_t c) { return u_isalpha(UChar32(c)) != 0; });
+    const std::string_view zahl = std::string_view(text).substr(0, text.find_first_not_of("0123456789.,"));
+    const size_t komma = zahl.find_last_of(".,");
+    const bool dezimal = komma != zahl.npos && zahl.size() - komma > (zahl[komma] == ',' ? 1U : 2U);
+    return buchstaben > (dezimal ? EINHEIT : 0);
   }
 
   // Between the rules below and above it; without them, as high as it is.

@@ -318,13 +318,15 @@ TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
   EXPECT_EQ(erkannt("20 300 290 20 re S 310 300 80 20 re S BT /F1 9 Tf 24 306 Td (Ort) Tj ET"),
             Felder{"T Ort 311 301 389 319"})
       << "far from its label";
-  std::string kurse;  // two of them cost the same
-  for (const auto& [y, kurs] : {std::pair{300, "Yoga"}, {280, "Judo"}})
-    for (const auto& [x, text] : {std::pair{20, kurs}, {120, "48,00"}, {220, ""}}) {
-      const std::string ort = std::to_string(x) + " " + std::to_string(y);
-      kurse += ort + " 100 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + text + ") Tj ET ";
-    }
-  EXPECT_EQ(erkannt(kurse), (Felder{"T Yoga 221 301 319 319", "T Judo 221 281 319 299"}));
+  for (const char* preis : {"48,00", "48,00 EUR"}) {  // two courses cost the same
+    std::string kurse;
+    for (const auto& [y, kurs] : {std::pair{300, "Yoga"}, {280, "Judo"}})
+      for (const auto& [x, text] : {std::pair{20, kurs}, {120, preis}, {220, ""}}) {
+        const std::string ort = std::to_string(x) + " " + std::to_string(y);
+        kurse += ort + " 100 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + text + ") Tj ET ";
+      }
+    EXPECT_EQ(erkannt(kurse), (Felder{"T Yoga 221 301 319 319", "T Judo 221 281 319 299"})) << preis;
+  }
   std::string eltern = "BT /F1 9 Tf 24 306 Td (Born) Tj 140 0 Td (Works) Tj 90 0 Td (yes) Tj 70 0 Td (yes) Tj ET";
   for (const char* kasten : {"20 300 70 20", "90 300 70 20", "160 300 70 20", "230 300 70 20", "300 300 70 20",
                              "240 306 8 8", "310 306 8 8"})

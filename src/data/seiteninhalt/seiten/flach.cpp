@@ -1,9 +1,11 @@
 #include "data/seiteninhalt/seiten/flach.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_set>
 
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -21,6 +23,7 @@
 #include "engine/dokument.h"
 #include "engine/linienbilder.h"
 #include "grund/fehler.h"
+#include "grund/muster.h"
 #include "grund/nebeneinander.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -279,6 +282,63 @@ void seitenmasseZurueck(PdfRoh& roh, const PdfDatei& alt) {
       roh.setzen(seiten[i], box, alt.array(vorher[i].dict[box]));
 }
 
+// PDFium paints all comments of a page by one form. Each gets its own, to go along with its row when a text of the page
+// grows: all values stood beside the wrong names.
+void gemaltesTeilen(PdfRoh& roh, int seite) {
+  static const Muster einzeln("^\\s*q [-\\d. ]+ cm (/\\S+) Do Q$");
+  PdfWert ressourcen = roh.dict(roh.geerbt(roh.objekt(seite), "/Resources")), formen = roh.dict(ressourcen["/XObject"]);
+  const PdfWert inhalt = roh.objekt(seite)["/Contents"], liste = roh.array(inhalt);
+  const std::vector<PdfWert> inhalte = liste.istListe() ? liste.liste() : std::vector{inhalt};
+  std::set<std::string> hiesige;  // pages can share their resources, which then list the forms of all of them
+  for (const PdfWert& teil : inhalte) {
+    const auto daten = roh.stromDaten(teil);
+    const std::string_view text = daten ? daten->text() : std::string_view();
+    for (size_t i = text.find(GEMALTES); i != text.npos; i = text.find(GEMALTES, i + 1))
+      hiesige.emplace(text.substr(i, text.find(' ', i) - i));
+  }
+  std::map<std::string, std::string> malen;  // what stands in place of each
+  for (const auto& [name, form] : PdfWert(formen).eintraege()) {
+    if (!hiesige.contains(name) || !form.istVerweis()) continue;
+    const PdfWert strom = roh.objekt(form.verweis());
+    const auto daten = roh.stromDaten(strom);
+    if (!daten) continue;
+    const PdfWert bilder = roh.dict(roh.dict(strom["/Resources"])["/XObject"]);
+    std::vector<std::pair<std::string, std::string>> teile;  // the picture's name, and how it is painted
+    bool alle = true;
+    for (const std::string& zeile : geteilt(getrimmt(std::string(daten->text())), "\n")) {
+      const std::vector<std::string> t = einzeln.teile(zeile);
+      alle = alle && !t.empty();
+      if (alle) teile.emplace_back(t[1], zeile);
+    }
+    if (!alle || teile.size() < 2) continue;
+    std::string& befehle = malen[name];
+    for (size_t i = 0; i < teile.size(); ++i) {
+      const auto& [bild, befehl] = teile[i];
+      PdfWert dict = strom.stromDict();
+      for (const char* k : {"/Filter", "/DecodeParms"}) dict.entfernen(k);
+      dict.setzen("/Resources", PdfWert::dict({{"/XObject", PdfWert::dict({{bild, bilder[bild]}})}}));
+      PdfWert teil = PdfWert::strom(std::move(dict), Bytes(befehl));
+      const std::string hier = i == 0 ? name : name + "-" + std::to_string(i);
+      formen.setzen(hier, PdfWert::verweis(roh.neu(std::move(teil))));  // copies of the page may paint the whole one
+      befehle += (i == 0 ? "" : " ") + hier + " Do";
+    }
+  }
+  if (malen.empty()) return;
+  ressourcen.setzen("/XObject", std::move(formen));
+  roh.setzen(seite, "/Resources", std::move(ressourcen));
+  for (const PdfWert& teil : inhalte) {
+    const auto daten = roh.stromDaten(teil);
+    if (!daten || !teil.istVerweis()) continue;
+    std::string neu(daten->text());
+    for (const auto& [name, befehle] : malen) neu = ersetzt(neu, name + " Do", befehle);
+    if (neu == daten->text()) continue;
+    PdfWert dict = roh.aufloesen(teil).stromDict();
+    dict.entfernen("/DecodeParms");
+    dict.setzen("/Filter", PdfWert::name("/FlateDecode"));
+    roh.setzen(teil.verweis(), PdfWert::strom(std::move(dict), Bytes(flateSchreiben(neu))));
+  }
+}
+
 // What was painted into the pages goes from the file, and the rest comes back. Fields would go on as a form that nobody
 // sees, and tags would keep the texts of comments.
 Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher, bool zumLesen) {
@@ -292,6 +352,7 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher,
   const PdfDatei ungemalt(roh.katalog().hat("/StructTreeRoot") ? vorlage.pdf : Bytes());
   for (const auto& [index, gemalt] : vorlage.gemalt) {
     weg.insert(gemalt.begin(), gemalt.end());
+    if (!zumLesen) gemaltesTeilen(roh, seiten.at(size_t(index)));
     gemaltesTaggen(roh, ungemalt, seiten.at(size_t(index)), {gemalt.begin(), gemalt.end()});
     roh.setzen(seiten.at(size_t(index)), "/Annots", {});
   }

@@ -79,8 +79,10 @@ void Absatzsatz::masse() {
     _links = std::min(_links, alte.links);
     _rand = std::max(_rand, alte.rechts);
   }
-  // Something stands beside the last line, over which the others reach.
-  if (!buendig && _w.raum.rechts < _box.rechts - 1) _rand = _w.raum.rechts;
+  // Something stands beside the last line, over which the others reach, or a long word reaches out of a justified
+  // column.
+  if ((!buendig || _w.raum.ausrichtung == TextAusrichtung::block) && _w.raum.rechts < _box.rechts - 1)
+    _rand = _w.raum.rechts;
   if (_a.groesse && erstes.groesse > 0) _faktor = *_a.groesse / erstes.groesse;
   _abstand = z.size() > 1 ? z[0].grundlinie - z[1].grundlinie : 0;
   if (z.size() == 1) _abstand = _w.listenabstand > 0 ? _w.listenabstand : fruehererAbstand();
@@ -775,7 +777,10 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
     constexpr double ENGER = 0.25;  // of the usual gap
     x = _linkslaeufig ? linkerRand() : links;
-    dehnung = ((_linkslaeufig ? ende(nummer) : randVorBild(nummer)) - x - ganze) / dehnbare;
+    double rechts = _linkslaeufig ? ende(nummer) : randVorBild(nummer);
+    // An old line that reaches behind a photo goes on doing so: its words would be pushed onto each other.
+    if (!_linkslaeufig && ganze > rechts - x + 2 * SPIEL + ENGER * _leer * dehnbare) rechts = rand();
+    dehnung = (rechts - x - ganze) / dehnbare;
     if (_linkslaeufig) dehnung = std::max(dehnung, -ENGER * _leer);
   }
 

@@ -26,6 +26,7 @@ constexpr double UMKREIS = 4;        // from the top of a thing to that of what 
 constexpr double LABEL = 2;          // from a field to its label …
 constexpr double FELDREIHE = 12;     // … and to what it follows in its row, if it has a label
 constexpr double DANEBEN = 0.6;      // between the middles of a field and its label
+constexpr double KAESTCHEN = 1.5;    // times wider than high, or higher: what is drawn longer is not to be ticked
 // Points
 constexpr double UNMERKLICH = 0.5;
 constexpr double NAHE = 2;  // what is so near an end belongs to it: the lower end of a frame goes along
@@ -539,6 +540,7 @@ class Seitenaufbau::Verschieber {
       const double hinein = g.box.hoehe() > FELDHOEHE * em ? em : 0;
       if (darunter(g.schrift > 0 ? g.ganz : g.box, _kante, hinein) || farben.contains(int(i)))
         _teile.push_back({.box = g.box,
+                          .feld = g.box.hoehe() < FELDHOEHE * em && (g.formular || stehtNebenEinerReihe(g)),
                           .kasten = kaesten.contains(int(i)),
                           .eintrag = g.eintrag,
                           .ganz = g.ganz,
@@ -556,6 +558,24 @@ class Seitenaufbau::Verschieber {
       const auto [von, bis] = streifen(_teile[size_t(_folge[i])].box);
       for (size_t s = von; s <= bis; ++s) _streifen[s].push_back(int(i));
     }
+  }
+
+  // A signature in a list without rules: a picture, or a drawn line where the page was printed once more. Or the
+  // picture before a name. Nothing else is drawn right beside it, and all texts stand on one side.
+  bool stehtNebenEinerReihe(const Grafik& g) const {
+    constexpr size_t MEISTE = 1000;  // a drawing has more
+    if (g.gerade || g.schrift > 0 || g.eintrag >= 0 || g.box.breite() < _letzte.groesse || _a._grafiken.size() > MEISTE)
+      return false;
+    const auto daran = [&](const Grafik& a) { return &a != &g && !a.gerade && a.box.erweitert(1).schneidet(g.box); };
+    if (std::ranges::any_of(_a._grafiken, daran)) return false;
+    bool davor = false, danach = false;
+    for (const Zeile& z : _a._zeilen) {
+      if (std::fabs(z.box.mitte().y - g.box.mitte().y) > DANEBEN * z.groesse) continue;
+      const bool links = z.box.rechts<g.box.links + NAHE, rechts = z.box.links> g.box.rechts - NAHE;
+      if (z.seitenspalte >= 0 || links == rechts) return false;
+      (links ? davor : danach) = true;
+    }
+    return davor != danach;
   }
 
   // Words on a picture or a round badge that begins higher, and so stays: without it white ones would be lost.
@@ -918,6 +938,25 @@ class Seitenaufbau::Verschieber {
     }
     if (davor >= 0 && (!beschriftet || r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse))
       verbinden(i, davor);
+    if (!duenn && !g.feld && r.breite() < KAESTCHEN * r.hoehe() && r.hoehe() < KAESTCHEN * r.breite())
+      antwortAnhaengen(i, von, bis);
+  }
+
+  // A box to tick stands before its answer, or behind it, and touches neither.
+  void antwortAnhaengen(int i, Folgeort von, Folgeort bis) {
+    const PdfRechteck& r = _teile[size_t(i)].box;
+    int antwort = -1;
+    double weg = FERN * _letzte.groesse;
+    for (const int k : nahe({r.links - weg, r.unten, r.rechts + weg, r.oben}, von, bis)) {
+      const Teil& t = _teile[size_t(k)];
+      const double luecke = std::max(t.box.links - r.rechts, r.links - t.box.rechts);
+      if (t.zeile < 0 || r.hoehe() > HOCH * t.groesse || r.mitte().y < t.box.unten || r.mitte().y > t.box.oben ||
+          luecke < 0 || luecke >= weg)
+        continue;
+      antwort = k;
+      weg = luecke;
+    }
+    if (antwort >= 0) verbinden(i, antwort);
   }
 
   // The rule below a row of a table; what stands beside the table may belong to that row.

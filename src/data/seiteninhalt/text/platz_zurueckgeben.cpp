@@ -1,6 +1,8 @@
 // What comes back when a text that had grown gets shorter again.
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <ranges>
 #include <utility>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
@@ -219,6 +221,73 @@ std::optional<double> Seitenaufbau::naht(const Verlegung& verlegung) const {
   return Rueckkehr(*this, {}).naht(verlegung);
 }
 
+namespace {
+
+struct Stationen {
+  std::vector<int> zeilen{};  // of all entries that come up
+  double weg = 0;
+};
+
+// In a CV each entry has its years on the left and what one did then on the right. These come up when the last text of
+// an entry between them is deleted, to stand as far below the one above as the others do.
+Stationen naechsteStationen(const std::vector<Seitenaufbau::Zeile>& zeilen, const std::vector<int>& eigene) {
+  constexpr size_t ZEITRAUM = 30;  // no longer text is one
+  using Zeile = Seitenaufbau::Zeile;
+  const auto zeit = [](const Zeile& z) {
+    const std::string text = getrimmt(z.text);
+    for (size_t i = 0; text.size() <= ZEITRAUM && i + 4 <= text.size(); ++i)
+      if ((text.compare(i, 2, "19") == 0 || text.compare(i, 2, "20") == 0) &&
+          text.find_first_not_of("0123456789", i) >= i + 4)
+        return true;
+    return false;
+  };
+  std::vector<int> alle;  // that stay, from top to bottom
+  for (size_t i = 0; i < zeilen.size(); ++i)
+    if (zeilen[i].traeger < 0 && !std::ranges::count(eigene, int(i))) alle.push_back(int(i));
+  std::ranges::stable_sort(alle, std::greater(), [&](int i) { return zeilen[size_t(i)].grundlinie; });
+  struct Reihe {
+    std::vector<int> zeilen{};
+    double grundlinie = 0;
+  };
+  std::vector<Reihe> reihen;
+  for (const int i : alle) {
+    const Zeile& z = zeilen[size_t(i)];
+    if (reihen.empty() || reihen.back().grundlinie - z.grundlinie > REIHE * z.groesse)
+      reihen.push_back({{}, z.grundlinie});
+    reihen.back().zeilen.push_back(i);
+  }
+  const Zeile& weg = zeilen[size_t(eigene.front())];
+  const auto danach = std::ranges::find_if(reihen, [&](const Reihe& r) { return r.grundlinie < weg.grundlinie; });
+  if (danach == reihen.begin() || danach == reihen.end() || danach->zeilen.size() != 2) return {};
+  if (std::prev(danach)->grundlinie - weg.grundlinie < REIHE * weg.groesse) return {};  // a part of it is left
+  const auto links = [&](int i) { return zeilen[size_t(i)].box.links; };
+  const double erste = std::ranges::min(danach->zeilen | std::views::transform(links)),
+               zweite = std::ranges::max(danach->zeilen | std::views::transform(links));
+  const auto bei = [&](int i, double ort) { return std::fabs(links(i) - ort) < BUENDIG; };
+  const auto beginnt = [&](const Reihe& r) {
+    return r.zeilen.size() == 2 &&
+           std::ranges::any_of(r.zeilen, [&](int i) { return bei(i, erste) && zeit(zeilen[size_t(i)]); }) &&
+           std::ranges::any_of(r.zeilen, [&](int i) { return bei(i, zweite); });
+  };
+  const auto gehtWeiter = [&](const Reihe& r) { return r.zeilen.size() == 1 && bei(r.zeilen[0], zweite); };
+  const auto drin = [&](const Reihe& r) { return beginnt(r) || gehtWeiter(r); };
+  if (!beginnt(*danach) || !drin(*std::prev(danach)) || (!bei(eigene.front(), erste) && !bei(eigene.front(), zweite)))
+    return {};
+  double engste = 1e9, weiteste = 0;  // from one entry to the next
+  for (auto r = std::next(reihen.begin()); r != reihen.end(); ++r)
+    if (r != danach && beginnt(*r) && drin(*std::prev(r))) {
+      engste = std::min(engste, std::prev(r)->grundlinie - r->grundlinie);
+      weiteste = std::max(weiteste, std::prev(r)->grundlinie - r->grundlinie);
+    }
+  Stationen aus{.weg = std::prev(danach)->grundlinie - danach->grundlinie - weiteste};
+  if (weiteste == 0 || weiteste - engste > GLEICH * weg.groesse || aus.weg < NAECHSTE * weg.groesse) return {};
+  for (auto r = danach; r != reihen.end() && drin(*r); ++r)
+    aus.zeilen.insert(aus.zeilen.end(), r->zeilen.begin(), r->zeilen.end());
+  return aus;
+}
+
+}  // namespace
+
 Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const std::vector<PdfRechteck>& felder) const {
   constexpr double ZEILE = 1.5;  // font sizes to the next line of an entry, such as a remark below it
   if (eintrag.zeilen.empty()) return {};
@@ -232,11 +301,16 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
   };
   const Zeile& erste = _zeilen[size_t(eintrag.zeilen.front())];
   const std::optional<double> links = anfang(erste);
-  if (!links || erste.traeger >= 0) return {};
+  if (erste.traeger >= 0) return {};
   std::set<int> alle(eintrag.zeilen.begin(), eintrag.zeilen.end()), untere;
   PdfRechteck liste = erste.box;
+  const Stationen stationen = links ? Stationen() : naechsteStationen(_zeilen, eintrag.zeilen);
+  for (const int i : stationen.zeilen) {
+    untere.insert(i);
+    liste = liste.vereint(_zeilen[size_t(i)].box);
+  }
   const Zeile* davor = &_zeilen[size_t(eintrag.zeilen.back())];
-  for (size_t i = size_t(eintrag.zeilen.back()) + 1; i < _zeilen.size(); ++i) {
+  for (size_t i = size_t(eintrag.zeilen.back()) + 1; links && i < _zeilen.size(); ++i) {
     const Zeile& z = _zeilen[i];
     if (z.traeger >= 0 || z.eintrag >= 0 || !untereinander(z.box, liste)) continue;
     const std::optional<double> hier = anfang(z);
@@ -249,7 +323,7 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
     davor = &z;
   }
   if (untere.empty()) return {};
-  const double weg = erste.grundlinie - _zeilen[size_t(*untere.begin())].grundlinie;
+  const double weg = links ? erste.grundlinie - _zeilen[size_t(*untere.begin())].grundlinie : stationen.weg;
   alle.insert(untere.begin(), untere.end());
   for (const Zeile& z : _zeilen) {  // a row of a table is more than its first cells
     const int zu = z.traeger >= 0 ? z.traeger : z.eintrag;

@@ -23,7 +23,10 @@ void Reihenweiss::ordnen() const {
     if (_reihen.empty() || _reihen.back().y - t.y > REIHE * t.groesse) _reihen.push_back({t.y});
     _reihen.back().texte.emplace_back(t.von, t.bis);
   }
-  for (Reihe& r : _reihen) std::ranges::sort(r.texte);
+  for (Reihe& r : _reihen) {
+    std::ranges::sort(r.texte);
+    for (const auto& [von, bis] : r.texte) r.enden.push_back(r.enden.empty() ? bis : std::max(r.enden.back(), bis));
+  }
 }
 
 std::optional<bool> Reihenweiss::durchgehend(double grundlinie, double groesse, double von, double bis,
@@ -68,11 +71,14 @@ std::optional<bool> Reihenweiss::durchgehend(double grundlinie, double groesse, 
       if (std::fabs(andere.y - y) > hoechste * groesse) break;
       y = andere.y;
       ++reihen;
-      std::optional<double> ende;  // before the first text and behind the last one a row tells nothing
-      for (const auto& [a, b] : andere.texte) {
+      // Before the first text and behind the last one a row tells nothing.
+      const auto erster = std::ranges::lower_bound(andere.enden, von - kante);
+      for (size_t i = size_t(erster - andere.enden.begin()); i < andere.texte.size(); ++i) {
+        const auto& [a, b] = andere.texte[i];
         dazu(a + kante, b - kante, true);
-        if (ende && a - *ende >= breite && a > *ende - 2 * kante) dazu(*ende - kante, a + kante, false);
-        ende = std::max(ende.value_or(b), b);
+        const double ende = i > 0 ? andere.enden[i - 1] : 1e9;
+        if (a - ende >= breite && a > ende - 2 * kante) dazu(ende - kante, a + kante, false);
+        if (a - kante > bis) break;
       }
     }
   }

@@ -23,7 +23,8 @@ class Reihenweiss {
                                   double hoechste) const;
   struct Reihe {
     double y = 0;
-    std::vector<std::pair<double, double>> texte{};
+    std::vector<std::pair<double, double>> texte{};  // from left to right …
+    std::vector<double> enden{};                     // … and how far each and those before it reach
   };
   struct Text {
     double y, groesse, von, bis;

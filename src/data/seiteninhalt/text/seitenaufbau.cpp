@@ -148,6 +148,7 @@ struct Wortlaut {
     frage = letztes.ends_with(':');
     satzende = letztes.size() > 1 && std::string_view(".!?").find(letztes.back()) != std::string_view::npos &&
                std::isdigit(static_cast<unsigned char>(letztes[letztes.size() - 2])) == 0;
+    einWort = alle.size() == 1 && !istOstasiatisch(zeichen[0]);
     satz = alle.size() > 2;
     constexpr size_t BEMERKUNG = 30;  // characters: "gekündigt zum 31. Dezember"
     kurz = laenge < BEMERKUNG;
@@ -159,7 +160,8 @@ struct Wortlaut {
       return std::min(wort.find_first_not_of("0123456789"), wort.size());
     };
     std::string_view postleitzahl = alle[0];
-    if (const size_t land = alle[0].find('-'); land != alle[0].npos && alle[0].find_first_of("0123456789") == land + 1)
+    if (const size_t land = alle[0].find('-', 1);  // "-1500 Euro" is no town
+        land != alle[0].npos && alle[0].find_first_of("0123456789") == land + 1)
       postleitzahl.remove_prefix(land + 1);  // "D-80331"
     const size_t nummer = ziffern(letztes), vorn = ziffern(alle[0]), plz = ziffern(postleitzahl);
     const bool kurz = alle.size() > 1 && alle.size() <= ANSCHRIFT;
@@ -196,9 +198,8 @@ struct Wortlaut {
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
     };
     constexpr double LEERZEICHEN = 0.25;  // font sizes
-    wort = alle.size() == 1 && !istOstasiatisch(zeichen[0])
-               ? z.box.breite() + LEERZEICHEN * z.groesse
-               : (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
+    wort = einWort ? z.box.breite() + LEERZEICHEN * z.groesse
+                   : (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
   }
 
   bool text = false;           // not a number, a date, a word alone
@@ -217,6 +218,7 @@ struct Wortlaut {
   bool getrennt = false;  // ends in the middle of a word
   bool frage = false;     // ends with a colon
   bool satzende = false;  // no date
+  bool einWort = false;   // it cannot be stretched
   bool satz = false;      // has more words than a name
   bool kurz = false;      // … or no more letters than names and remarks
   bool angabe = false;    // says what it tells: "Name: Weber"
@@ -263,6 +265,17 @@ struct Malteile {
   std::deque<Zeilensystem> _systeme{};
 };
 
+using Spannen = std::vector<std::pair<double, double>>;  // from left to right of each
+
+// The gaps between the letters of a line that are wider than that.
+Spannen weisse(const Spannen& buchstaben, double breite) {
+  Spannen aus;
+  for (size_t i = 1; i < buchstaben.size(); ++i)
+    if (buchstaben[i].first - buchstaben[i - 1].second > breite)
+      aus.emplace_back(buchstaben[i - 1].second, buchstaben[i].first);
+  return aus;
+}
+
 }  // namespace
 
 bool eineZahl(std::u32string_view davor, std::u32string_view danach) {
@@ -285,6 +298,7 @@ class Seitenaufbau::Leser {
     for (const Textstueck& s : alle) {
       if (s.richtung != richtung) continue;
       _eigene.push_back(s);
+      anschneiden(_eigene.back());
       if (hatMarke(s.objekt, ZELLMARKE.substr(1))) _zellanfaenge.insert(s.objekt);
       if (FPDFPage_GetObject(seite, s.index) != s.objekt) continue;  // it stands in a form
       if (const std::optional<Lesemarke> m = lesemarke(s.objekt)) {
@@ -326,7 +340,7 @@ class Seitenaufbau::Leser {
  private:
   struct Hoehe {  // the texts on one baseline
     double y = 0;
-    std::vector<std::pair<double, double>> spannen{};  // from left to right of each
+    Spannen spannen{};
   };
   struct Fach {  // in which lines are broken: the cells of a column, or what begins below each other
     double links = 1e9, rechts = -1e9;
@@ -351,7 +365,9 @@ class Seitenaufbau::Leser {
   void faecherMessen();
   Fachort fachort(int zeile) const;
   double ersteswort(const Zeile& z) const;
+  std::optional<double> nachZeichen(int nummer) const;
   std::optional<double> nachEinzug(int nummer, const Spalte& spalte) const;
+  std::optional<double> unterNummer(int nummer, const Spalte& spalte) const;
   bool eigeneNetzadresse(const Zeile& a, const Zeile& b) const;
   bool anschrift(const std::vector<int>& nummern, size_t k) const;
   bool vonHand(const std::vector<int>& kette, size_t i, std::optional<double> rand) const;
@@ -361,6 +377,7 @@ class Seitenaufbau::Leser {
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool anSpaltenkante(const Textstueck& s, size_t zeugen = 3) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
+  bool wieAlleDavor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   std::pair<double, double> sichtbares(const Textstueck& s) const;
   const Reihenweiss& weiss() const;
@@ -376,8 +393,10 @@ class Seitenaufbau::Leser {
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
-  bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   bool inEinemWort(const Textstueck& davor, const Textstueck& s) const;
+  bool wieLauftext(const Textstueck& davor, const Textstueck& s) const;
+  bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
+  void anschneiden(Textstueck& s) const;
   bool angeschnitten(const Textstueck& davor, const Textstueck& s) const;
   void wieInDerSpalte(Absatz& a, const PdfRechteck& box, int nummer, const Spalte& spalte) const;
   bool schreibtWeiter(const Textstueck& a, const Textstueck& b) const;
@@ -398,7 +417,11 @@ class Seitenaufbau::Leser {
   bool spalteBeginnt(const Textstueck& s, double davor) const;
   void volleZeilenMerken(const std::vector<Textstuecke>& zeilen);
   bool gestreckt(const Textstuecke& zeile) const;
+  Spannen buchstaben(const Textstuecke& texte, const PdfRechteck& k) const;
+  std::vector<Spannen> daneben(const Textstuecke& zeile) const;
+  bool zwischenSaetzen(const Textstuecke& zeile) const;
   bool lueckeImLauftext(const Textstuecke& zeile) const;
+  bool geschriebenAlsEine(const Textstuecke& zeile) const;
   void gestreckteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
@@ -425,6 +448,7 @@ class Seitenaufbau::Leser {
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
   std::set<int> reihe(int zeile) const;
+  bool ausserhalb(int zeile) const;
   double grenze(int zeile) const;
   bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
@@ -437,9 +461,10 @@ class Seitenaufbau::Leser {
   bool durchweg(const Zeile& z, bool SchriftStil::*stil) const;
   std::vector<int> zellenSpalten(int zeile) const;
   struct Zellzeilen {
-    double abstand = 0;     // from line to line in a cell
-    std::set<int> volle{};  // lines beside which each column has one
-    double breiteste = 0;   // of the lines that have neighbours
+    double abstand = 0;               // from line to line in a cell
+    std::set<int> volle{};            // lines beside which each column has one
+    double breiteste = 0;             // of the lines that have neighbours …
+    double oben = -1e9, unten = 1e9;  // … and between which baselines these stand
   };
   std::optional<Zellzeilen> zellzeilen(const Spalte& spalte) const;
   bool vorLinie(const Zeile& z) const;
@@ -456,6 +481,8 @@ class Seitenaufbau::Leser {
   void anfaengeLesen();
   bool beginntKlein(int zeile) const;
   bool beginntWieAndere(int zeile) const;
+  const PdfRechteck* bildDarueber(const Zeile& z) const;
+  bool weiterAlsSaetze(int oben, int unten) const;
   std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   std::vector<std::vector<int>> eintraege(std::vector<std::vector<int>> texte, const Spalte& spalte) const;
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
@@ -487,11 +514,12 @@ class Seitenaufbau::Leser {
   struct Satzbreite {  // of a line of several words
     double y = 0, links = 0, rechts = 0;
   };
-  std::vector<Satzbreite> _satzbreiten{};  // from top to bottom
-  std::vector<double> _kleineAnfaenge{};   // where entries begin with small letters, as remarks do
-  bool _gebrochen = false;                 // some line of the page goes on below for want of room
-  std::set<int> _haengende{};              // second lines of entries whose first one reaches out to the left
-  std::map<int, double> _ausgerueckte{};   // the first ones of all entries among them, and where the next ones begin
+  std::vector<Satzbreite> _satzbreiten{};                  // from top to bottom
+  std::vector<double> _kleineAnfaenge{};                   // where entries begin with small letters, as remarks do
+  std::vector<std::pair<double, double>> _satzschritte{};  // sizes, and how far below a sentence goes on there
+  bool _gebrochen = false;                                 // some line of the page goes on below for want of room
+  std::set<int> _haengende{};             // second lines of entries whose first one reaches out to the left
+  std::map<int, double> _ausgerueckte{};  // the first ones of all entries among them, and where the next ones begin
   std::vector<std::pair<double, double>> _seitenspalten{};        // from left to right of each
   std::vector<Wortlaut> _wortlaute{};                             // of the lines
   std::vector<bool> _mitZeichen{};                                // lines that the sign of a list belongs to
@@ -500,6 +528,7 @@ class Seitenaufbau::Leser {
   std::map<const Spalte*, std::optional<Zellzeilen>> _zellzeilen{};
   mutable std::optional<std::vector<Reihe>> _wortgruppen{};
   mutable std::optional<Reihenweiss> _weiss{};
+  mutable std::map<int, std::vector<Textstuecke>> _geschriebene{};  // the lines of tagged paragraphs
   mutable std::optional<bool> _teiltWoerter{};
   mutable std::optional<std::vector<PdfRechteck>> _nebenFotos{};
   mutable std::vector<double> _enden{};                               // of all texts
@@ -549,19 +578,32 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
       return false;
   }
   if (hinterPunkten(zeile, von, bis)) return false;
+  if (inEinemWort(davor, s)) return zellgrenze(davor, s);
   if (zweiTexte(davor, s)) return true;
-  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s)) return true;
+  if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s) && !wieAlleDavor(zeile, von, bis)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
   return zellgrenze(davor, s) || vorZahlenspalte(zeile, bis) || hinterZahlenspalte(zeile, bis) ||
          korridor(zeile, von, bis) || zahlenspalten(zeile, bis) || eigeneZelle(zeile, bis) || engeZelle(zeile, bis) ||
          weisserStreifen(zeile, bis) || kurzeZelle(zeile, bis) || ueberZellen(zeile, bis) || zaehltZeilen(zeile, bis);
 }
 
-// Some programs write the digit that the edge of a cell cuts by itself: "1|46,0". The number goes on where that ends.
+// Some programs write the letter that the edge of a cell cuts by itself: "1|46,0", "Karl Webe|r". What the next cell
+// writes there can begin before it; one sees where each of them ends.
+void Seitenaufbau::Leser::anschneiden(Textstueck& s) const {
+  if (s.richtung != 0 || _texte.mitFormen() || _texte.zeichenVon(s.objekt).size() != 1) return;
+  const auto [links, rechts] = sichtbares(s);
+  if (links >= rechts) return;
+  s.kasten.links = links;
+  s.kasten.rechts = rechts;
+}
+
+// Whether one text goes on from the first piece to the second one, which the edge of its cell has parted.
 bool Seitenaufbau::Leser::angeschnitten(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.01;  // font sizes
-  const std::u32string_view ziffer = _texte.zeichenVon(davor.objekt);
-  return ziffer.size() == 1 && eineZahl(ziffer, _texte.zeichenVon(s.objekt)) && s.kasten.links > davor.kasten.links &&
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  const bool anfang = vorn.size() == 1 && (davor.kasten.links > davor.grenzen.links || eineZahl(vorn, hinten)),
+             ende = hinten.size() == 1 && s.kasten.rechts < s.grenzen.rechts;
+  return (anfang || ende) && s.kasten.links > davor.kasten.links &&
          FPDFTextObj_GetFont(davor.objekt) == FPDFTextObj_GetFont(s.objekt) &&
          _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
 }
@@ -829,7 +871,7 @@ bool Seitenaufbau::Leser::anschrift(const std::vector<int>& nummern, size_t k) c
 bool Seitenaufbau::Leser::eigeneNetzadresse(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (oben.netzadresse) return oben.satz || !unten.mitten;
-  const bool laeuft = oben.offen || oben.weiter || oben.teilwort || (!oben.satz && oben.mitten);
+  const bool laeuft = oben.offen || oben.weiter || oben.teilwort || a.gestreckt || (!oben.satz && oben.mitten);
   return unten.netzadresse && !laeuft;
 }
 
@@ -1087,6 +1129,16 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
          mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
 }
 
+// Whether the gap before this text is exactly as wide as each one from `von` on, as in a justified line.
+bool Seitenaufbau::Leser::wieAlleDavor(const Textstuecke& zeile, size_t von, size_t bis) const {
+  constexpr size_t GENUG = 3;     // gaps
+  constexpr double GENAU = 0.03;  // font sizes
+  const std::vector<double> luecken = _texte.wortluecken({zeile.begin() + long(von), zeile.begin() + long(bis) + 1});
+  if (luecken.size() < GENUG) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  return weiteste - engste < GENAU * zeile[bis].groesse;
+}
+
 // Whether a line of a grid stands between them, however close they are.
 bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& s) const {
   return _a.linieZwischen(davor.kasten.rechts, s.kasten.links, s);
@@ -1119,7 +1171,7 @@ const Reihenweiss& Seitenaufbau::Leser::weiss() const {
   if (_weiss) return *_weiss;
   _weiss.emplace();
   for (const Textstueck& t : _eigene)
-    if (const auto [von, bis] = sichtbares(t); !t.leer()) _weiss->dazu(t.lage.f, t.groesse, von, bis);
+    if (const auto [von, bis] = sichtbares(t); !t.leer() && von <= bis) _weiss->dazu(t.lage.f, t.groesse, von, bis);
   return *_weiss;
 }
 
@@ -1173,7 +1225,7 @@ bool Seitenaufbau::Leser::nebenUnterschrift(const Textstueck& davor, const Texts
 // Whether the file itself parts them, however close they stand: between two columns it has no blank where it writes
 // those of its texts, or one of them ends at the edge of its cell.
 bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s) const {
-  constexpr double GENAU = 0.3, VERDECKT = 0.05, HOCH = 1.15;  // points; font sizes
+  constexpr double GENAU = 0.3, VERDECKT = 0.05, HOCH = 1.15, ANSCHLUSS = 0.01;  // points; font sizes
   const double em = s.groesse, links = davor.kasten.rechts, rechts = s.kasten.links;
   if (davor.leer() || s.leer() || rechts - davor.kasten.links < GENAU) return false;
   if (nebenUnterschrift(davor, s)) return true;
@@ -1185,22 +1237,26 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
     const PdfMatrix hin = Zeilensystem::von(s).hin;
     const PdfRechteck a = hin.rahmen(rahmenVon(davor.objekt)), b = hin.rahmen(rahmenVon(s.objekt));
     gerahmt = std::fabs(a.links - b.links) > GENAU || std::fabs(a.rechts - b.rechts) > GENAU;
+    const auto ganz = [](const Textstueck& t) { return t.richtung == 0 ? t.grenzen : t.kasten; };
     const auto kante = [&](double x, const PdfRechteck& rahmen,
                            bool verdeckt) {  // printed once more, letters have some
       return x > std::min(links, a.rechts) - GENAU && x < std::max(rechts, b.links) + GENAU &&
              (verdeckt || rahmen.hoehe() > HOCH * em) && durchgehend(x, x, 0);
     };
-    if (gerahmt && (kante(a.rechts, a, links > a.rechts + VERDECKT) || kante(b.links, b, rechts < b.links - VERDECKT)))
+    if (gerahmt && (kante(a.rechts, a, ganz(davor).rechts > a.rechts + VERDECKT) ||
+                    kante(b.links, b, ganz(s).links < b.links - VERDECKT)))
       return true;
   }
   if (mitEinheit(davor, s) || !schreibtLeerzeichen()) return false;
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
   if (ohneLeerzeichen(davor, s, SPIEL))
     return _texte.istLuecke(davor, s) && weiss().zwischenSpalten(s.lage.f, em, links, rechts);
-  // A text can fill its cell up to the next one, if the white of the others tells where that begins.
+  // A text can fill its cell up to the next one, if the white of the others tells where that begins. But what begins
+  // exactly where it ends is the rest of its word, which a program wrote by itself when it printed once more.
+  const double weg = _texte.abstand(davor, s).value_or(0);
   return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
          durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) && !inEinemWort(davor, s) &&
-         (_texte.abstand(davor, s).value_or(0) > LETTERRAND * em || !teiltWoerter());
+         (weg > LETTERRAND * em || (weg > ANSCHLUSS * em && !teiltWoerter()));
 }
 
 // Whether no white and no blank stands between them, though nothing else than their place differs.
@@ -1296,6 +1352,21 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
+// Programs that print once more end a text anywhere. Of a sentence, the rest of a word can begin exactly where the
+// lines of a column below do. Browsers write a capital by itself when the next letter moves below it.
+bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck& s) const {
+  constexpr double GENAU = 0.01, UNTERSCHNITTEN = 0.15;  // font sizes
+  constexpr ptrdiff_t MEHRERE = 4;                       // blanks: cells say less
+  const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
+  if (vorn.empty() || hinten.empty() || !istLetter({vorn.back()}) || vorn.back() <= '9' || !beginntMitten(hinten[0]))
+    return false;
+  const double weg = std::fabs(_texte.abstand(davor, s).value_or(1e9));
+  if (!beginntMitten(vorn.back()) && (vorn.size() == 1 || vorn[vorn.size() - 2] == ' '))
+    return weg < UNTERSCHNITTEN * s.groesse && s.kasten.links - davor.kasten.rechts < GENAU * s.groesse;
+  return wieLauftext(davor, s) ||
+         (std::ranges::count(vorn, U' ') + std::ranges::count(hinten, U' ') >= MEHRERE && weg < GENAU * s.groesse);
+}
+
 // Programs that print once more end a text anywhere, also behind the sign of a number. Its digits begin exactly below
 // those of others.
 bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck& s) const {
@@ -1308,7 +1379,7 @@ bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck&
 
 // … and within a word, exactly where its next letter belongs: the line above or below goes on there, too, as in running
 // text, though it may be cut close by.
-bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck& s) const {
+bool Seitenaufbau::Leser::wieLauftext(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.02, NAECHSTE_ZEILE = 1.8, DARUEBER = 1;  // font sizes
   const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
   const double em = s.groesse, x = s.kasten.links;
@@ -1702,7 +1773,11 @@ void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeil
     std::ptrdiff_t leere = std::ssize(z) - 1;
     for (const Textstueck& s : z) leere += std::ranges::count(_texte.zeichenVon(s.objekt), U' ');
     const PdfRechteck k = kasten(z);
-    if (leere >= WENIGSTE) _satzbreiten.push_back({z.front().lage.f, k.links, k.rechts});
+    if (leere < WENIGSTE) continue;
+    _satzbreiten.push_back({z.front().lage.f, k.links, k.rechts});
+    // Browsers write the number of an entry into its first line: the others begin where its words do.
+    if (z.size() > 1 && istListenzeichen(zuUtf32(getrimmt(_texte.von(z[0].objekt)))))
+      _satzbreiten.push_back({z.front().lage.f, kasten({z.begin() + 1, z.end()}).links, k.rechts});
   }
   std::ranges::sort(_satzbreiten, std::greater(), &Satzbreite::y);
 }
@@ -1711,10 +1786,13 @@ void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeil
 // where a line next to it does. Those between cells differ.
 bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   constexpr double GLEICHE = 0.15;  // font sizes: some programs round them to pixels
+  if (zeile.size() > 2 && istListenzeichen(zuUtf32(getrimmt(_texte.von(zeile[0].objekt)))))
+    return gestreckt({zeile.begin() + 1, zeile.end()});  // its number stands before that
   const Textstueck& s = zeile.front();
   const double em = s.groesse;
   const PdfRechteck k = kasten(zeile);
   if (s.richtung != 0) return false;
+  if (geschriebenAlsEine(zeile)) return true;
   auto b = std::ranges::lower_bound(_satzbreiten, s.lage.f + UEBERNAECHSTE * em, std::greater(), &Satzbreite::y);
   const auto gleichBreit = [&] {
     return std::fabs(b->y - s.lage.f) > NAECHSTE * em && std::fabs(b->links - k.links) < BUENDIG &&
@@ -1727,47 +1805,115 @@ bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   const auto [engste, weiteste] = std::ranges::minmax(luecken);
   const bool gleiche = luecken.size() > 1 && engste > ZEICHENLUECKE * em && weiteste - engste < GLEICHE * em;
   const auto getrennt = [&](const Textstueck& a, const Textstueck& b) { return !schreibtWeiter(a, b); };
-  const bool einAbsatz = luecken.size() == 1 && std::ranges::adjacent_find(zeile, getrennt) == zeile.end();
+  const bool einAbsatz = luecken.size() == 1 && einText(s, zeile.back()) == true &&  // as the file tells
+                         std::ranges::adjacent_find(zeile, getrennt) == zeile.end();
   if (!gleiche && !einAbsatz && !lueckeImLauftext(zeile)) return false;
   const std::vector<std::string> worte = woerter(_texte.zeile(zeile));
   const auto zahlen = std::ranges::count_if(worte, [](const std::string& wort) {
     return std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return istLetter({c}) && c > '9'; });
   });
-  return 3 * zahlen <= std::ssize(worte);
+  return 3 * zahlen <= std::ssize(worte) || zwischenSaetzen(zeile);
+}
+
+// The letters of these texts that stand above, in or below a box.
+Spannen Seitenaufbau::Leser::buchstaben(const Textstuecke& texte, const PdfRechteck& k) const {
+  Spannen aus;
+  for (const Textstueck& t : texte)
+    for (const auto& [von, bis] : _texte.spannen(t))
+      if (bis > k.links && von < k.rechts) aus.emplace_back(von, bis);
+  std::ranges::sort(aus);
+  return aus;
+}
+
+// Those right above and below a line, by baseline.
+std::vector<Spannen> Seitenaufbau::Leser::daneben(const Textstuecke& zeile) const {
+  const Textstueck& s = zeile.front();
+  std::map<long, Textstuecke> texte;
+  for (const Textstueck& t : _eigene)
+    if (const double weg = std::fabs(t.lage.f - s.lage.f);
+        weg > NAECHSTE * s.groesse && weg < UEBERNAECHSTE * s.groesse)
+      texte[std::lround(t.lage.f)].push_back(t);
+  std::vector<Spannen> aus;
+  for (const auto& [_, t] : texte)
+    if (Spannen b = buchstaben(t, kasten(zeile)); !b.empty()) aus.push_back(std::move(b));
+  return aus;
+}
+
+// Telephone numbers and dates make a line of numbers, too. But rows of a table have their white below each other, and
+// next to this line one goes on across most of its gaps.
+bool Seitenaufbau::Leser::zwischenSaetzen(const Textstuecke& zeile) const {
+  constexpr double BEDECKT = 0.5;  // of a gap
+  const double breite = ZEICHENLUECKE * zeile.front().groesse;
+  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), breite);
+  return !luecken.empty() && std::ranges::any_of(daneben(zeile), [&](const Spannen& nachbar) {
+    const Spannen weiss = weisse(nachbar, breite);
+    const auto bedeckt = std::ranges::count_if(luecken, [&](const auto& l) {
+      double frei = std::max(0., nachbar.front().first - l.first) + std::max(0., l.second - nachbar.back().second);
+      for (const auto& [von, bis] : weiss) frei += std::max(0., std::min(bis, l.second) - std::max(von, l.first));
+      return frei < BEDECKT * (l.second - l.first);
+    });
+    return 2 * bedeckt > std::ssize(luecken);
+  });
+}
+
+// In very narrow columns hardly a line has several gaps. But where a file tells its paragraphs, and writes this line
+// with one blank in each gap, another line of the same text is as wide and has letters there.
+bool Seitenaufbau::Leser::geschriebenAlsEine(const Textstuecke& zeile) const {
+  const auto ort = _orte.find(zeile.front().index);
+  if (ort == _orte.end() || ort->second.gemerkt || ort->second.geschlossen) return false;
+  std::vector<std::pair<double, double>> luecken;
+  double ende = zeile.front().kasten.rechts;
+  int leere = 0;
+  for (size_t i = 1; i < zeile.size(); ++i) {
+    const Textstueck& s = zeile[i];
+    if (!schreibtWeiter(zeile[i - 1], s)) return false;
+    leere += s.leer();
+    if (s.leer()) continue;
+    if (s.kasten.links - ende > LEERE * s.groesse) {
+      if (leere != 1) return false;  // people align columns with several
+      luecken.emplace_back(ende, s.kasten.links);
+    }
+    ende = s.kasten.rechts;
+    leere = 0;
+  }
+  if (luecken.empty()) return false;
+  if (_geschriebene.empty()) {
+    const Textstueck* davor = nullptr;
+    for (const Textstueck& s : _eigene) {
+      const auto hier = _orte.find(s.index);
+      if (hier == _orte.end()) continue;
+      std::vector<Textstuecke>& zeilen = _geschriebene[hier->second.absatz];
+      if (zeilen.empty() || !davor || !schreibtWeiter(*davor, s) || std::fabs(davor->lage.f - s.lage.f) > DUENN)
+        zeilen.emplace_back();
+      zeilen.back().push_back(s);
+      davor = &s;
+    }
+  }
+  const PdfRechteck k = kasten(zeile);
+  return std::ranges::any_of(_geschriebene.at(ort->second.absatz), [&](const Textstuecke& andere) {
+    const PdfRechteck r = kasten(andere);
+    const double weg = r.links - k.links;  // it can stand in the next column
+    return andere.front().index != zeile.front().index && std::fabs(r.breite() - k.breite()) < BUENDIG &&
+           std::ranges::any_of(luecken, [&](const auto& luecke) {
+             return std::ranges::any_of(andere, [&](const Textstueck& t) {
+               return !t.leer() && t.kasten.links - weg < luecke.second && t.kasten.rechts - weg > luecke.first;
+             });
+           });
+  });
 }
 
 // A single wide gap has no other to be compared with. Running text next to it has words there; rows of a table have
 // their white.
 bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
-  using Spannen = std::vector<std::pair<double, double>>;
-  const Textstueck& s = zeile.front();
-  const double em = s.groesse;
-  const PdfRechteck k = kasten(zeile);
-  const auto spannenDazu = [&](Spannen& alle, const Textstueck& t) {
-    for (const auto& [von, bis] : _texte.spannen(t))
-      if (bis > k.links && von < k.rechts) alle.emplace_back(von, bis);
-  };
-  const auto weisse = [&](Spannen& alle) {  // between the letters of a line
-    std::ranges::sort(alle);
-    Spannen aus;
-    for (size_t i = 1; i < alle.size(); ++i)
-      if (alle[i].first - alle[i - 1].second > WORTLUECKE * em) aus.emplace_back(alle[i - 1].second, alle[i].first);
-    return aus;
-  };
-  Spannen hier;
-  for (const Textstueck& t : zeile) spannenDazu(hier, t);
-  const Spannen luecken = weisse(hier);
+  const double em = zeile.front().groesse;
+  const Spannen luecken = weisse(buchstaben(zeile, kasten(zeile)), WORTLUECKE * em);
   if (luecken.size() != 1) return false;
   const auto [von, bis] = luecken[0];
   for (const Objekttexte::Zeichen& c : _texte.zeichen(zeile))  // an amount, a date
     if (c.zeichen >= '0' && c.zeichen <= '9' && std::fabs(c.ursprung.x - bis) < KANTE * em) return false;
-  std::map<long, Spannen> daneben;  // by baseline
-  for (const Textstueck& t : _eigene)
-    if (const double weg = std::fabs(t.lage.f - s.lage.f); weg > NAECHSTE * em && weg < UEBERNAECHSTE * em)
-      spannenDazu(daneben[std::lround(t.lage.f)], t);
   bool laeuft = false;
-  for (auto& [_, zeichen] : daneben) {
-    const Spannen weiss = weisse(zeichen);
+  for (const Spannen& zeichen : daneben(zeile)) {
+    const Spannen weiss = weisse(zeichen, WORTLUECKE * em);
     Spannen darin;  // in this gap
     std::ranges::copy_if(weiss, std::back_inserter(darin),
                          [&](const auto& w) { return w.first < bis && w.second > von; });
@@ -1777,7 +1923,7 @@ bool Seitenaufbau::Leser::lueckeImLauftext(const Textstuecke& zeile) const {
       return alle.size() > 1 && breite(weiteste) - breite(engste) < KANTE * em;
     };
     if (!darin.empty() && !gedehnt(darin) && !gedehnt(weiss)) return false;
-    laeuft = laeuft || (!zeichen.empty() && zeichen.front().first < von && zeichen.back().second > bis);
+    laeuft = laeuft || (zeichen.front().first < von && zeichen.back().second > bis);
   }
   return laeuft;
 }
@@ -2129,6 +2275,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{.index = i, .box = box, .imWeg = art != FPDF_PAGEOBJ_PATH});
     g.bild = art == FPDF_PAGEOBJ_IMAGE;
+    g.formular = art == FPDF_PAGEOBJ_FORM;
     g.gerade = art == FPDF_PAGEOBJ_PATH && !_texte.schattenbilder().contains(i) && pfad(o, g, system);
     g.gitter = g.gerade && g.rundung <= 0 && FPDFPath_CountSegments(o) > RAHMEN;
     int fuellung = 0, strich = 0;
@@ -2367,15 +2514,14 @@ void Seitenaufbau::Leser::warenreihe(const std::vector<int>& namen, const std::v
 std::optional<double> Seitenaufbau::Leser::spaltenlinie(const Zeile& z) const {
   constexpr double NAH = 2, KUERZESTE = 8, STEG = 3;  // font sizes
   const double em = z.groesse;
-  for (const Kante& k : _a._waagrechte) {
-    const double lang = k.bis - k.von;
-    if (std::fabs(k.ort - z.grundlinie) > NAH * em || std::fabs(k.von - z.box.links) > BUENDIG ||
-        k.bis < z.box.rechts - BUENDIG || lang < KUERZESTE * em)
-      continue;
+  auto k = std::ranges::lower_bound(_a._waagrechte, z.grundlinie - NAH * em, {}, &Kante::ort);
+  for (; k != _a._waagrechte.end() && k->ort <= z.grundlinie + NAH * em; ++k) {
+    const double lang = k->bis - k->von;
+    if (std::fabs(k->von - z.box.links) > BUENDIG || k->bis < z.box.rechts - BUENDIG || lang < KUERZESTE * em) continue;
     const auto daneben = [&](const Kante& a) {
-      return a.von > k.bis && a.von < k.bis + STEG * em && std::fabs(a.bis - a.von - lang) < BUENDIG;
+      return a.von > k->bis && a.von < k->bis + STEG * em && std::fabs(a.bis - a.von - lang) < BUENDIG;
     };
-    if (std::ranges::any_of(_a._waagrechte, daneben)) return k.bis;
+    if (std::ranges::any_of(_a._waagrechte, daneben)) return k->bis;
   }
   return {};
 }
@@ -2616,7 +2762,7 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
   int gebrochene = 0, volle = 0;
   for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
     const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
-    if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *z.rand) continue;
+    if (wortlaut(z).einWort || !anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *z.rand) continue;
     ++gebrochene;
     volle += reichtBis(z, *z.rand);
   }
@@ -3037,12 +3183,29 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
   return aus;
 }
 
+// Whether the line next to it in its column has a rule behind its cell, and it has none: the footer of the page stands
+// below its table.
+bool Seitenaufbau::Leser::ausserhalb(int zeile) const {
+  const Spalte& s = _a._spalten[size_t(_a._zeilen[size_t(zeile)].spalte)];
+  const auto mitLinie = [&](int i) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    return std::ranges::any_of(_a._senkrechte, [&](const Kante& k) {
+      return k.ort > z.box.rechts && k.ort < s.naechste + z.groesse && k.von < z.grundlinie && k.bis > z.grundlinie;
+    });
+  };
+  const auto hier = std::ranges::find(s.zeilen, zeile);
+  if (hier == s.zeilen.end() || mitLinie(zeile)) return false;
+  return (hier != s.zeilen.begin() && mitLinie(*std::prev(hier))) ||
+         (std::next(hier) != s.zeilen.end() && mitLinie(*std::next(hier)));
+}
+
 // Where the cells of its column end.
 double Seitenaufbau::Leser::grenze(int zeile) const {
   const Zeile& z = _a._zeilen[size_t(zeile)];
   const Spalte& s = _a._spalten[size_t(z.spalte)];
   const bool darueber = z.box.rechts > s.naechste + z.groesse;  // a label with its value
-  return _ohneReihe.contains(zeile) || darueber ? 1e9 : s.grenze;
+  if (s.grenze >= 1e9) return s.grenze;                         // a plan has a hundred thousand strokes to ask
+  return _ohneReihe.contains(zeile) || darueber || ausserhalb(zeile) ? 1e9 : s.grenze;
 }
 
 bool Seitenaufbau::Leser::inMittigen(int zeile) const {
@@ -3204,7 +3367,11 @@ std::optional<Seitenaufbau::Leser::Zellzeilen> Seitenaufbau::Leser::zellzeilen(c
   Zellzeilen aus{.abstand = 1e9};
   for (const auto& [i, anzahl] : zellen) {
     if (anzahl == meiste) aus.volle.insert(i);
-    if (anzahl > 1) aus.breiteste = std::max(aus.breiteste, _a._zeilen[size_t(i)].box.breite());
+    if (anzahl < 2) continue;
+    const Zeile& z = _a._zeilen[size_t(i)];
+    aus.breiteste = std::max(aus.breiteste, z.box.breite());
+    aus.oben = std::max(aus.oben, z.grundlinie);
+    aus.unten = std::min(aus.unten, z.grundlinie);
   }
   double reihe = 1e9;
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
@@ -3328,6 +3495,8 @@ void Seitenaufbau::Leser::anfaengeLesen() {
     if (const std::optional<size_t> k = darueber(i)) {
       const Wortlaut& oben = _wortlaute[*k];
       _gebrochen = _gebrochen || oben.komma || oben.getrennt || oben.offen || z.rand;
+      if (_wortlaute[i].mitten && !oben.komma)  // "Dear Sir," has its text below some white
+        _satzschritte.emplace_back(z.groesse, zeilen[*k].grundlinie - z.grundlinie);
     } else if (_wortlaute[i].kleinerAnfang && !z.rand) {
       _kleineAnfaenge.push_back(z.box.links);
     }
@@ -3339,6 +3508,17 @@ bool Seitenaufbau::Leser::beginntKlein(int zeile) const {
   return wortlaut(_a._zeilen[size_t(zeile)]).kleinerAnfang || std::ranges::any_of(_kleineAnfaenge, [&](double links) {
            return std::fabs(links - _a._zeilen[size_t(zeile)].box.links) < BUENDIG;
          });
+}
+
+// Whether a line that begins something new stands further below than all those of its size in which a sentence goes on:
+// a greeting below the last sentence of a letter, which a table parts from the others.
+bool Seitenaufbau::Leser::weiterAlsSaetze(int oben, int unten) const {
+  const Zeile &a = _a._zeilen[size_t(oben)], &b = _a._zeilen[size_t(unten)];
+  if (wortlaut(b).mitten || wortlaut(a).offen || wortlaut(a).komma) return false;
+  double weiteste = 0;
+  for (const auto& [groesse, schritt] : _satzschritte)
+    if (std::fabs(groesse - a.groesse) < GLEICH * a.groesse) weiteste = std::max(weiteste, schritt);
+  return weiteste > 0 && a.grundlinie - b.grundlinie > ABSATZ * weiteste;
 }
 
 // Whether a line begins with a time, a date or an account as others of its column do: then it is an entry.
@@ -3404,12 +3584,13 @@ void Seitenaufbau::Leser::absaetze() {
     const auto zwei = [&](const Lauf& l) {
       const double groesse = _a._zeilen[size_t(l.zeilen[0])].groesse;
       return l.zeilen.size() == 2 &&
-             std::ranges::any_of(laeufe,
-                                 [&](const Lauf& k) {
-                                   return k.zeilen.size() > 1 && l.abstand > ABSATZ * k.abstand &&
-                                          std::fabs(_a._zeilen[size_t(k.zeilen[0])].groesse - groesse) <
-                                              GLEICH * groesse;
-                                 }) &&
+             (weiterAlsSaetze(l.zeilen[0], l.zeilen[1]) ||
+              std::ranges::any_of(laeufe,
+                                  [&](const Lauf& k) {
+                                    return k.zeilen.size() > 1 && l.abstand > ABSATZ * k.abstand &&
+                                           std::fabs(_a._zeilen[size_t(k.zeilen[0])].groesse - groesse) <
+                                               GLEICH * groesse;
+                                  })) &&
              std::ranges::none_of(laeufe, [&](const Lauf& k) {
                return k.zeilen.size() > 2 && std::fabs(l.abstand - k.abstand) < GLEICH * l.abstand;
              });
@@ -3537,6 +3718,14 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
   return volle > offene;
 }
 
+// The picture below which this line stands, in the middle; null: none.
+const PdfRechteck* Seitenaufbau::Leser::bildDarueber(const Zeile& z) const {
+  if (z.kasten < 0) return nullptr;
+  const PdfRechteck& bild = _a._grafiken[size_t(z.kasten)].box;
+  const bool mittig = std::fabs(bild.mitte().x - z.box.mitte().x) < BUENDIG && z.box.breite() < bild.breite() + BUENDIG;
+  return mittig && z.box.mitte().y < bild.unten ? &bild : nullptr;
+}
+
 // Lines that look alike: those after which there was room for the next word end a paragraph.
 std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
@@ -3582,8 +3771,12 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
     if (!vonRechts && !rand && wortlaut(a).offen) frei -= ZELLENRAND * a.groesse;
     if (!linksBuendig) {
-      const double links = a.box.links - a.links;
-      frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
+      double links = a.box.links - a.links, rechts = r - a.box.rechts;
+      if (const PdfRechteck* bild = a.kasten == b.kasten ? bildDarueber(a) : nullptr) {  // a caption is no wider
+        links = std::min(links, a.box.links - bild->links);
+        rechts = std::min(rechts, bild->rechts - a.box.rechts);
+      }
+      frei = rechtsBuendig ? links : 2 * std::min(links, rechts);
     }
     const bool imSatz =
         spalte.zellen && frei < naechstes + NAECHSTE * a.groesse && satzGehtWeiter(nummern[i], nummern[i + 1]);
@@ -3597,10 +3790,14 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     const bool voll = wortlaut(a).laenge > LANGE_ANGABE && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
     if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
-    if (frei > naechstes && (vonRechts ? !nachLinks
-                                       : !fort || rand ||
-                                             (wortlaut(a).kurz && wortlaut(b).kleinerAnfang && beginntKlein(teil[0]) &&
-                                              !wortlaut(a).getrennt)))
+    // One long word cannot be stretched: it ends no paragraph, even if the next word seems to fit by a hair.
+    const bool langesWort = a.block && wortlaut(a).einWort && !wortlaut(a).satzende &&
+                            frei <= naechstes + (fort ? NAECHSTE * a.groesse : 0);
+    if (!langesWort && frei > naechstes &&
+        (vonRechts
+             ? !nachLinks
+             : !fort || rand ||
+                   (wortlaut(a).kurz && wortlaut(b).kleinerAnfang && beginntKlein(teil[0]) && !wortlaut(a).getrennt)))
       ende = true;
     if (beginntWieAndere(nummern[i + 1]) && !wortlaut(a).offen && !wortlaut(a).getrennt) ende = true;
     // The longest cell tells how wide all are: somebody ended a line that had room.
@@ -3609,7 +3806,7 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
       ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
-    if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
+    if (a.block && !vonRechts && !langesWort && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
     // Beside a picture the lines are shorter: they are set for themselves.
     if (a.rand && b.rand && std::fabs(*a.rand - *b.rand) > a.groesse &&
         std::min(a.rechts, b.rechts) < std::max(*a.rand, *b.rand) - a.groesse)
@@ -3625,13 +3822,16 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     if (eigenerPosten && !ausgerueckt && nebenNummer(nummern[i + 1])) ende = true;
     if (!rand && (anschrift(nummern, i) || anschrift(nummern, i + 1) || (wortlaut(a).angabe && wortlaut(b).angabe)))
       ende = ende || !voll;
+    // What stands above a table or below it has lines as far apart as it likes.
+    const bool inTabelle = zellen && a.grundlinie >= zellen->unten && b.grundlinie <= zellen->oben;
     if (zellen && a.grundlinie - b.grundlinie > zellen->abstand + MEHR_WEISS)
-      ende = true;
+      ende = ende || inTabelle;
     else if (zellen && !(zellen->volle.contains(nummern[i]) && zellen->volle.contains(nummern[i + 1])) &&
              !(vorLinie(a) && a.rechts - a.links > a.box.breite() + ersteswort(b)) &&
              a.box.breite() + ersteswort(b) > zellen->breiteste)  // else its writer ended the line
       ende = false;
     if (_ausgerueckte.contains(nummern[i + 1])) ende = true;
+    if (!fort && !wortlaut(a).offen && getrimmt(a.text).ends_with("__")) ende = true;  // a blank to fill in, a next one
     if (ende) aus.push_back(std::exchange(teil, {}));
   }
   aus.push_back(std::move(teil));
@@ -3777,7 +3977,16 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
       !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text) && !inRaum(z);
   // Two centred titles can end at one place by chance.
   const bool titel = rechts == 2 && std::get<Wortart>(sorte(z)) == Wortart::text && unterMittigen(z);
-  if (preis || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
+  // So do scores and other figures: those on the right have no room but before them.
+  constexpr double DAVOR = 2;  // font sizes
+  const auto kuerzer = [&](int i) {
+    const Zeile& k = _a._zeilen[size_t(i)];
+    return std::fabs(k.box.links - z.box.links) < spiel && getrimmt(k.text).size() != getrimmt(z.text).size();
+  };
+  const bool zahl = z.text.find_first_not_of("0123456789:.,-+ ") == std::string::npos && links > 1 &&
+                    z.rechts - z.box.rechts < BUENDIG && z.box.links - z.links > DAVOR * z.groesse &&
+                    std::ranges::none_of(spalte.zeilen, kuerzer);
+  if (preis || zahl || (rechts > std::max(links, 1) && rechts >= mitte && !titel)) return TextAusrichtung::rechts;
   const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
   // The date below the name of a newspaper: their first letters stand below each other, whatever ink these have.
   const bool unterTitel = std::ranges::any_of(_a._zeilen, [&](const Zeile& k) {
@@ -3858,6 +4067,8 @@ bool Seitenaufbau::Leser::wieGemerkt(Absatz& a, const std::vector<int>& nummern,
     a.rechts = mitte + halb;
   } else {
     a.rechts = std::max(box.rechts, std::min(rechts, box.rechts + mehr));
+    // A long word can reach out of a narrow column.
+    if (a.ausrichtung == TextAusrichtung::block && nummern.size() > 1) a.rechts = std::min(a.rechts, a.links + breite);
   }
   return true;
 }
@@ -3897,17 +4108,23 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
-  if (nummern.size() == 1 && rand) a.folge = nachEinzug(nummern[0], spalte);
-  const auto eintrag = nummern.size() == 1 ? _ausgerueckte.find(nummern[0]) : _ausgerueckte.end();
+  if (nummern.size() == 1) a.folge = nachZeichen(nummern[0]);
+  std::optional<double> eintrag;
+  if (const auto ort = _ausgerueckte.find(nummern[0]); nummern.size() == 1)
+    eintrag = ort != _ausgerueckte.end() ? ort->second : a.folge ? std::nullopt : unterNummer(nummern[0], spalte);
+  if (nummern.size() == 1 && !a.folge && rand) a.folge = nachEinzug(nummern[0], spalte);
   if (wieGemerkt(a, nummern, box)) {
-    if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + *a.folge);
-    if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
+    if (a.folge) a.rechts = std::max(box.rechts, a.rechts - box.links + std::min(*a.folge, box.links));
+    if (eintrag) a.folge = eintrag;
     return absatzDazu(std::move(a), std::move(nummern), box);
   }
   const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
+  std::vector<PdfRechteck> volleBoxen = boxen;  // a long word alone cannot be stretched
+  for (size_t i = 0; i + 1 < nummern.size(); ++i)
+    if (const Zeile& z = _a._zeilen[size_t(nummern[i])]; z.block && wortlaut(z).einWort) volleBoxen[i].rechts = *z.rand;
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
-    return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
-                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < spiel; });
+    return std::all_of(volleBoxen.begin() + long(von), volleBoxen.begin() + long(bis),
+                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - volleBoxen[von].*kante) < spiel; });
   };
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
@@ -3969,8 +4186,37 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   // Its column ends where the next one begins, whatever that leaves free in this row.
   if (!_a._zeilen[size_t(nummern[0])].luecken) a.rechts = std::min(a.rechts, std::max(box.rechts, grenze(nummern[0])));
   if (nummern.size() == 1 && !rand) wieInDerSpalte(a, box, nummern[0], spalte);
-  if (eintrag != _ausgerueckte.end()) a.folge = eintrag->second;
+  if (eintrag) a.folge = eintrag;
+  if (a.ausrichtung == TextAusrichtung::block && imBlock && a.rechts > *rand + spiel) a.rechts = *rand;  // a long word
   absatzDazu(std::move(a), std::move(nummern), box);
+}
+
+// Browsers write the sign of a list as a text of its own, no further from its entry than a blank. The entry goes on
+// below its words where others do, or where the list stands further right than the text around it.
+std::optional<double> Seitenaufbau::Leser::nachZeichen(int nummer) const {
+  const Zeile& z = _a._zeilen[size_t(nummer)];
+  const auto inListe = [&](const Zeile& k) { return wortlaut(k).listenzeichen; };
+  const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
+  if (!inListe(z) || wortlaut(z).vonRechts) return {};
+  const size_t zeichen = getrimmt(z.text).find(' ');
+  size_t gelesen = 0;
+  std::optional<double> wort;
+  for (auto s = z.stuecke.begin(); s != z.stuecke.end() && !wort; ++s) {
+    const std::string text = getrimmt(_texte.von(s->objekt));
+    if (gelesen >= zeichen && !text.empty()) wort = s->lage.e;
+    gelesen += text.size();
+    if (!wort && gelesen > zeichen) return {};
+  }
+  if (!wort) return {};
+  bool eingerueckt = false, mehrere = false;
+  for (const Zeile& k : _a._zeilen) {
+    if (&k == &z || k.traeger >= 0 || std::fabs(k.groesse - z.groesse) > GLEICH * z.groesse) continue;
+    mehrere = mehrere || (inListe(k) && std::fabs(anfang(k) - anfang(z)) < z.groesse);
+    if (inListe(k) || untereinander(k.box, z.box) <= 0) continue;
+    if (std::fabs(anfang(k) - *wort) < 1) return wort;
+    eingerueckt = eingerueckt || anfang(k) < anfang(z) - OHNE_EINZUG * z.groesse;
+  }
+  return eingerueckt && mehrere ? wort : std::nullopt;
 }
 
 // In tight rosters texts fill their cells up to the next one: this one can become as wide as they are.
@@ -3980,7 +4226,9 @@ void Seitenaufbau::Leser::wieInDerSpalte(Absatz& a, const PdfRechteck& box, int 
   double breiteste = 0;
   for (const int i : spalte.zeilen) {
     const Zeile& z = _a._zeilen[size_t(i)];
-    const bool voll = z.rechts <= z.box.rechts || z.links >= z.box.links;
+    // Only the side to which they grow tells it: at the margin of the page none has room on the other one.
+    const bool voll = (a.ausrichtung != TextAusrichtung::rechts && z.rechts <= z.box.rechts) ||
+                      (a.ausrichtung != TextAusrichtung::links && z.links >= z.box.links);
     if (voll && !z.luecken && std::fabs(z.groesse - em) < GLEICH * em) breiteste = std::max(breiteste, z.box.breite());
   }
   if (breiteste > 0) breiteste += TINTE * em;
@@ -3994,12 +4242,17 @@ void Seitenaufbau::Leser::wieInDerSpalte(Absatz& a, const PdfRechteck& box, int 
   a.rechts = std::max(a.rechts, mitte + halb);
 }
 
+static bool beginntMitZeichen(const Seitenaufbau::Zeile& z) {
+  const std::u32string text = zuUtf32(getrimmt(z.text));
+  return istListenzeichen(text.substr(0, text.find(U' ')));
+}
+
 // In books each paragraph is indented, also one that has a single line: the others tell where its next one would begin.
 // Not so the total of a table and the paragraph below it: the number of a row stands before its texts.
 std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
   const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
-  if (_mitZeichen[size_t(nummer)]) return {};
+  if (_mitZeichen[size_t(nummer)] || beginntMitZeichen(z)) return {};
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
     const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
     const double einzug = anfang(erste) - anfang(zweite);
@@ -4007,6 +4260,21 @@ std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& 
         einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])] &&
         anfang(zweite) > z.links - SPIEL * z.groesse)
       return anfang(zweite);
+  }
+  return {};
+}
+
+// Where the next line of "3. Costs" would begin, as the other entries of its list tell.
+std::optional<double> Seitenaufbau::Leser::unterNummer(int nummer, const Spalte& spalte) const {
+  const Zeile& z = _a._zeilen[size_t(nummer)];
+  if (!beginntMitZeichen(z)) return {};
+  for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
+    const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
+    const double einzug = zweite.box.links - erste.box.links;
+    if (std::fabs(erste.box.links - z.box.links) < z.groesse && einzug > OHNE_EINZUG * z.groesse &&
+        einzug < EINZUG * z.groesse && beginntMitZeichen(erste) && !beginntMitZeichen(zweite) &&
+        anschluss(erste, zweite))
+      return zweite.box.links;
   }
   return {};
 }

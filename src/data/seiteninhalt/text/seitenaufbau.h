@@ -134,14 +134,15 @@ class Seitenaufbau {
     PdfRechteck box{};
     bool imWeg = false;  // texts end beside it
     bool bild = false;
-    bool gerade = false;  // drawn of upright and level lines alone, but for round corners …
-    bool gitter = false;  // … of more than a frame needs
-    bool dunkel = false;  // filled with a dark colour, as the covers of redacted words are
-    double rundung = 0;   // how high its corners are
-    double strich = 0;    // how far its line reaches below its lowest corner
-    int eintrag = -1;     // the dot before an entry of a list: its line
-    double schrift = 0;   // the size of a text that runs in another direction …
-    PdfRechteck ganz{};   // … and what it is a piece of: all its lines, and the headings in its row
+    bool formular = false;  // as flattened fields and typed texts are
+    bool gerade = false;    // drawn of upright and level lines alone, but for round corners …
+    bool gitter = false;    // … of more than a frame needs
+    bool dunkel = false;    // filled with a dark colour, as the covers of redacted words are
+    double rundung = 0;     // how high its corners are
+    double strich = 0;      // how far its line reaches below its lowest corner
+    int eintrag = -1;       // the dot before an entry of a list: its line
+    double schrift = 0;     // the size of a text that runs in another direction …
+    PdfRechteck ganz{};     // … and what it is a piece of: all its lines, and the headings in its row
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;

@@ -7,6 +7,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/seiten/flach.h"
 #include "data/seiteninhalt/text/reihenweiss.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
@@ -304,6 +305,44 @@ TEST(Seitenaufbau, SchmalerBlocksatzIstKeineTabelle) {
             text.npos)
       << text;
   EXPECT_NE(text.find("am Tor. Kommen 12 Personen, reicht er."), text.npos) << text;
+}
+
+// Justified as browsers write it, each letter by itself.
+Bytes buchstabenweise(const std::vector<std::string>& zeilen, double breite) {
+  std::string inhalt = "BT /F1 10 Tf";
+  int y = 300;
+  for (const std::string& zeile : zeilen) {
+    const auto luecken = std::ranges::count(zeile, ' ');
+    double x = 40;
+    for (const char c : zeile) {
+      inhalt += " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + c + ") Tj";
+      x += 10 * standardTextBreite(std::string(1, c), false, "helvetica");
+      if (c == ' ') x += (breite - 10 * standardTextBreite(zeile, false, "helvetica")) / double(luecken);
+    }
+    y -= 12;
+  }
+  return testPdf({{inhalt + " ET", "/MediaBox [0 0 400 400]"}});
+}
+
+// The last word of a line was a column of its own, and stayed where it was when a longer name pushed the words before
+// it into the next line: behind a telephone number, and where others end far behind what stands before them.
+TEST(Seitenaufbau, LetzteWorteImBlocksatzSindKeineSpalte) {
+  const std::string nummer = alle(buchstabenweise(
+      {"21 Uhr. Auskunft gibt Jana Peters,", "Telefon 0456 78123, E-Mail", "jana.peters@eintracht-", "halden.example.",
+       "", "Unsere E-Jugend hat beim Turnier", "in Dornfeld den dritten Platz", "erreicht. Sechs Spiele, vier Siege,",
+       "ein Unentschieden und nur eine", "Niederlage: So gut waren die"},
+      155));
+  EXPECT_NE(nummer.find("gibt Jana Peters, Telefon 0456 78123, E-Mail jana.peters@eintracht-"), nummer.npos) << nummer;
+  const std::string ende = alle(buchstabenweise(
+      {"Bitte kommt am Oktober", "fuhr Jana Peters mit 22", "Kindern nach", "Wiesental. Der", "Vorstand dankt allen"},
+      112));
+  EXPECT_NE(ende.find("Oktober fuhr Jana Peters mit 22"), ende.npos) << ende;
+  const std::string tage =
+      alle(buchstabenweise({"Das Vereinsheim bleibt", "vom 21. 12. bis 6. 1.", "geschlossen. Jana Peters",
+                            "warf 8 Tore, davon 3 vom", "Punkt. Die Halle ist offen", "", "Das Vereinsheim bleibt",
+                            "vom 21. 12. bis 6. 1.", "geschlossen. Im Jahr 2025"},
+                           116));
+  EXPECT_NE(tage.find("bleibt vom 21. 12. bis 6. 1. geschlossen. Jana"), tage.npos) << tage;
 }
 
 // Cells of a roster stand as close as words, and centred ones agree at neither end. But the file writes the blanks of
@@ -2316,6 +2355,45 @@ TEST(Seitenaufbau, EngeZellenInEinemText) {
             "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
 }
 
+// Ghostscript ends a text anywhere, here where a column below begins: a word was torn when its line changed.
+TEST(Seitenaufbau, DerRestEinesWortesIstKeineZelle) {
+  const std::string vorn = "dann kann die Kanzlei die Fristen nicht gew", hinten = "ahren. Sie weist darauf hin.";
+  const double breite = 10 * standardTextBreite(vorn, false, "helvetica");
+  const int mitte = int(50 + breite);
+  std::vector<Satz> saetze{{50, 350, "Die Mandantin bringt die Unterlagen. Kommen sie sehr viel spaeter an,"}};
+  for (const int y : {300, 288, 276}) {
+    saetze.push_back({50, y, "Sie bewahrt alles gut auf und"});
+    saetze.push_back({mitte, y, "beide Seiten sagen es"});
+  }
+  const std::string satz =
+      " BT /F1 10 Tf " + std::to_string(mitte - breite) + " 338 Td (" + vorn + ") Tj (" + hinten + ") Tj ET";
+  EXPECT_NE(alle(seite(saetze, satz)).find(vorn + hinten), std::string::npos) << alle(seite(saetze, satz));
+}
+
+// A browser writes the number of an entry into its first line: the wide gaps of the next one were those between cells,
+// and new words were printed on its own.
+TEST(Seitenaufbau, GestreckteZeilenUnterEinerNummer) {
+  const auto zeile = [](int x, int y, const std::vector<std::string>& worte) {
+    double breite = 0;
+    for (const std::string& w : worte) breite += 10 * standardTextBreite(w, false, "helvetica");
+    const double luecke = (350 - x - breite) / double(worte.size() - 1);
+    std::string aus;
+    double links = x;
+    for (const std::string& w : worte) {
+      aus += " BT /F1 10 Tf " + std::to_string(links) + " " + std::to_string(y) + " Td (" + w + " ) Tj ET";
+      links += 10 * standardTextBreite(w, false, "helvetica") + luecke;
+    }
+    return aus;
+  };
+  const Bytes pdf =
+      testPdf({{" BT /F1 10 Tf 50 350 Td (1. ) Tj ET" +
+                    zeile(62, 350, {"Der", "Mieter", "zahlt", "die", "Miete", "und", "auch", "alle", "Kosten", "der"}) +
+                    zeile(62, 338, {"Gartenpflege", "einschliesslich", "Baumschnitt,"}) +
+                    zeile(62, 326, {"Schneeraeumung", "und"}) + " BT /F1 10 Tf 62 314 Td (Hausreinigung.) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(texte(pdf).size(), 1u) << alle(pdf);
+}
+
 // "a)" and "b)" stand where the entries of an agenda begin: what follows them is no column that ends these.
 TEST(Seitenaufbau, TagesordnungMitUnterpunkten) {
   std::string inhalt = "BT /F1 10 Tf ";
@@ -2432,6 +2510,82 @@ TEST(Seitenaufbau, AnzeigenNebeneinander) {
                                         {251, 324, "sehr gut erhalten."}}));
   EXPECT_EQ(texte.find("Abholung. 5 Mark"), texte.npos) << texte;
   EXPECT_EQ(texte.find("Schön. sehr"), texte.npos) << texte;
+}
+
+// What was typed beside the rows of a table and then flattened: it stood beside the wrong ones once a cell got longer.
+TEST(Seitenaufbau, FlattenedValuesStayBesideTheirRows) {
+  std::string inhalt;
+  for (const Satz& s : std::vector<Satz>{{50, 350, "Strom"},
+                                         {120, 350, "EMH 3321"},
+                                         {220, 350, "24.871"},
+                                         {50, 337, "Gas"},
+                                         {120, 337, "HT 4420"},
+                                         {220, 337, "8.104"},
+                                         {50, 324, "Wasser"},
+                                         {120, 324, "KW 5512"},
+                                         {220, 324, "412"}})
+    inhalt += " BT /F1 10 Tf " + std::to_string(s.x) + " " + std::to_string(s.y) + " Td (" + s.text + ") Tj ET";
+  const auto wert = [](const std::string& zahl) {
+    return strom("BT /F1 10 Tf 0 2 Td (" + zahl + ") Tj ET",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 40 12] /Resources << /Font << /F1 3 0 R >> >>");
+  };
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400] /Annots [6 0 R 7 0 R]"}},
+                            {"<< /Type /Annot /Subtype /Stamp /F 4 /Rect [300 335 340 347] /AP << /N 8 0 R >> >>",
+                             "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [300 322 340 334] /AP << /N 9 0 R >> >>",
+                             wert("8110"), wert("413")});
+  const auto hoehe = [](const Bytes& seite, const std::u16string& text) {
+    const auto dokument = abwarten(PdfDocument::openData(seite));
+    const auto gelesen = abwarten(dokument->pages()[0]->loadText());
+    const size_t hier = gelesen->fullText.find(text);
+    EXPECT_NE(hier, std::u16string::npos);
+    return hier == std::u16string::npos ? 0 : gelesen->charRects[hier].unten;
+  };
+  const Bytes neu =
+      mit(abwarten(flachUndPruefen(pdf)).daten, "EMH 3321", "EMH 3321 im Keller links neben der Treppe").pdf;
+  EXPECT_LT(hoehe(neu, u"Gas"), 330);
+  EXPECT_NEAR(hoehe(neu, u"8110"), hoehe(neu, u"HT 4420"), 1);
+  EXPECT_NEAR(hoehe(neu, u"413"), hoehe(neu, u"KW 5512"), 1);
+  // Other programs leave them in one form, which cannot go along: that is told.
+  const Bytes zusammen = testPdf({{inhalt + " /FFT0 Do",
+                                   "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R >> /XObject << /FFT0 6 0 "
+                                   "R >> >>"}},
+                                 {strom("q 1 0 0 1 300 335 cm /A Do Q q 1 0 0 1 300 322 cm /B Do Q",
+                                        "/Type /XObject /Subtype /Form /BBox [0 0 400 400] /Resources << /XObject << "
+                                        "/A 7 0 R /B 8 0 R >> >>"),
+                                  wert("8110"), wert("413")});
+  EXPECT_FALSE(mit(zusammen, "EMH 3321", "EMH 3321 im Keller links neben der Treppe").hinweise.empty());
+  EXPECT_TRUE(mit(zusammen, "EMH 3321", "EMH 3322").hinweise.empty());
+}
+
+// Signatures in a list without rules: pictures, or lines where it was printed once more; and pictures before names.
+TEST(Seitenaufbau, SignaturesStayBesideTheirNames) {
+  for (const auto& [bild, links] : {std::pair{true, 280}, {false, 280}, {true, 15}}) {
+    const std::string anfang = std::to_string(links);
+    std::string liste;
+    for (const auto& [y, name, farbe] :
+         {std::tuple{350, "Ada Lovelace", "1 0 0"}, {332, "Karl Ott", "0 1 0"}, {314, "Mira Kaya", "0 0 1"}}) {
+      const std::string hoehe = std::to_string(y);
+      liste += "BT 0 g /F1 10 Tf 50 " + hoehe + " Td (" + name + ") Tj 130 0 Td (Raum 1) Tj ET q " + farbe + " rg " +
+               farbe + " RG ";
+      liste += bild ? "30 0 0 12 " + anfang + " " + hoehe + " cm BI /W 1 /H 1 /IM true /BPC 1 ID \x01 EI Q "
+                    : "3 w 1 0 0 1 " + anfang + " " + hoehe + " cm 0 0 m 20 12 l 40 2 l 60 9 l S Q ";
+    }
+    const Bytes neu = mit(testPdf({{liste, "/MediaBox [0 0 400 400]"}}), "Ada Lovelace",
+                          "Ada Lovelace, geborene Byron, aus Surrey in England")
+                          .pdf;
+    const Bild seite = gemalt(neu).at(0);
+    for (const auto& [name, kanal] : {std::pair{"Karl", 1}, {"Mira", 2}}) {
+      const double y = ort(neu, name).mitte().y;
+      EXPECT_LT(y, name[0] == 'K' ? 330 : 312);
+      bool daneben = false;
+      for (int zeile = int(400 - y) - 5; zeile < int(400 - y) + 5; ++zeile)
+        for (int x = links; x < links + 30; ++x) {
+          const auto* p = seite.pixel(x, zeile);
+          daneben = daneben || (p[kanal] > 200 && p[0] + p[1] + p[2] < 400);
+        }
+      EXPECT_TRUE(daneben) << name << " " << bild << " " << links;
+    }
+  }
 }
 
 // A word in italics makes the first line higher than the others.
@@ -2783,6 +2937,40 @@ TEST(Seitenaufbau, DatumUnterDemTitelBleibtLinks) {
   EXPECT_NEAR(ort(mit(pdf, "Juni", "September").pdf, "September").links, ort(pdf, "Juni").links, 1);
 }
 
+// Scores of as many digits agree at both ends. A longer one ran across the rule behind its cell.
+TEST(Seitenaufbau, ErgebnisseStehenRechtsInIhrerZelle) {
+  std::vector<Satz> saetze{{53, 304, "Verein"}, {203, 304, "Tore"}, {293, 304, "Punkte"}};
+  std::string linien = "0.5 w";
+  for (int i = 0; i < 5; ++i)
+    linien += " 50 " + std::to_string(314 - 14 * i) + " m 370 " + std::to_string(314 - 14 * i) + " l S";
+  for (const int x : {50, 200, 290, 370})
+    linien += " " + std::to_string(x) + " 314 m " + std::to_string(x) + " 258 l S";
+  int y = 290;
+  for (const char* const tore : {"171:139", "165:142", "133:151"}) {
+    saetze.push_back({53, y, "Brunntal"});
+    saetze.push_back({251, y, tore});
+    saetze.push_back({353, y, "8:4"});
+    y -= 14;
+  }
+  const Bytes pdf = seite(saetze, linien);
+  EXPECT_NEAR(ort(mit(pdf, "133:151", "1.133:1.151").pdf, "1.151").rechts, 286, 1);
+}
+
+// The footer was broken like a cell of the first column above it.
+TEST(Seitenaufbau, FusszeileUnterEinerTabelleIstKeineZelle) {
+  std::vector<Satz> saetze{{50, 200, "Stand Juli 2026"}, {330, 200, "Seite 1"}};
+  std::string linien = "0.5 w";
+  for (const char* const x : {"50", "108", "290", "370"}) linien += std::string(" ") + x + " 334 m " + x + " 222 l S";
+  for (int y = 324; y > 222; y -= 14) {
+    saetze.push_back({53, y, "40010"});
+    saetze.push_back({111, y, y % 4 == 0 ? "Kugelhahn" : "Muffe"});
+    saetze.push_back({330, y, "31,50"});
+    linien += " 50 " + std::to_string(y - 4) + " m 370 " + std::to_string(y - 4) + " l S";
+  }
+  const std::string text = alle(mit(seite(saetze, linien), "Juli", "Januar").pdf);
+  EXPECT_NE(text.find("Stand Januar 2026"), text.npos) << text;
+}
+
 // A remark typed below an entry was left behind when one above them went.
 TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const std::vector<Satz> liste{{50, 300, "*"},
@@ -2820,6 +3008,45 @@ TEST(Seitenaufbau, UnterEinemNeuenEintragZaehltDieListeWeiter) {
   liste.push_back({50, 130, "Wir kochen selbst, siehe Punkt 3."});
   EXPECT_EQ(texte("Butter", "Butter\nKäse"),
             oben + "1. Brot|2. Butter|Käse|3. Tee|Bis morgen!|Wir kochen selbst, siehe Punkt 3.");
+}
+
+// Browsers draw the boxes to tick: they stayed where they were, each beside another answer.
+TEST(Seitenaufbau, GezeichneteKaestchenGehenMitIhrerAntwort) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 11 Tf 80 300 Td 12 TL (Wiederholung) Tj 0 -24 Td (Ich bin krank.) Tj T* (Ich bin beurlaubt.) Tj ET "
+        "BT /F1 11 Tf 200 300 Td (Klausur) Tj ET 0 .6 0 rg 63 298 10 10 re f 183 298 10 10 re f "
+        "63 274 10 10 re f 63 262 10 10 re f",
+        "/MediaBox [0 0 400 400]"}});
+  const Bytes neu = mit(pdf, "Wiederholung", "Wiederholung der Klausur vom Sommer").pdf;
+  const double weg = ort(pdf, "krank").unten - ort(neu, "krank").unten;
+  ASSERT_GT(weg, 5);
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_GT(b.pixel(68, b.hoehe - 279)[0], 200);  // above the first one now
+  EXPECT_LT(b.pixel(68, b.hoehe - int(267 - weg))[0], 100);
+}
+
+// A longer label stood on the blank in the next cell.
+TEST(Seitenaufbau, GetippteSchreiblinienBeginnenHinterIhrerBeschriftung) {
+  const Bytes pdf =
+      seite({{50, 300, "Name:"}, {110, 300, "____________________"}, {50, 280, "Ort:"}, {110, 280, "____"}});
+  const Bytes neu = mit(pdf, "Name:", "Vor- und Nachname:").pdf;
+  EXPECT_GT(ort(neu, "____").links, ort(neu, "Nachname").rechts);
+  EXPECT_NEAR(ort(neu, "____________________").rechts, ort(pdf, "____________________").rechts, 1);
+}
+
+// The next line of an entry that had one began at the edge of the page, or below its number.
+TEST(Seitenaufbau, EintraegeGehenUnterIhrenWortenWeiter) {
+  const Bytes pdf = seite({{40, 330, "Die Parteien vereinbaren heute vor dem Notar das Folgende:"},
+                           {50, 306, "1. Der Kaufpreis ist binnen zehn Tagen nach Zugang einer"},
+                           {61, 294, "Mitteilung des Notars zu zahlen."},
+                           {50, 276, "2. Mehrere Erwerber haften gemeinsam."},
+                           {50, 258, "3. Besitz und Nutzungen gehen mit der Zahlung auf den neuen"},
+                           {61, 246, "Eigentum\344mer \374ber."}});
+  const Bytes neu = mit(pdf, "gemeinsam", "gemeinsam und bevollmaechtigen sich bis auf Widerruf gegenseitig").pdf;
+  const std::vector<TextObjektInfo> t = texte(neu);
+  const auto eintrag = std::ranges::find_if(t, [](const TextObjektInfo& i) { return i.text.starts_with("2."); });
+  ASSERT_TRUE(eintrag != t.end() && eintrag->absatz && eintrag->absatz->size() == 2U) << alle(neu);
+  EXPECT_NEAR(eintrag->absatz->at(1).rechteck.links, 61, 2);
 }
 
 // What is typed below a numbered heading is its text, also below the last one.
@@ -2965,6 +3192,65 @@ TEST(Seitenaufbau, ZellenAmFussIhrerZeile) {
       "3 cm|35,90|1021|Schubkarre|Luftreifen|33,80");
 }
 
+// An offer: its lines stand further apart than those of the cells above, and the greeting further than its lines.
+TEST(Seitenaufbau, AbsaetzeUnterEinerTabelleBleibenGanz) {
+  std::vector<Satz> angebot{{50, 396, "Pos."}, {90, 396, "Leistung"}, {250, 396, "Menge"}, {330, 396, "Betrag"}};
+  int y = 384;
+  for (const auto& [nummer, oben, unten] :
+       std::vector<std::array<const char*, 3>>{{"01.01", "Untergrund mit Hochdruck", "reinigen"},
+                                               {"01.02", "Fenster abkleben", ""},
+                                               {"01.03", "Risse bis 2 mm mit Gewebe", "armieren"},
+                                               {"01.04", "Sockel streichen", ""}}) {
+    angebot.insert(angebot.end(), {{50, y, nummer}, {90, y, oben}, {250, y, "97,27"}, {330, y, "423,12"}});
+    if (*unten) angebot.push_back({90, y -= 11, unten});
+    y -= 12;
+  }
+  for (const char* summe : {"Summe netto", "Mehrwertsteuer", "Angebotssumme"})
+    angebot.insert(angebot.end(), {{90, y, summe}, {330, y, "5451,85"}}), y -= 12;
+  angebot.insert(angebot.end(), {{50, 250, "Das Angebot gilt bis Ende Mai. Der Beginn ist bei 8 Grad,"},
+                                 {50, 236, "voraussichtlich in der Woche 14. Ein Teil wird nach dem Stellen"},
+                                 {50, 222, "des Ger\\374sts f\\344llig."},
+                                 {50, 202, "Mit freundlichen Gr\\374\\337en"}});
+  const std::string texte = alle(seite(angebot));
+  EXPECT_NE(texte.find("8 Grad, voraussichtlich in der Woche 14. Ein Teil wird nach dem Stellen des Gerüsts fällig.|"),
+            texte.npos)
+      << texte;
+}
+
+// Below a table a letter can have one more sentence before its greeting.
+TEST(Seitenaufbau, GruesseUnterEinemSatzSindEigeneTexte) {
+  std::vector<Satz> brief{{50, 380, "Zum Tod Ihrer Mutter sprechen wir Ihnen unser Beileid aus. Das Gericht"},
+                          {50, 366, "hat uns den Erbschein gesandt; danach sind Sie Miterbin."}};
+  for (const int y : {340, 328, 316})
+    brief.insert(brief.end(), {{50, y, "Girokonto"}, {200, y, "480,55"}, {300, y, "120,14"}});
+  brief.insert(brief.end(), {{50, 280, "Bei Fragen erreichen Sie Frau Ott in der Abteilung am Markt 12 in Ulm."},
+                             {50, 260, "Mit freundlichen Gr\\374\\337en"}});
+  EXPECT_TRUE(alle(seite(brief)).ends_with("Markt 12 in Ulm.|Mit freundlichen Grüßen")) << alle(seite(brief));
+}
+
+// Printed once more, a word can end as a text of its own, right where a table below has white between its columns.
+TEST(Seitenaufbau, EndenVonWoerternUeberSpaltenBleibenBeiIhnen) {
+  std::vector<Satz> tabelle;
+  for (const int y : {330, 318, 306, 294})
+    tabelle.insert(tabelle.end(), {{50, y, "Stimmung am Klavier"}, {190, y, "15 von 20"}, {330, y, "2574,00"}});
+  const std::string satz =
+      "BT /F1 10 Tf 50 360 Td (Rechnung im Juni, zahlbar binnen 14 Tagen ohne Abzu) Tj ET"
+      " BT /F1 10 Tf 296.80 360 Td (g.) Tj ET";
+  EXPECT_TRUE(alle(seite(tabelle, satz)).starts_with("Rechnung im Juni, zahlbar binnen 14 Tagen ohne Abzug.|"))
+      << alle(seite(tabelle, satz));
+}
+
+// A form to be filled in by hand.
+TEST(Seitenaufbau, LinienZumAusfuellenBeendenIhrenText) {
+  EXPECT_EQ(alle(seite({{50, 360, "Name, Vorname: __________________________________"},
+                        {50, 341, "Geburtsdatum: ______________________________"},
+                        {50, 322, "Anschrift: ______________________________"},
+                        {50, 280, "Ich bevollm\\344chtige die oben genannte Person, mich gegen\\374ber der Bank"},
+                        {50, 266, "Angelegenheiten zu vertreten, die den Nachlass betreffen."}}))
+                .substr(0, 50),
+            "Name, Vorname: __________________________________|");
+}
+
 // A shorter remark would stand beside the price above.
 TEST(Seitenaufbau, GekuerzteZellenBleibenAmFussIhrerZeile) {
   std::string inhalt;
@@ -3067,6 +3353,49 @@ TEST(Seitenaufbau, ZellenSoNahWieWoerter) {
                         {204, 286, "per Brief"}})),
             "Weber, Anna|4,50 €|kommt morgen|Kurz, Eva|bezahlt|in bar|Lang, Ida|3,20 €|Klein, Otto|6,00 €|fehlt noch|"
             "Hahn, Rosa|4,50 €|per Brief");
+}
+
+// Centred captions are broken where their pictures end, however much white there is beside them.
+TEST(Seitenaufbau, UnterschriftenSindSoBreitWieIhrBild) {
+  std::string bilder;
+  std::vector<Satz> worte{{10, 380, "Vereinsblatt"}};
+  const std::vector<std::vector<std::string>> texte{{"Die Mannschaft vor dem ersten", "Spiel am Weg"},
+                                                    {"Unsere Kassenwartin Renate", "mit dem Scheck"}};
+  for (size_t i = 0; i < texte.size(); ++i) {
+    constexpr int BREITE = 150;
+    const int links = 40 + 170 * int(i);
+    bilder += "0.6 0.7 0.8 rg " + std::to_string(links) + " 220 " + std::to_string(BREITE) + " 70 re f 0 g ";
+    for (size_t k = 0; k < texte[i].size(); ++k) {
+      const double weit = 10 * standardTextBreite(texte[i][k], false, "helvetica");
+      worte.push_back({int(std::lround(links + (BREITE - weit) / 2)), 208 - 11 * int(k), texte[i][k]});
+    }
+  }
+  EXPECT_EQ(alle(seite(worte, bilder)),
+            "Vereinsblatt|Die Mannschaft vor dem ersten Spiel am Weg|Unsere Kassenwartin Renate mit dem Scheck");
+}
+
+// The edges of two cells cut a letter and a digit that would lie on each other. Printing once more writes each by
+// itself.
+TEST(Seitenaufbau, AngeschnitteneNamenBleibenGanz) {
+  const auto weit = [](const std::string& t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  const double rand = 50 + weit("Karl Weber") - 1.3, ziffer = rand - 3.6;
+  std::string inhalt;
+  const auto text = [&](double x, int y, const std::string& t, double von = 0, double bis = 400) {
+    const std::string rahmen = std::to_string(von) + " " + std::to_string(y - 3) + " " + std::to_string(bis - von);
+    inhalt += "q " + (von > 0 ? rahmen + " 12 re W n " : "") + "BT /F1 10 Tf " + std::to_string(x) + " " +
+              std::to_string(y) + " Td (" + t + ") Tj ET Q ";
+  };
+  for (int i = 0; i < 8; ++i) {
+    const int y = 300 - 12 * i;
+    const bool eng = i == 3;
+    text(50, y, eng ? "Karl Webe" : "Otto K");
+    if (eng) text(50 + weit("Karl Webe"), y, "r", 50 + weit("Karl Webe") - 0.3, rand);
+    if (eng) text(ziffer, y, "8", rand + 0.1, ziffer + weit("8"));
+    text(eng ? ziffer + weit("8") : rand + 4, y, eng ? "487" : "128");
+    text(rand + 60, y, "ab 3. 3.");
+  }
+  const std::string alles = alle(testPdf({{inhalt, "/MediaBox [0 0 400 400]"}}));
+  EXPECT_NE(alles.find("|Karl Weber|8487|"), alles.npos) << alles;
 }
 
 // ---------------------------------------------------------------- what the file says
@@ -3176,6 +3505,32 @@ TEST(Seitenaufbau, TagsSagenWasZusammengehoert) {
   // One mark for a whole page says nothing.
   std::vector<Satz> seite = BRIEF;
   EXPECT_EQ(alle(getaggt({seite})), alle(::ostrel::seite(seite)));
+}
+
+// In a justified column of three words a line there are gaps as wide as columns, and words that cannot be stretched.
+TEST(Seitenaufbau, SchmaleSpaltenVerlierenKeineWoerter) {
+  constexpr double BREITE = 100;
+  const std::vector<std::string> zeilen{"Der Verein hat am",     "Samstag seine",      "Jahreshauptversammlung",
+                                        "im Gasthaus zur Linde", "gehalten. Die",      "Kassenwartin",
+                                        "berichtete von",        "gestiegenen",        "Spenden und einer",
+                                        "neuen Liste, mit der",  "auch sie zufrieden", "gewesen ist."};
+  const auto weit = [](const std::string& t) { return 10 * standardTextBreite(t, false, "helvetica"); };
+  std::vector<Satz> worte;
+  std::string ganz, getrennt;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::vector<std::string> hier = woerter(zeilen[i]);
+    const bool voll = hier.size() > 1 && i + 1 < zeilen.size();
+    const double luecke = voll ? (BREITE - weit(verbunden(hier, ""))) / double(hier.size() - 1) : weit(" ");
+    double x = 50;
+    const int y = 360 - 12 * int(i);
+    for (const std::string& wort : hier) {
+      if (x > 50) worte.push_back({int(std::lround(x - luecke)), y, " "});
+      worte.push_back({int(std::lround(x)), y, wort});
+      x += weit(wort) + luecke;
+    }
+    ganz += (i > 0 ? " " : "") + zeilen[i];
+  }
+  EXPECT_EQ(alle(getaggt({worte, {{200, 360, "Vorstand"}}})), ganz + "|Vorstand");
 }
 
 // A longer name came up beside the number of its table.

@@ -9,7 +9,9 @@
 
 #include <unicode/uchar.h>
 
+#include "data/modell/text/listenverweise.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -127,6 +129,7 @@ class Seitentext {
     double eigenerRaum = 0;          // below the text, since it was shortened
     std::optional<double> ende{};    // of a line alone, now
     std::vector<TextAenderung> folgende{};  // the numbers of the entries below, before a new one gets its own
+    Textumzug::Nummern nummern{};
   };
   Verbundene verbundene() const {
     return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
@@ -154,6 +157,7 @@ class Seitentext {
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
+  Seitenaufbau::Absatz mitGeloeschten(Seitenaufbau::Absatz absatz, int richtung);
   void grafikenFolgen(const Auftrag& auftrag);
   void antwortenFolgen(const Auftrag& auftrag, const Zeilensystem& system);
   void schreiblinieFolgen(const Auftrag& beschriftung, double ende);
@@ -167,7 +171,7 @@ class Seitentext {
     bool sicher = false, mitten = false;         // it is surely a list; the entry below counts on
   };
   std::optional<Zaehlung> zaehlung(const Seitenaufbau::Zeile& eintrag);
-  std::vector<TextAenderung> weiterzaehlen(const Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
+  std::vector<TextAenderung> weiterzaehlen(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
                                            const Zaehlung& zaehlung, std::u32string neu);
   bool nummernAendern(const std::vector<TextAenderung>& nummern);
   std::vector<int> neueEintraege(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag);
@@ -225,7 +229,8 @@ class Seitentext {
   std::vector<Reihe> _reihen{};  // of each direction from top to bottom
   std::map<int, Reihenweiss> _weiss{};
   bool _geaendert = false;
-  int _neuerText = 1;  // the next free number of a text
+  std::set<int> _geloescht{};  // objects of the texts that went since then
+  int _neuerText = 1;          // the next free number of a text
 };
 
 // What moved when a text was changed moves that way for good, whatever is shown or hidden afterwards.
@@ -334,6 +339,36 @@ void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
     verlegen(_lauf, _s, int(i), PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
     _begleitende.insert(int(i));
   }
+  // A typed one is squeezed, letter by letter or as a whole.
+  Textstuecke danach;
+  for (const Textstueck& t : _alle)
+    if (!t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::REIHE * em &&
+        t.kasten.links > alt - mass::KANTE * em)
+      danach.push_back(t);
+  std::ranges::sort(danach, {}, [](const Textstueck& t) { return t.kasten.links; });
+  size_t menge = 0;
+  for (; menge < danach.size(); ++menge)
+    if (getrimmt(_texte.zeile({danach[menge]})).find_first_not_of('_') != std::string::npos ||
+        (menge > 0 && danach[menge].kasten.links > danach[menge - 1].kasten.rechts + mass::TINTE * em))
+      break;
+  danach.resize(menge);
+  if (danach.empty()) return;
+  const PdfRechteck r = kasten(danach);
+  const auto antwort = [&](const Textstueck& t) {
+    return !t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::NAECHSTE * em &&
+           t.kasten.rechts > r.links + em && t.kasten.links < r.rechts &&
+           std::ranges::find(danach, t.index, &Textstueck::index) == danach.end();
+  };
+  if (std::ranges::any_of(_alle, antwort)) return;
+  const double luecke = r.links - alt,
+               links = luecke < NAH * em ? ende + luecke : std::max(r.links, ende + mass::KANTE * em);
+  if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em) return;
+  const double kuerzer = (r.rechts - links) / r.breite();
+  std::set<int> verlegte;
+  for (const Textstueck& t : danach)
+    if (verlegte.insert(t.index).second)
+      verlegen(_lauf, _s, t.index, PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
+  beruehrt(verlegte);
 }
 
 Textstuecke Seitentext::sichtbare() const {
@@ -808,8 +843,8 @@ std::string Seitentext::zellen(const Textstueck& s) {
   const bool gedehnt = worte > zahlen && luecken.size() > 1 && std::ranges::all_of(luecken, [&](const auto& l) {
                          return istGestreckt(l.first, l.second, std::ranges::min(luecken).first);
                        });
-  constexpr double GESPERRT =
-      2;  // font sizes: spaced letters stand closer, digits of a table that has "0" and "3" do not
+  // Font sizes: spaced letters stand closer, digits of a table that has "0" and "3" do not.
+  constexpr double GESPERRT = 2;
   const bool weitWeg = worte == 0 && std::ranges::all_of(luecken, [](const auto& l) { return l.first > GESPERRT; });
   if (const std::vector<size_t> raster = imRaster(s, gedehnt); !raster.empty()) {
     const auto dazu = [&](std::vector<size_t>& alle) {
@@ -981,23 +1016,41 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   Ergebnis aus = Ergebnis::fertig;
   if (getrimmt(a.neu).empty()) {
     const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+    const Seitenaufbau::Absatz eigene = zeilenVon(auftrag);
+    const auto rueckenNach = [&](const Seitenaufbau::Absatz& absatz) {
+      return !aufbau(richtung).listeSchliessen(absatz, {}).gruppen.empty();
+    };
+    // What was deleted before can stand anywhere: the entry alone tells it, too.
     if (_geaendert &&
-        (!verlegungen(richtung).empty() || !aufbau(richtung).listeSchliessen(zeilenVon(auftrag), {}).gruppen.empty()))
+        (!verlegungen(richtung).empty() || rueckenNach(eigene) || rueckenNach(mitGeloeschten(eigene, richtung))))
       return Ergebnis::nichtGefunden;  // what moves has to be read first
     if (const Seitenaufbau::Zeile* eintrag = aufbau(richtung).zeileVon(auftrag.zeilen[0].stuecke[0].index))
       if (const auto liste = zaehlung(*eintrag); liste && liste->mitten)
-        if (nummernAendern(weiterzaehlen(auftrag, *eintrag, *liste, liste->zeichen))) return Ergebnis::nichtGefunden;
+        if (nummernAendern(weiterzaehlen(auftrag, *eintrag, *liste, liste->zeichen))) {
+          if (umzug) umzug->nummern = auftrag.nummern;
+          return Ergebnis::nichtGefunden;
+        }
     loeschen(auftrag, umzug);
     grafikenFolgen(auftrag);
   } else {
     aus = setzen(auftrag, karte, umzug);
   }
+  if (umzug && !auftrag.nummern.alte.empty()) umzug->nummern = auftrag.nummern;
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
     const std::u32string neu = zuUtf32(a.neuText());
     umzug->woerter = auftrag.wege->fertig(_s.ursprung, unterschiede(auftrag.alt, neu, a.eingaben));
     umzug->adressen = geaenderteAdressen(auftrag.alt, neu);
   }
   return aus;
+}
+
+// The page still has the lines that were deleted since it was read.
+Seitenaufbau::Absatz Seitentext::mitGeloeschten(Seitenaufbau::Absatz absatz, int richtung) {
+  const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau(richtung).zeilen();
+  for (size_t i = 0; i < zeilen.size() && !absatz.zeilen.empty(); ++i)
+    if (std::ranges::all_of(zeilen[i].stuecke, [&](const Textstueck& s) { return _geloescht.contains(s.index); }))
+      absatz.zeilen.push_back(int(i));
+  return absatz;
 }
 
 void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
@@ -1022,6 +1075,7 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
     if (const int punkt = seite.listenpunkt(*hier); punkt >= 0) weg.insert(punkt);
   }
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
+  _geloescht.insert(weg.begin(), weg.end());
   const bool zurueck = zurueckholen(auftrag, {}, HUGE_VAL, umzug);
   if (const Textstueck& s = zeilen[0].stuecke[0]; !zurueck)  // the next entry comes up
     umziehen(
@@ -1029,8 +1083,6 @@ void Seitentext::loeschen(const Auftrag& auftrag, Textumzug* umzug) {
         [](int, bool) { return std::vector<Platzmarke>(); }, umzug);
   beruehrt(weg);
 }
-
-namespace {
 
 std::u32string listenzeichenVon(const std::string& text) {
   const std::u32string zeichen = zuUtf32(getrimmt(text));
@@ -1048,33 +1100,19 @@ std::u32string naechstesZeichen(std::u32string s) {  // "3." -> "4.", "b)" -> "c
   return s.substr(0, von) + zuUtf32(std::to_string(std::stoi(zuUtf8(s.substr(von, bis - von))) + 1)) + s.substr(bis);
 }
 
-// Whether the page speaks of one of these entries, as in "see No. 4": they keep their numbers.
-bool nenntEintrag(const std::vector<Seitenaufbau::Zeile>& zeilen, const std::set<std::u32string>& zeichen) {
-  static const std::array<std::string_view, 16> DAVOR{"Ziff", "Nr",      "Nummer", "Punkt", "Abs", "Buchst",
-                                                      "lit",  "Pos",     "Satz",   "TOP",   "No",  "Item",
-                                                      "item", "Section", "step",   "Step"};
-  const auto kern = [](std::u32string_view s) {
-    const auto zaehlt = [](char32_t c) { return (c >= '0' && c <= '9') || ((c | 32) >= 'a' && (c | 32) <= 'z'); };
-    const auto von = std::ranges::find_if(s, zaehlt);
-    return std::u32string(von, std::find_if_not(von, s.end(), zaehlt));
-  };
-  std::set<std::u32string> namen;
-  for (const std::u32string& z : zeichen) namen.insert(kern(z));
-  int absatz = -1;
-  std::string davor;
-  for (const Seitenaufbau::Zeile& z : zeilen) {
-    bool anfang = std::exchange(absatz, z.absatz) != z.absatz || z.absatz < 0;  // "TOP 4" is a heading
-    for (const std::string& wort : woerter(z.text)) {
-      if (std::ranges::any_of(DAVOR, [&](std::string_view d) { return davor.starts_with(d); }) &&
-          namen.contains(kern(zuUtf32(wort))))
-        return true;
-      davor = std::exchange(anfang, false) ? "" : wort;
-    }
-  }
-  return false;
+bool istErstesZeichen(const std::u32string& zeichen) {
+  static const std::set<std::u32string> ERSTE{U"1.", U"1)", U"(1)", U"a)", U"(a)"};
+  return ERSTE.contains(zeichen);
 }
 
-}  // namespace
+// The words with which the page speaks of one of these entries, as in "see No. 4": they keep their numbers.
+std::string verweisAuf(const std::vector<Seitenaufbau::Zeile>& zeilen, const std::set<std::string>& zeichen) {
+  std::string text;
+  int absatz = -1;
+  for (const Seitenaufbau::Zeile& z : zeilen)
+    text += (std::exchange(absatz, z.absatz) != z.absatz || z.absatz < 0 ? "\n\n" : "\n") + z.text;
+  return listentextLesen(text).nennt(zeichen);
+}
 
 // The line with the sign of the list, when this one goes on with its entry: below a full line they can open as two.
 const Seitenaufbau::Zeile& Seitentext::eintragUm(const Seitenaufbau::Zeile& zeile) {
@@ -1102,7 +1140,7 @@ const Seitenaufbau::Zeile& Seitentext::eintragUm(const Seitenaufbau::Zeile& zeil
 }
 
 // "5. Liability" above its clause: what is typed below it is text. Entries that are bold have others like them above.
-static bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile& zeile) {
+bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile& zeile) {
   const auto fett = [](const Seitenaufbau::Zeile& z) {
     return schriftStil(FPDFTextObj_GetFont(z.stuecke[0].objekt)).fett;
   };
@@ -1118,13 +1156,13 @@ static bool istUeberschrift(const Seitenaufbau& seite, const Seitenaufbau::Zeile
   return unten && hebtSichAb(unten) && hebtSichAb(oben);
 }
 
-// How the entries of a numbered list count around this one; nothing when it is none.
+// How the entries of a list count around this one, if they do; nothing when it is none.
 std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zeile& eintrag) {
   const Seitenaufbau& seite = aufbau(eintrag.stuecke[0].richtung);
   Zaehlung aus{.davor = seite.listenzeichen(eintrag)};
   aus.zeichen = listenzeichenVon(aus.davor ? aus.davor->text : eintrag.text);
   // "A. Meier" above "B. Schulz"
-  if (aus.zeichen.size() < 2 || !istListenzeichen(aus.zeichen) ||
+  if (!istListenzeichen(aus.zeichen) ||
       (aus.zeichen.size() == 2 && aus.zeichen[0] >= 'A' && aus.zeichen[0] <= 'Z' && aus.zeichen[1] == '.'))
     return {};
   // In a table "3." can be the number of a row, and "14. Juli" or "2. Stock" follow others that count the same thing.
@@ -1141,25 +1179,32 @@ std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zei
 
   const double links = (aus.davor ? aus.davor : &eintrag)->box.links;
   const std::string gezaehltes = aus.davor ? "" : zweites(eintrag.text);
+  const auto zaehltGleiches = [&](const std::string& text) {  // also "1. Vorsitzende" and "2. Vorsitzender"
+    constexpr size_t STAMM = 6, ENDUNG = 3;
+    const std::string anderes = zweites(text);
+    const auto gleich = size_t(std::ranges::mismatch(gezaehltes, anderes).in1 - gezaehltes.begin());
+    const bool gebeugt = gleich >= STAMM && gleich + ENDUNG >= std::max(gezaehltes.size(), anderes.size());
+    return !gezaehltes.empty() && (anderes == gezaehltes || gebeugt);
+  };
   bool gleiches = false;  // the entry below counts the same thing
   for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
     const std::u32string zeichen = listenzeichenVon(z.text);
     if (std::fabs(z.box.links - links) > eintrag.groesse || !istListenzeichen(zeichen)) continue;
     if (z.grundlinie > eintrag.grundlinie + mass::NAECHSTE * eintrag.groesse)
-      aus.oben = !gezaehltes.empty() && zweites(z.text) == gezaehltes ? U"" : zeichen;
+      aus.oben = zaehltGleiches(z.text) ? U"" : zeichen;
     if (!aus.unten.empty() || z.grundlinie > eintrag.grundlinie - mass::NAECHSTE * eintrag.groesse) continue;
     aus.unten = zeichen;
-    gleiches = !gezaehltes.empty() && zweites(z.text) == gezaehltes;
+    gleiches = zaehltGleiches(z.text);
   }
+  const std::string wort = gezaehltes.substr(0, gezaehltes.find_last_not_of(".,:") + 1);  // "1. Mai: Ausflug"
   const auto istMonat = [&](std::string_view namen) {
-    return ("|" + std::string(namen) + "|").find("|" + gezaehltes + "|") != std::string::npos;
+    return ("|" + std::string(namen) + "|").find("|" + wort + "|") != std::string::npos;
   };
-  static const std::set<std::u32string> ERSTE{U"1.", U"1)", U"(1)", U"a)", U"(a)"};
   constexpr int MEISTE = 20;  // new ones: those below have made room for their numbers by now
   std::u32string spaeteres = aus.zeichen;
   for (int i = 0; i < MEISTE && spaeteres != aus.unten; ++i) spaeteres = naechstesZeichen(spaeteres);
   aus.sicher = aus.davor || (!aus.oben.empty() && naechstesZeichen(aus.oben) == aus.zeichen) ||
-               (ERSTE.contains(aus.zeichen) && aus.unten != aus.zeichen && aus.unten == spaeteres && !gleiches);
+               (istErstesZeichen(aus.zeichen) && aus.unten != aus.zeichen && aus.unten == spaeteres && !gleiches);
   aus.mitten = aus.sicher && aus.unten == naechstesZeichen(aus.zeichen) && aus.unten != aus.zeichen &&
                (gezaehltes.empty() || std::ranges::none_of(MONATSNAMEN, istMonat));
   return aus;
@@ -1168,9 +1213,10 @@ std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zei
 // Who adds or deletes entries in the middle of a numbered list means the others to count on: the next one becomes
 // `neu`. Answers the changes of their numbers, the last one first; none where the list can go on elsewhere, has
 // something else in it, or where the text speaks of one of these numbers.
-std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
+std::vector<TextAenderung> Seitentext::weiterzaehlen(Auftrag& auftrag, const Seitenaufbau::Zeile& eintrag,
                                                      const Zaehlung& zaehlung, std::u32string neu) {
   constexpr double ZEILEN = 3;  // font sizes: the next entry would have had room
+  if (auftrag.a.nummernBleiben) return {};
   const Seitenaufbau& seite = aufbau(eintrag.stuecke[0].richtung);
   const std::vector<Seitenaufbau::Zeile>& zeilen = seite.zeilen();
   const Seitenaufbau::Zeile *unterste = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index), *letzte = &eintrag;
@@ -1178,7 +1224,7 @@ std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, con
   const double darin = eintrag.box.links + (zaehlung.davor ? -1 : 1) * mass::BUENDIG;  // entries below an entry
   const double fuss = seite.fuss();
   std::u32string zeichen = zaehlung.unten;
-  std::set<std::u32string> alte{zaehlung.zeichen};
+  std::set<std::string> alte{zuUtf8(zaehlung.zeichen)};
   std::vector<TextAenderung> aus;
   bool zuEnde = false;
   for (const Seitenaufbau::Zeile& z : zeilen) {
@@ -1195,7 +1241,7 @@ std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, con
       if (!finden(ort, alt) || (neu.size() != zeichen.size() && !frei)) return {};
       aus.insert(aus.begin(),
                  TextAenderung{.rechteck = ort, .alt = alt, .neu = zuUtf8(neu) + alt.substr(zuUtf8(zeichen).size())});
-      alte.insert(zeichen);
+      alte.insert(zuUtf8(zeichen));
       zeichen = naechstesZeichen(zeichen);
       neu = naechstesZeichen(neu);
       continue;
@@ -1207,12 +1253,14 @@ std::vector<TextAenderung> Seitentext::weiterzaehlen(const Auftrag& auftrag, con
     break;
   }
   zuEnde = zuEnde || (eintrag.seitenspalte < 0 && letzte->grundlinie - fuss > ZEILEN * em);
-  return zuEnde && !nenntEintrag(zeilen, alte) ? aus : std::vector<TextAenderung>();
+  if (!zuEnde || aus.empty()) return {};
+  auftrag.nummern = {.alte = alte, .danach = zuUtf8(zeichen), .verweis = verweisAuf(zeilen, alte)};
+  return auftrag.nummern.verweis.empty() ? aus : std::vector<TextAenderung>();
 }
 
-// Answers whether any number has changed: the page has to be read anew then.
+// Answers whether the page has to be read anew: numbers have changed, or will when it tells what has changed before.
 bool Seitentext::nummernAendern(const std::vector<TextAenderung>& nummern) {
-  if (_geaendert) return false;  // it will be read anew before
+  if (_geaendert) return !nummern.empty();
   for (const TextAenderung& n : nummern)
     if (const Ergebnis e = aendern(n, nullptr); e != Ergebnis::fertig && e != Ergebnis::keinPlatz) break;
   return _geaendert;
@@ -1231,8 +1279,8 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   std::vector<int> objekte;
   for (const Textstueck& s : davor ? davor->stuecke : Textstuecke()) objekte.push_back(s.index);
   constexpr std::u16string_view HAKEN = u"☑☒✓✔✕✖✗✘";  // nobody has ticked the new entry
-  if (davor && zeichen.size() == 1)
-    return HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) == HAKEN.npos ? objekte : std::vector<int>();
+  if (zeichen.size() == 1 && HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) != HAKEN.npos) return {};
+  if (davor && zeichen.size() == 1) return objekte;
 
   const std::optional<Zaehlung> liste = zaehlung(eintrag);
   if (!liste) return {};
@@ -1242,7 +1290,9 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     const std::vector<std::string> alle = woerter(text);
     return !alle.empty() && alle[0].ends_with(':');
   };
-  const bool frage = std::u32string_view(U"?:…").find(auftrag.alt.back()) != std::u32string_view::npos ||
+  const std::u32string ohneLeere = zuUtf32(getrimmt(zuUtf8(auftrag.alt)));  // many files end each line with a blank
+  const char32_t schluss = ohneLeere.empty() ? U' ' : ohneLeere.back();
+  const bool frage = std::u32string_view(U"?:…").find(schluss) != std::u32string_view::npos ||
                      auftrag.alt.find(U"__") != auftrag.alt.npos;
   if (liste->mitten && !frage) {
     const auto klein = [](const std::string& text) {
@@ -1267,8 +1317,8 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
     const double weg = z.grundlinie - eintrag.grundlinie;
     return weg > mass::NAECHSTE * eintrag.groesse && weg < mass::FERNSTE * eintrag.groesse;
   };
-  const bool fortgesetzt = liste->oben.empty() && zeichen != U"1." &&
-                           std::u32string_view(U".!?").find(auftrag.alt.back()) != std::u32string_view::npos &&
+  const bool fortgesetzt = liste->oben.empty() && !istErstesZeichen(zeichen) &&
+                           std::u32string_view(U".!?").find(schluss) != std::u32string_view::npos &&
                            std::ranges::none_of(seite.zeilen(), darueber);
   if (neues != zeichen ? liste->unten == neues || !(liste->sicher || fortgesetzt)
                        : liste->oben != zeichen && liste->unten != zeichen)
@@ -1804,7 +1854,19 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
              .richtung = s.richtung}};
   };
   umziehen(wege, s.richtung, marken, umzug);
-  return !wege.voll;
+  // Values that were painted into the page by one form cannot go along: they would stand beside the wrong names.
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const auto amWeg = [&](const PdfRechteck& wert) {
+    return std::ranges::any_of(wege.gruppen, [&](const Seitenaufbau::Umzug::Gruppe& g) {
+      return g.weg > 0 && !g.amText && wert.unten < g.bereich.oben && wert.oben > g.bereich.unten - g.weg;
+    });
+  };
+  const auto zusammen = [&](const Malobjekt& o) {
+    return o.art == Malart::formular && o.ressource.starts_with(GEMALTES) && o.kinder && o.kinder->objekte.size() > 1 &&
+           std::ranges::any_of(o.kinder->objekte,
+                               [&](const Malobjekt& k) { return amWeg(hin.rahmen(o.matrix.rahmen(k.grenzen))); });
+  };
+  return !wege.voll && (v.wege.empty() || std::ranges::none_of(_s.strom->objekte, zusammen));
 }
 
 // Whether the lines that it has more stand on nothing else.
@@ -1929,7 +1991,7 @@ void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Erg
 // Carries out what it can without reading the page anew.
 void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende& wartende,
                   std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege,
-                  std::optional<int>& ueberdruckte) {
+                  std::optional<int>& ueberdruckte, Textumzug::Nummern& nummern) {
   Seitentext seite(lauf, schriften, index);
   if (umzuege && !ueberdruckte) ueberdruckte = seite.ueberdruckte();
   if (seite.zerlegen(wartende, zerlegte)) return;
@@ -1938,8 +2000,10 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());
     const Seitentext::Ergebnis ergebnis = seite.aendern(*wartende.front(), umzuege ? &umzug : nullptr);
+    if (!umzug.nummern.alte.empty()) nummern = umzug.nummern;
     // Perhaps it changes what a change before it has written.
     if (ergebnis == Seitentext::Ergebnis::nichtGefunden && seite.geaendert()) return;
+    umzug.nummern = std::exchange(nummern, {});
     if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
     if (!umzuege) continue;
     if (!umzug.leer()) umzug.versteckt = seite.versteckte();
@@ -1965,12 +2029,13 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
       for (const TextAenderung& a : liste) wartende[seite].push_back(&a);
   std::set<const TextAenderung*> zerlegte;
   std::map<int, std::optional<int>> ueberdruckte;  // before the changes
+  std::map<int, Textumzug::Nummern> nummern;       // of the lists to which the next change of each page belongs
   while (!wartende.empty()) {
     {
       Schriftwahl schriften(lauf.dokument(), alleZeichen(wartende));
       for (auto& [seite, liste] : wartende)
         seiteAendern(lauf, schriften, seite, liste, zerlegte, umzuege ? &(*umzuege)[seite] : nullptr,
-                     ueberdruckte[seite]);
+                     ueberdruckte[seite], nummern[seite]);
     }
     std::erase_if(wartende, [](const auto& w) { return w.second.empty(); });
     if (!wartende.empty()) lauf.abschliessen();

@@ -629,6 +629,59 @@ TEST(TexteAendern, NeueWorteVorEinemMitDemselbenAnfang) {
   }
 }
 
+// Browsers write the numbers of a list as texts of their own, with a blank behind them.
+TEST(TexteAendern, EintraegeGehenUnterIhrenWortenWeiter) {
+  const std::string rest = "und noch viel mehr, das hier in einer Zeile allein bestimmt keinen Platz mehr finden kann.";
+  std::string inhalt =
+      "BT /F1 11 Tf 40 280 Td (Im Haus gilt nun seit dem ersten Januar diese neue Ordnung, die alle) Tj "
+      "0 -14 Td (lesen und beachten, auch wenn sie hier nur zu Besuch sind, also:) Tj ET ";
+  for (int i = 0; i < 3; ++i) {
+    const std::string y = std::to_string(240 - 14 * i);
+    inhalt += "BT /F1 11 Tf 56 " + y + " Td (" + std::to_string(i + 1) +
+              ".) Tj 9.17 0 Td ( ) Tj ET BT /F1 11 Tf 68.3 " + y + " Td (" +
+              std::array{"Ruhe halten", "Licht aus", "Fenster zu"}[size_t(i)] + ") Tj ET ";
+  }
+  inhalt += "BT /F1 11 Tf 40 180 Td (Die Verwaltung) Tj ET";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 420 300]"}});
+  for (const std::string alt : {"2. Licht aus", "3. Fenster zu"}) {
+    const auto danach = zeilen(geaendert(pdf, {zeile(pdf, alt, alt + " " + rest)}).pdf);
+    const auto zweite =
+        std::ranges::find_if(danach, [](const TextZeile& z) { return z.text.find("kann.") != z.text.npos; });
+    ASSERT_NE(zweite, danach.end());
+    EXPECT_NEAR(zweite->rechteck.links, 68.3, 1.5) << alt;
+  }
+}
+
+// Whoever deletes a job from a CV deletes its years, its name and what was done there: then the next ones come up.
+TEST(TexteAendern, GeloeschteStationen) {
+  std::string inhalt = "BT /F1 14 Tf 40 280 Td (Beruf) Tj ET ";
+  for (int i = 0; i < 4; ++i) {
+    const std::string jahr = std::to_string(2010 + 3 * i);
+    inhalt += "BT /F1 11 Tf 40 " + std::to_string(260 - 38 * i) + " Td (05/" + jahr + ") Tj 140 0 Td (Firma " + jahr +
+              ") Tj 0 -14 Td (Ablage " + jahr + ") Tj ET ";
+  }
+  inhalt += "BT /F1 14 Tf 40 100 Td (Sprachen) Tj ET";
+  const auto hoehe = [](const Bytes& pdf, const std::string& text) {
+    for (const TextZeile& z : zeilen(pdf))
+      if (z.text.find(text) != z.text.npos) return z.rechteck.unten;
+    return -1.0;
+  };
+  const Bytes alles = testPdf({{inhalt, "/MediaBox [0 0 420 300]"}});
+  for (std::vector<std::string> weg : {std::vector<std::string>{"05/2013", "Firma 2013", "Ablage 2013"},
+                                       std::vector<std::string>{"Ablage 2013", "Firma 2013", "05/2013"}}) {
+    Bytes pdf = alles;
+    std::vector<TextAenderung> aufEinmal;
+    for (const std::string& w : weg) {
+      aufEinmal.push_back(zeile(alles, w, ""));
+      pdf = geaendert(pdf, {zeile(pdf, w, "")}).pdf;
+    }
+    EXPECT_NEAR(hoehe(geaendert(alles, aufEinmal).pdf, "05/2016"), hoehe(pdf, "05/2016"), 0.5);
+    for (const std::string& w : {"05/2016", "Firma 2016", "Ablage 2019"})
+      EXPECT_NEAR(hoehe(pdf, w), hoehe(alles, w) + 38, 0.5) << w;
+    EXPECT_NEAR(hoehe(pdf, "Sprachen"), hoehe(alles, "Sprachen"), 0.1);
+  }
+}
+
 // Of two equal words only the typing tells which is the old one, with its marks: "nur am Tag und " before "nur".
 TEST(TexteAendern, GleicheWorteDavorGetippt) {
   const std::u32string alt = U"Zutritt nur nachts, nur hier";

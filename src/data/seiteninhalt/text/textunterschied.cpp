@@ -97,6 +97,8 @@ Textunterschied::Textunterschied(std::u32string_view alt, std::u32string_view ne
   const std::u32string_view text = dazu ? neuerText : alt;
   const size_t weite = dazu ? neu.size() : bis - von;
   if ((!dazu && !neu.empty()) || std::ranges::none_of(text.substr(von, weite), trenntWoerter)) return;
+  const auto endetBei = [&](size_t i) { return i == text.size() || trenntWoerter(text[i]); };
+  if (endetBei(von) && endetBei(von + weite)) return;  // " or 70 euros" behind "740 euros"
   size_t anfang = von;
   while (anfang > 0 && !trenntWoerter(text[anfang - 1]) && text[anfang - 1] == text[anfang - 1 + weite]) --anfang;
   if (anfang > 0 && !trenntWoerter(text[anfang - 1])) return;

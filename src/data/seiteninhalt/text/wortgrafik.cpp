@@ -50,10 +50,9 @@ bool istVonZelle(const Inhaltsseite& seite, const Zeilensystem& system, const Pd
 
 Wortgrafik::Wortgrafik(const Inhaltsseite& seite, const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system,
                        const Objekttexte& texte)
-    : _seite(seite), _system(system), _schatten(texte.schattenbilder()) {
-  PdfRechteck bereich = system.rahmen(zeilen[0].stuecke);
-  for (const Absatzzeile& z : zeilen) bereich = bereich.vereint(system.rahmen(z.stuecke));
-  const PdfRechteck dort = system.zurueck.rahmen(bereich.erweitert(zeilen[0].stuecke[0].groesse));
+    : _seite(seite), _system(system), _schatten(texte.schattenbilder()), _text(system.rahmen(zeilen[0].stuecke)) {
+  for (const Absatzzeile& z : zeilen) _text = _text.vereint(system.rahmen(z.stuecke));
+  const PdfRechteck dort = system.zurueck.rahmen(_text.erweitert(zeilen[0].stuecke[0].groesse));
   for (size_t i = 0; i < seite.strom->objekte.size(); ++i) {
     const Malobjekt& o = seite.strom->objekte[i];
     if (o.art != Malart::pfad || _schatten.contains(int(i)) || o.beschneidet || o.textclip ||
@@ -64,7 +63,7 @@ Wortgrafik::Wortgrafik(const Inhaltsseite& seite, const std::vector<Absatzzeile>
     if (o.strich && !o.fuellung && std::min(box.breite(), box.hoehe()) > 3 * strich + 1) continue;  // a drawing
     box.unten -= strich;
     box.oben += strich;
-    if (box.breite() > box.hoehe() / 4 && !istVonZelle(seite, system, box, bereich)) _grafiken.push_back({int(i), box});
+    if (box.breite() > box.hoehe() / 4) _grafiken.push_back({int(i), box});
   }
 }
 
@@ -112,8 +111,9 @@ std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
       continue;
     }
     const double vorn = g.box.links - links->alt.links, hinten = g.box.rechts - rechts->alt.rechts;
-    if (std::fabs(vorn) > KANTE * links->groesse || std::fabs(hinten) > KANTE * links->groesse)
-      continue;  // of the page
+    if (std::fabs(vorn) > KANTE * links->groesse || std::fabs(hinten) > KANTE * links->groesse ||
+        istVonZelle(_seite, _system, g.box, _text))  // last: it looks through the whole page
+      continue;                                      // of the page
     aus.insert(g.index);
 
     // All letters as they stand now, line by line from left to right: its own may have others between them.
@@ -152,7 +152,8 @@ std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
     const bool amWort = std::ranges::any_of(bewegte, [&](const Grafik* wort) {
       return std::fabs(g->box.links - wort->box.rechts) < 1 && std::fabs(g->box.mitte().y - wort->box.mitte().y) < 0.5;
     });
-    if (!amWort || g->box.breite() > KANTE * zeichen[0].groesse) continue;
+    if (!amWort || g->box.breite() > KANTE * zeichen[0].groesse || istVonZelle(_seite, _system, g->box, _text))
+      continue;
     lauf.umbau(_seite.index).weg.insert(g->index);
     aus.insert(g->index);
   }

@@ -26,6 +26,7 @@ class Wortgrafik {
   const Inhaltsseite& _seite;
   Zeilensystem _system;
   const std::map<int, PdfRechteck>& _schatten;
+  PdfRechteck _text;  // where all of its lines stood
   std::vector<Grafik> _grafiken{};
 };
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace ostrel {
 
@@ -106,6 +107,24 @@ std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung, const std::vect
         std::ranges::any_of(geaendert, [&](const Textunterschied& u) { return aendert(u, _alt, von, i); });
     if (neue.empty()) aus.push_back({seite(alt), {}, anders});
     for (const PdfRechteck& r : neue) aus.push_back({seite(alt), seite(r), anders});
+    // The mark of a footnote can be a link. What is known of its word now reaches over it, or is told letter by letter.
+    double ende = alt.rechts;
+    for (size_t k = von; k < i; ++k)
+      for (const int a : glyphe(k)->anhang)
+        ende = std::max(ende, _glyphen.glyphen[size_t(a)].x + _glyphen.glyphen[size_t(a)].breite);
+    for (size_t k = von; k < i; ++k)
+      for (const int a : glyphe(k)->anhang) {
+        const Absatzglyphe &marke = _glyphen.glyphen[size_t(a)], &davor = *glyphe(k);
+        if (marke.x + marke.breite / 2 < davor.x + davor.breite) continue;  // an accent
+        std::optional<PdfRechteck> neu;
+        if (const auto n = _neue.find(k); n != _neue.end()) {
+          const PdfRechteck& r = n->second;
+          const bool letter = std::fabs(r.breite() - davor.breite) < 0.1;
+          const double links = letter ? r.links + marke.x - davor.x : r.rechts + marke.x - ende;
+          neu = seite({links, r.unten, links + marke.breite, r.oben});
+        }
+        aus.push_back({seite({marke.x, alt.unten, marke.x + marke.breite, alt.oben}), neu});
+      }
   }
   return aus;
 }
