@@ -1255,13 +1255,13 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   }
   if (mitEinheit(davor, s) || !schreibtLeerzeichen()) return false;
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
-  if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
+  if (ohneLeerzeichen(davor, s, SPIEL))
+    return _texte.istLuecke(davor, s) && weiss().zwischenSpalten(s.lage.f, em, links, rechts);
   // A text can fill its cell up to the next one, if the white of the others tells where that begins. But what begins
   // exactly where it ends is the rest of its word, which a program wrote by itself when it printed once more.
   const double weg = _texte.abstand(davor, s).value_or(0);
-  return !gerahmt && beruehren(davor, s) && !inEinemWort(davor, s) &&
-         !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
-         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
+  return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
+         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) && !inEinemWort(davor, s) &&
          (weg > LETTERRAND * em || (weg > ANSCHLUSS * em && !teiltWoerter()));
 }
 
@@ -1393,18 +1393,25 @@ bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck&
 }
 
 // … and within a word, exactly where its next letter belongs: the line above or below goes on there, too, as in running
-// text.
+// text, though it may be cut close by.
 bool Seitenaufbau::Leser::wieLauftext(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.02, NAECHSTE_ZEILE = 1.8, DARUEBER = 1;  // font sizes
   const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
-  const double em = s.groesse;
-  return !vorn.empty() && !hinten.empty() && beginntMitten(vorn.back()) && beginntMitten(hinten[0]) &&
-         std::fabs(_texte.abstand(davor, s).value_or(1e9)) < GENAU * em &&
-         std::ranges::any_of(_eigene, [&](const Textstueck& t) {
-           const double weg = std::fabs(t.lage.f - s.lage.f);
-           return weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em && std::fabs(t.groesse - em) < GENAU * em &&
-                  t.kasten.links < s.kasten.links - DARUEBER * em && t.kasten.rechts > s.kasten.links + DARUEBER * em;
-         });
+  const double em = s.groesse, x = s.kasten.links;
+  if (vorn.empty() || hinten.empty() || !beginntMitten(vorn.back()) || !beginntMitten(hinten[0]) ||
+      std::fabs(_texte.abstand(davor, s).value_or(1e9)) > GENAU * em)
+    return false;
+  Textstuecke nahe;
+  for (const Textstueck& t : _eigene)
+    if (const double weg = std::fabs(t.lage.f - s.lage.f);
+        weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em && std::fabs(t.groesse - em) < GENAU * em && !t.leer())
+      nahe.push_back(t);
+  return std::ranges::any_of(nahe, [&](const Textstueck& a) {
+    return a.kasten.links < x - DARUEBER * em && std::ranges::any_of(nahe, [&](const Textstueck& b) {
+             return std::fabs(a.lage.f - b.lage.f) < GENAU * em && b.kasten.rechts > x + DARUEBER * em &&
+                    b.kasten.links < a.kasten.rechts + LEERE * em && a.kasten.rechts > x - DARUEBER * em;
+           });
+  });
 }
 
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
