@@ -2382,7 +2382,7 @@ TEST(Seitenaufbau, EngeZellenInEinemText) {
             "Karte|1,50 EUR|auf Anfrage|Karte|1,50 EUR|im Laden|Karte|1,50 EUR|mit Rahmen|Karte|1,50 EUR|Neu");
 }
 
-// Ghostscript ends a text anywhere, here where a column below begins: a word was torn when its line changed.
+// Printed once more, a text can end where a column below begins: a word was torn when its line changed.
 TEST(Seitenaufbau, DerRestEinesWortesIstKeineZelle) {
   const std::string vorn = "dann kann die Kanzlei die Fristen nicht gew", hinten = "ahren. Sie weist darauf hin.";
   const double breite = 10 * standardTextBreite(vorn, false, "helvetica");
