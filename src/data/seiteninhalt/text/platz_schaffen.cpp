@@ -549,8 +549,19 @@ class Seitenaufbau::Verschieber {
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }
-    for (const PdfRechteck& f : felder)
-      if (darunter(f, _unten, 0)) _teile.push_back({.box = f, .feld = true});
+    for (const Zeile& z : _a._zeilen)
+      if (const auto [ort, neu] = _seitenspalten.try_emplace(z.seitenspalte, z.box); !neu)
+        ort->second = ort->second.vereint(z.box);
+    _seitenspalten.erase(-1);
+    const double anfang = _a._zeilen[size_t(absatz.zeilen.front())].box.oben;
+    for (const PdfRechteck& f : felder) {
+      // Behind a photo that lies on the end of the text, what is written next would be lost.
+      const bool aufDemEnde =
+          f.hoehe() > FELDHOEHE * em && f.mitte().y < _unten && f.oben < anfang + em && untereinander(f, _letzte.box);
+      if (!aufDemEnde && !darunter(f, _unten, 0)) continue;
+      if (aufDemEnde) _imWeg[int(_teile.size())] = f;
+      _teile.push_back({.box = f, .feld = true});
+    }
     _folge.resize(_teile.size());
     std::iota(_folge.begin(), _folge.end(), 0);
     std::ranges::sort(_folge, {}, [&](int i) { return -_teile[size_t(i)].box.oben; });
@@ -899,6 +910,18 @@ class Seitenaufbau::Verschieber {
     }
   }
 
+  // Whether two things stand in different columns of the page, each in one alone.
+  bool inAndererSpalte(const PdfRechteck& a, const PdfRechteck& b) const {
+    const auto spalte = [&](const PdfRechteck& r) {
+      int aus = -1;
+      for (const auto& [nummer, box] : _seitenspalten)
+        if (untereinander(r, box)) aus = aus == -1 ? nummer : -2;
+      return aus;
+    };
+    const int hier = spalte(a), dort = spalte(b);
+    return hier >= 0 && dort >= 0 && hier != dort;
+  }
+
   // Frames go with what is in them, rules with what they underline, fields with their labels.
   void anhaengen(int i) {
     constexpr double ZEILE = 1.2;  // font sizes
@@ -927,13 +950,17 @@ class Seitenaufbau::Verschieber {
       const bool beschriftung = g.feld && r.hoehe() < FELDHOEHE * t.groesse &&
                                 std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * t.groesse &&
                                 std::max(r.links - z.rechts, z.links - r.rechts) < LABEL * t.groesse;
-      if (rahmen || strich || fortsetzung || gitter || beschriftung) verbinden(i, k);
+      // Else the photo would go on over a caption that it covers in part.
+      const bool angeschnitten = g.feld && t.zeile >= 0 && r.hoehe() > FELDHOEHE * t.groesse &&
+                                 z.oben > r.unten + UNMERKLICH && z.unten < r.oben && z.mitte().x > r.links &&
+                                 z.mitte().x < r.rechts;
+      if (rahmen || strich || fortsetzung || gitter || beschriftung || angeschnitten) verbinden(i, k);
       const bool darueber = z.unten > r.mitte().y && z.unten - r.oben < t.groesse && untereinander(z, r);
       beschriftet = beschriftet || (t.zeile >= 0 && (beschriftung || darueber));
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
       const bool ersteZeile = r.hoehe() > FELDHOEHE * em && z.mitte().y < r.oben && z.mitte().y > r.oben - ZEILE * em;
       if (g.feld && (ersteZeile || std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em) && z.rechts < r.links + NAHE &&
-          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
+          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts) && !inAndererSpalte(z, r))
         davor = k;
     }
     if (davor >= 0 && (!beschriftet || r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse))
@@ -1192,13 +1219,14 @@ class Seitenaufbau::Verschieber {
   std::vector<Teil> _teile{};                       // all that stands below
   std::map<int, int> _teilVon{};                    // by line
   std::vector<const Grafik*> _umher{};              // what begins beside or above the text and ends below it
+  std::map<int, PdfRechteck> _seitenspalten{};      // the columns of the page
   std::vector<int> _folge{};                        // the parts from top to bottom
   std::array<std::vector<int>, 64> _streifen{};     // the places in `_folge` of those in each strip of the page
 
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
   std::vector<bool> _bewegt{};          // by group
-  std::map<int, PdfRechteck> _imWeg{};  // lines that would be in the way, with what pushes them
+  std::map<int, PdfRechteck> _imWeg{};  // what would be in the way, with what pushes it
   std::map<int, double> _dehnung{};
   std::map<int, double> _weg{};  // by group
 };
