@@ -127,29 +127,45 @@ TEST(Textumzug, HinterFotosVerschwindetNichts) {
   }
 }
 
-// A photo is no field with its label on the left: what stands there in the other column does not go with it.
-TEST(Textumzug, FotosLassenDieSpalteDaneben) {
+// A photo is no field with its label on the left, and no note on the lines there: what happens in one column of the
+// page is nothing to the other one.
+TEST(Textumzug, FotosGehoerenZuIhrerSpalte) {
   std::string inhalt = "BT /F1 10 Tf 14 TL 40 560 Td ";
   for (int i = 1; i <= 24; ++i)
-    inhalt += "(Die linke Spalte erzaehlt von Woche " + std::to_string(i) + " im Garten) Tj T* ";
+    inhalt += i == 6 ? "T* " : "(Die linke Spalte erzaehlt von Woche " + std::to_string(i) + " im Garten) Tj T* ";
   inhalt += "ET BT /F1 10 Tf 14 TL 310 560 Td ";
   for (int i = 1; i <= 9; ++i) inhalt += "(Die rechte Spalte hat einen Absatz und ein Foto) Tj T* ";
   inhalt += "ET BT /F1 10 Tf 14 TL 310 290 Td ";
   for (int i = 1; i <= 5; ++i) inhalt += "(Unter dem Foto geht es mit anderem Text weiter) Tj T* ";
-  const auto b = geoeffnet(testPdf({{inhalt + "ET", "/MediaBox [0 0 590 610]"}}));
-  const PdfRechteck links = wortAuf(b->seiten()[0], u"Woche 11"), unten = wortAuf(b->seiten()[0], u"Unter");
-  b->anmerkungHinzufuegen(0, auf(AnmerkungsArt::bild, {310, 310, 540, 428}));
-  const auto info = abwarten(textObjektBei(b->seiten()[0], wortAuf(b->seiten()[0], u"rechte").mitte()));
-  ASSERT_TRUE(info && info->absatz);
-  const std::string text = info->bearbeitungsText();
-  abwarten(b->textAendern(0, {.zeilen = info->absatz,
-                              .rechteck = info->rahmen,
-                              .alt = text,
-                              .neu = text + " Und dann kommt noch ein Satz dazu, der zwei weitere Zeilen braucht."}));
-  const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
-  const PdfPagePtr neu = gezeigt->seiten()[0];
-  EXPECT_LT(wortAuf(neu, u"Unter").unten, unten.unten - 10);
-  EXPECT_NEAR(wortAuf(neu, u"Woche 11").unten, links.unten, 0.1);
+  for (const std::u16string wort : {u"rechte", u"linke"}) {
+    SCOPED_TRACE(zuUtf8(wort));
+    const auto b = geoeffnet(testPdf({{inhalt + "ET", "/MediaBox [0 0 590 610]"}}));
+    const PdfRechteck links = wortAuf(b->seiten()[0], u"Woche 11"), unten = wortAuf(b->seiten()[0], u"Unter");
+    b->anmerkungHinzufuegen(0, auf(AnmerkungsArt::bild, {310, 310, 540, 428}));
+    const auto pruefen = [&](bool laenger) {
+      const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
+      const double foto = b->eintraege()[0]->anmerkungen[0]->rahmen().unten - 310,
+                   dort = wortAuf(gezeigt->seiten()[0], u"Unter").unten - unten.unten,
+                   hier = wortAuf(gezeigt->seiten()[0], u"Woche 11").unten - links.unten;
+      EXPECT_NEAR(foto, dort, 0.1);
+      EXPECT_NEAR(wort == u"linke" ? dort : hier, 0, 0.1);
+      EXPECT_EQ((wort == u"linke" ? hier : dort) < -10, laenger);
+    };
+    const auto aendern = [&](const std::string& dazu) {
+      const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
+      const auto info = abwarten(textObjektBei(gezeigt->seiten()[0], wortAuf(gezeigt->seiten()[0], wort).mitte()));
+      ASSERT_TRUE(info && info->absatz);
+      const std::string text = info->bearbeitungsText();
+      abwarten(b->textAendern(0, {.zeilen = info->absatz,
+                                  .rechteck = info->rahmen,
+                                  .alt = text,
+                                  .neu = dazu.empty() ? text.substr(0, 60) : text + dazu}));
+    };
+    aendern(" Und dann kommt noch ein Satz dazu, der weitere Zeilen braucht, wenn nicht sogar drei oder vier davon.");
+    pruefen(true);
+    aendern("");
+    pruefen(false);
+  }
 }
 
 // Nobody writes to an address that the page does not name any more by a click on the words that stand there now.

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/nebenspalten.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "grund/text.h"
 
@@ -21,7 +22,6 @@ constexpr double DICHT = 1.02;       // from line to line on a full page
 constexpr double KNAPP = 0.15;       // between a text and a thing there
 constexpr double RAHMENHOEHE = 1.5;  // a frame around a text is higher
 constexpr double HOCH = 1.6;         // covers, colours and tick boxes are lower: they belong to one line
-constexpr double FELDHOEHE = 3;      // what is higher has no label beside its middle, but beside its first line
 constexpr double UMKREIS = 4;        // from the top of a thing to that of what it belongs to
 constexpr double LABEL = 2;          // from a field to its label …
 constexpr double FELDREIHE = 12;     // … and to what it follows in its row, if it has a label
@@ -549,10 +549,6 @@ class Seitenaufbau::Verschieber {
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }
-    for (const Zeile& z : _a._zeilen)
-      if (const auto [ort, neu] = _seitenspalten.try_emplace(z.seitenspalte, z.box); !neu)
-        ort->second = ort->second.vereint(z.box);
-    _seitenspalten.erase(-1);
     const double anfang = _a._zeilen[size_t(absatz.zeilen.front())].box.oben;
     for (const PdfRechteck& f : felder) {
       // Behind a photo that lies on the end of the text, what is written next would be lost.
@@ -711,7 +707,7 @@ class Seitenaufbau::Verschieber {
 
   // As wide as the page, up to what stays.
   PdfRechteck mitFreiemRand(const PdfRechteck& r) {
-    PdfRechteck aus{_a._seite.links, r.unten, _a._seite.rechts, r.oben};
+    PdfRechteck aus = _seitenspalten.daneben(r, _a._seite);
     for (size_t i = 0; i < _teile.size(); ++i) {
       const PdfRechteck& t = _teile[i].box;
       const int g = gruppe(int(i));
@@ -910,18 +906,6 @@ class Seitenaufbau::Verschieber {
     }
   }
 
-  // Whether two things stand in different columns of the page, each in one alone.
-  bool inAndererSpalte(const PdfRechteck& a, const PdfRechteck& b) const {
-    const auto spalte = [&](const PdfRechteck& r) {
-      int aus = -1;
-      for (const auto& [nummer, box] : _seitenspalten)
-        if (untereinander(r, box)) aus = aus == -1 ? nummer : -2;
-      return aus;
-    };
-    const int hier = spalte(a), dort = spalte(b);
-    return hier >= 0 && dort >= 0 && hier != dort;
-  }
-
   // Frames go with what is in them, rules with what they underline, fields with their labels.
   void anhaengen(int i) {
     constexpr double ZEILE = 1.2;  // font sizes
@@ -960,7 +944,7 @@ class Seitenaufbau::Verschieber {
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
       const bool ersteZeile = r.hoehe() > FELDHOEHE * em && z.mitte().y < r.oben && z.mitte().y > r.oben - ZEILE * em;
       if (g.feld && (ersteZeile || std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em) && z.rechts < r.links + NAHE &&
-          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts) && !inAndererSpalte(z, r))
+          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts) && !_seitenspalten.verschieden(z, r))
         davor = k;
     }
     if (davor >= 0 && (!beschriftet || r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse))
@@ -1219,9 +1203,9 @@ class Seitenaufbau::Verschieber {
   std::vector<Teil> _teile{};                       // all that stands below
   std::map<int, int> _teilVon{};                    // by line
   std::vector<const Grafik*> _umher{};              // what begins beside or above the text and ends below it
-  std::map<int, PdfRechteck> _seitenspalten{};      // the columns of the page
-  std::vector<int> _folge{};                        // the parts from top to bottom
-  std::array<std::vector<int>, 64> _streifen{};     // the places in `_folge` of those in each strip of the page
+  const Nebenspalten _seitenspalten{_a._zeilen};
+  std::vector<int> _folge{};                     // the parts from top to bottom
+  std::array<std::vector<int>, 64> _streifen{};  // the places in `_folge` of those in each strip of the page
 
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
