@@ -583,16 +583,29 @@ TEST(Seitenaufbau, NebenEinerInitiale) {
   }
 }
 
-// Where people sign, between the greeting and the name, stays as much white.
+// Where people sign, between the greeting and the name or above the blank lines of a contract, stays as much white.
 TEST(Seitenaufbau, PlatzFuerDieUnterschriftBleibt) {
-  const Bytes pdf = seite({{50, 340, "Ihr Angebot haben wir gestern erhalten und in Ruhe gelesen."},
-                           {50, 324, "Mit freundlichen Gr\\374\\337en"},
-                           {50, 284, "Henning Sommer"},
-                           {50, 272, "Rechtsanwalt"}});
-  const Bytes neu = mit(pdf, "gestern", "gestern am späten Nachmittag mit der Post und noch einmal als Fax").pdf;
-  EXPECT_GT(ort(pdf, "freundlichen").unten - ort(neu, "freundlichen").unten, 5);
-  const auto weiss = [](const Bytes& p) { return ort(p, "freundlichen").unten - ort(p, "Henning").unten; };
-  EXPECT_NEAR(weiss(neu), weiss(pdf), 0.1);
+  const Satz absatz{50, 340, "Ihr Angebot haben wir gestern erhalten und in Ruhe gelesen."};
+  const std::tuple<std::vector<Satz>, const char*, const char*> faelle[] = {
+      {{absatz, {50, 324, "Mit freundlichen Gr\\374\\337en"}, {50, 284, "Henning Sommer"}, {50, 272, "Rechtsanwalt"}},
+       "freundlichen",
+       "Henning"},
+      {{absatz,
+        {50, 324, "Celle, den 4. Mai"},
+        {200, 324, "Peine, den 5. Mai"},
+        {50, 284, "____________________"},
+        {200, 284, "____________________"},
+        {50, 262, "Vermieterin"},
+        {200, 262, "Mieter"}},
+       "Peine",
+       "Mieter"}};
+  for (const auto& [saetze, oben, unten] : faelle) {
+    const Bytes pdf = seite(saetze);
+    const Bytes neu = mit(pdf, "gestern", "gestern am späten Nachmittag mit der Post und noch einmal als Fax").pdf;
+    EXPECT_GT(ort(pdf, oben).unten - ort(neu, oben).unten, 5) << oben;
+    const auto weiss = [&](const Bytes& p) { return ort(p, oben).unten - ort(p, unten).unten; };
+    EXPECT_NEAR(weiss(neu), weiss(pdf), 0.1) << oben;
+  }
 }
 
 // In a programme the films stand in coloured boxes, lower than the time beside them.
