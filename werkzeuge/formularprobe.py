@@ -5,6 +5,7 @@ is what its formula says, each choice shows the button that is on, each value is
 left of what was typed. Ends with 0 when all is as it should be. Needs qpdf, pdftk, poppler, mutool, PIL and xvfb."""
 import collections
 import json
+import math
 import os
 import random
 import re
@@ -338,7 +339,7 @@ def summen(g):
         art = {'AVG': lambda w: sum(w) / len(w), 'MIN': min, 'MAX': max}.get(rechnung[0], sum)
         soll = None if not da else art(da)
         if rechnung[0] == 'PRD':
-            soll = None if None in werte or not da else werte[0] * werte[1]
+            soll = None if None in werte or not da else math.prod(werte)
         ist = zahl(feld['wert'])
         if (soll is None) != (ist is None) or (soll is not None and abs(soll - ist) > 0.006):
             yield f'{name} is {ist} in place of {soll} = {rechnung[0]} {list(zip(quellen, werte))}'

@@ -34,8 +34,8 @@ struct EbenenHaken {
   std::function<Aufgabe<>(int seite, FremdeAnmerkungPtr)> fremde;  // show an annotation of another program
   std::function<Aufgabe<>(int seite, FormFeldPtr)> feld;           // a field that is not filled by typing
   std::function<Aufgabe<>(int seite, FeldTyp, PdfRechteck)> feldAnlegen;
-  std::function<void(int seite, const std::vector<FormFeldPtr>&)>
-      felderVerlegt;                                    // put down there, in the same undo step
+  // Put down there, in the same undo step. `vorher`: as they were, if they lay on this page.
+  std::function<void(int seite, const std::vector<FormFeldPtr>&, const std::vector<FormFeldPtr>& vorher)> felderVerlegt;
   std::function<Aufgabe<>(int seite, PdfPunkt)> text;   // edit the page's own text there
   std::function<Aufgabe<>(Punkt fenster)> textMenue;    // its context menu, in the mode for that
   std::function<void(int seite, PdfRechteck)> rechnen;  // add up the numbers there

@@ -174,7 +174,9 @@ void FeldbauTeil::anwenden(const Zug& zug) {
       if (zug.ziel) e->bearbeitung->felderEntfernen(zug.felder);
       std::vector<FormFeldPtr> verlegte;
       for (const FormFeldPtr& f : zug.felder) verlegte.push_back(ersatz[f]);
-      if (!zug.ecke && ebene.haken.felderVerlegt) ebene.haken.felderVerlegt(zug.ziel.value_or(zug.seite), verlegte);
+      if (!zug.ecke && ebene.haken.felderVerlegt)
+        ebene.haken.felderVerlegt(zug.ziel.value_or(zug.seite), verlegte,
+                                  zug.ziel ? std::vector<FormFeldPtr>() : zug.felder);
     });
     const auto& dort = e->eintrag(zug.ziel.value_or(zug.seite))->felder;
     for (auto& [alt, neu] : ersatz)

@@ -72,9 +72,8 @@ void FeldEntwurf::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feldAnlegen = [this](int seite, FeldTyp typ, PdfRechteck r) {
     return anlegen(seite, typ, r);
   };
-  e->gewiss<AnmerkungsTeil>()->ebene->haken.felderVerlegt = [this](int seite, const Felder& felder) {
-    kopienVerlegt(seite, felder);
-  };
+  e->gewiss<AnmerkungsTeil>()->ebene->haken.felderVerlegt =
+      [this](int seite, const Felder& felder, const Felder& vorher) { kopienVerlegt(seite, felder, vorher); };
 }
 
 AnmerkungsSteuerung& FeldEntwurf::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
@@ -211,13 +210,13 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     if (!anders) break;
     e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
   }
-  const Felder vorher = e->eintrag(seite)->felder;
+  const Felder vorher = aufrechte(seite);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->feldHinzufuegen(seite, feld);
       gruppeUnterscheiden(feld->name);
       summandenFormatieren(*feld);
-      zeilenErgaenzen(seite, {feld});
+      zeilenErgaenzen(seite, aufrecht(seite, {feld}));
       saldenFortfuehren(seite, vorher);
     });
   });
@@ -513,7 +512,7 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
-      for (const int n : wo) saldenFortfuehren(n - 1, Felder(e->eintrag(n - 1)->felder), weg);
+      for (const int n : wo) saldenFortfuehren(n - 1, aufrechte(n - 1), weg);
       const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(weg);
       e->bearbeitung->felderEntfernen(alle);
       e->bearbeitung->feldWerteSetzen(danach);
@@ -538,7 +537,7 @@ void FeldEntwurf::unfertigeZeilenNennen() {
   std::vector<std::string> ohne, fremde;
   Summen luecken;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    const Felder& hier = e->eintrag(i)->felder;
+    const Felder hier = aufrechte(i);
     const auto [vorbilder, kopien] = mitVorbildern(i, hier);
     const Felder anderswo = kopien.empty() ? Felder() : felderAnderswo(i);  // of all pages for each one takes long
     for (size_t k = 0; k < kopien.size(); ++k) {
@@ -548,7 +547,8 @@ void FeldEntwurf::unfertigeZeilenNennen() {
         (leer ? ohne : fremde).push_back(kopien[k]->name);
     }
     // Who only fills in a form has not made its totals.
-    if (std::ranges::none_of(hier, [](const FormFeldPtr& f) { return f->neu || f->bewegt(); })) continue;
+    if (std::ranges::none_of(e->eintrag(i)->felder, [](const FormFeldPtr& f) { return f->neu || f->bewegt(); }))
+      continue;
     for (const FormFeldPtr& summe : hier) {
       const Unpassende felder = unpassende(*summe, hier);
       if (!felder.fremde.empty() && _genannte.insert(summe->name).second) fremde.push_back(summe->name);
@@ -667,23 +667,47 @@ void FeldEntwurf::hiesigeQuellenNennen(const Felder& neue) {
 
 // ---------------------------------------------------------------- copies and places
 
+// Rows and columns are those that one sees: in this section the fields of turned pages stand upright.
+FeldEntwurf::Felder FeldEntwurf::aufrecht(int seite, Felder felder) const {
+  if (const int drehung = int(e->eintrag(seite)->seite->rotation()); drehung != 0)
+    for (FormFeldPtr& f : felder) f = f->kopie([&](FeldDaten& d) { d.rechteck = gesehen(d.rechteck, drehung); });
+  return felder;
+}
+
+FeldEntwurf::Felder FeldEntwurf::aufrechte(int seite) const { return aufrecht(seite, e->eintrag(seite)->felder); }
+
 FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
   Felder aus;
-  for (const auto& [i, f] : e->bearbeitung->alleFelder())
-    if (i != seite) aus.push_back(f);
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i)
+    if (i != seite) std::ranges::copy(aufrechte(i), std::back_inserter(aus));
   return aus;
 }
 
 // Totals go on being right: those that are copied, and those that are there.
-void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien, bool amPlatz) {
-  const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& neue, bool amPlatz) {
+  const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
+  const auto codes = codesMitNeuenFeldern(kopierte, neue, e->eintrag(seite)->felder);
+  Felder vorbilder, kopien = aufrecht(seite, neue);
+  std::map<std::string, int> blaetter;
+  for (const auto& [i, f] : e->bearbeitung->alleFelder()) blaetter.try_emplace(f->name, i);
+  for (const FormFeldPtr& f : kopierte)
+    vorbilder.push_back(aufrecht(blaetter.try_emplace(f->name, seite).first->second, {f})[0]);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   Summen weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
-  kopien = ohneZurueckgelassene(vorbilder, std::move(kopien), alleFelder());
+  Felder alle = hier;
+  std::ranges::copy(anderswo, std::back_inserter(alle));
+  kopien = ohneZurueckgelassene(vorbilder, std::move(kopien), alle);
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen(), anderswo);
   for (size_t i = 0; i < kopien.size(); ++i) {
     Vorbild von{.name = vorbilder[i]->name};
     const bool rechnet = kopien[i]->berechnung.has_value();
+    // A copy of one that still waits for the fields of its line waits as that does; so does that itself, cut and put
+    // back.
+    if (const auto da = _vorbilder.find(von.name);
+        da != _vorbilder.end() && !rechnet && da->second.quellen.contains(std::vector<std::string>())) {
+      von.name = da->second.name;
+      von.quellen.insert(std::vector<std::string>());
+    }
     if (wiederholt(*kopien[i], *vorbilder[i], hier, anderswo))
       kopien[i] = kopien[i]->kopie([](FeldDaten& f) { f.berechnung.reset(); });
     kopien[i] = ohneFremdeZellen(kopien[i], *vorbilder[i], hier, anderswo);
@@ -693,6 +717,10 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
       if (std::ranges::count(kopien, quelle, &FormFeld::name) > 0) von.eigene.insert(quelle);
     _vorbilder[kopien[i]->name] = std::move(von);
     _genannte.erase(kopien[i]->name);
+    neue[i] = neue[i]->kopie([&](FeldDaten& f) {
+      f.berechnung = kopien[i]->berechnung;
+      f.optionen = kopien[i]->optionen;
+    });
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
@@ -700,18 +728,18 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
-      e->bearbeitung->felderHinzufuegen({{seite, kopien}});
+      e->bearbeitung->felderHinzufuegen({{seite, neue}});
       rechnungenSetzen(summen);
-      for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
-        e->bearbeitung->feldErsetzen(seite, alt, neu);
+      for (const auto& [alt, neu] : codes) e->bearbeitung->feldErsetzen(seite, alt, neu);
       for (const FormFeldPtr& f : kopien) summandenFormatieren(*f);  // they may multiply the fields of another row
-      if (amPlatz) zeilenErgaenzen(seite, kopien);
-      saldenFortfuehren(seite, hier);
+      if (!amPlatz) return;
+      zeilenErgaenzen(seite, kopien);
+      saldenFortfuehren(seite, hier, {}, kopien);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty()) {
     // Others may lie farther away from what was copied.
-    mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
+    mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo));
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
   }
   uebergangene(weitere, seite, kopien);
@@ -728,7 +756,7 @@ void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
                                [&](const std::string& quelle) { return std::ranges::count(gezaehlte, quelle) > 0; });
   });
   for (int i = 0; i < e->bearbeitung->seitenzahl() && !weitere.empty(); ++i)
-    for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, e->eintrag(i)->felder);
+    for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, aufrechte(i));
   const std::string namen = laengere(weitere);
   if (namen.empty()) return;
   const auto mitzaehlen = [this, ich = weak_from_this(), weitere] {
@@ -774,14 +802,19 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
 // Those of the fields that are copies, as they are now, behind the fields that they were copied from.
 std::pair<FeldEntwurf::Felder, FeldEntwurf::Felder> FeldEntwurf::mitVorbildern(int seite, const Felder& felder) const {
   if (std::ranges::none_of(felder, [&](const FormFeldPtr& f) { return _vorbilder.contains(f->name); })) return {};
-  const Felder& hier = e->eintrag(seite)->felder;
+  const Felder hier = aufrechte(seite);
   Felder alle = hier;  // most come from their own page
   std::ranges::copy(felderAnderswo(seite), std::back_inserter(alle));
   std::pair<Felder, Felder> aus;
   for (const FormFeldPtr& f : felder) {
     const auto von = _vorbilder.find(f->name);
     if (von == _vorbilder.end()) continue;
-    const auto da = std::ranges::find(alle, von->second.name, &FormFeld::name);
+    auto da = std::ranges::find(alle, von->second.name, &FormFeld::name);
+    if (da == alle.end() && !f->berechnung)  // it is gone, and another copy tells as well what is to be worked out
+      da = std::ranges::find_if(alle, [&](const FormFeldPtr& x) {
+        const auto auch = _vorbilder.find(x->name);
+        return x->berechnung && auch != _vorbilder.end() && auch->second.name == von->second.name;
+      });
     const auto kopie = std::ranges::find_if(
         hier, [&](const FormFeldPtr& x) { return x->name == f->name && x->rechteck == f->rechteck; });
     if (da == alle.end() || kopie == hier.end()) continue;
@@ -796,16 +829,17 @@ bool FeldEntwurf::wartet(const FormFeld& vorbild, const FormFeld& kopie) const {
          _vorbilder.at(kopie.name).quellen.contains(quellenVon(kopie));
 }
 
-void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg) {
-  Felder danach = e->eintrag(seite)->felder;
+void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg, const Felder& neue) {
+  Felder danach = aufrechte(seite);
   std::erase_if(danach, [&](const FormFeldPtr& f) { return weg.contains(f->name); });
-  const int drehung = int(e->eintrag(seite)->seite->rotation());
-  const auto aufrecht = [&](Felder felder) {
-    for (FormFeldPtr& f : felder)
-      if (drehung) f = f->kopie([&](FeldDaten& d) { d.rechteck = gesehen(d.rechteck, drehung); });
-    return felder;
-  };
-  const Summen salden = saldenVerketten(aufrecht(vorher), aufrecht(std::move(danach)));
+  std::set<std::string> kopien;
+  for (const FormFeldPtr& f : danach) {
+    const auto alt = std::ranges::find(vorher, f->name, &FormFeld::name);
+    const bool ergaenzt = alt != vorher.end() && !(*alt)->berechnung;
+    if (_vorbilder.contains(f->name) && (ergaenzt || std::ranges::count(neue, f->name, &FormFeld::name) > 0))
+      kopien.insert(f->name);
+  }
+  const Summen salden = saldenVerketten(vorher, danach, kopien);
   for (const auto& [alt, neu] : salden)
     if (const auto von = _vorbilder.find(alt->name);
         von != _vorbilder.end() && von->second.quellen.contains(quellenVon(*alt)))
@@ -815,13 +849,13 @@ void FeldEntwurf::saldenFortfuehren(int seite, const Felder& vorher, const Feldn
 
 // An amount that was copied alone finds the fields of its line when they come later.
 void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
-  Felder hier = e->eintrag(seite)->felder;
+  Felder hier = aufrechte(seite);
   const Felder anderswo = felderAnderswo(seite);
   const auto [vorbilder, kopien] = mitVorbildern(seite, hier);
   for (size_t i = 0; i < kopien.size(); ++i)  // one by one: they were not copied together
     if (wartet(*vorbilder[i], *kopien[i]) || zaehltAndereZeile(*kopien[i], *vorbilder[i], hier, anderswo))
       eigeneQuellen(seite, {{vorbilder[i]}, {kopien[i]}}, true);
-  hier = e->eintrag(seite)->felder;
+  hier = aufrechte(seite);
   Summen begonnene;
   const auto [gebliebene, jetzige] = mitVorbildern(seite, hier);
   for (size_t i = 0; i < jetzige.size(); ++i) {
@@ -832,7 +866,7 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
     _vorbilder.at(summe->name).quellen.insert(quellenVon(*summe));
   }
   if (!begonnene.empty()) e->bearbeitung->schrittSofort([&] { rechnungenSetzen(begonnene); });
-  hier = e->eintrag(seite)->felder;
+  hier = aufrechte(seite);
   // Last week's are known by the total that counts them with the amounts of the other lines.
   Summen fertige;
   const Feldnamen da = namen();
@@ -849,6 +883,14 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
       fertige[f] = neues;
     return fertige.contains(f);
   };
+  const auto kannRechnen = [&](const FormFeldPtr& f) {
+    return !f->berechnung && f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() &&
+           (istNeu(f) || !_vorbilder.contains(f->name));
+  };
+  Felder offene;
+  std::ranges::copy_if(hier, std::back_inserter(offene),
+                       [&](const FormFeldPtr& f) { return kannRechnen(f) && !istNeu(f); });
+  for (const auto& [f, wie] : saldenDaneben(offene, hier)) fertig(f, wie);  // balances, which no total counts
   for (const FormFeldPtr& summe : hier) {
     if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
     Felder leere, betraege;
@@ -856,8 +898,7 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
       if (std::ranges::count(summe->berechnung->felder, f->name) == 0) continue;
       if (f->berechnung)
         betraege.push_back(f);
-      else if (f->typ == FeldTyp::text && !f->fremdeRechnung && f->wert == f->leer() &&
-               (istNeu(f) || !_vorbilder.contains(f->name)))
+      else if (kannRechnen(f))
         leere.push_back(f);
     }
     for (const FormFeldPtr& f : leere)
@@ -871,7 +912,7 @@ void FeldEntwurf::zeilenErgaenzen(int seite, const Felder& neue) {
 void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
   const std::vector<std::string> alle = namenListe();
   const auto wechsel = [&](const FormFeldPtr& f) {  // one more place of a field takes nothing from the first one
-    return std::ranges::count(alle, f->name) > 1 ? Summen() : nachUmzug(*f, e->eintrag(seite)->felder);
+    return std::ranges::count(alle, f->name) > 1 ? Summen() : nachUmzug(*f, aufrechte(seite));
   };
   for (const FormFeldPtr& f : neue)
     if (const Summen andere = wechsel(f); !andere.empty()) {
@@ -879,7 +920,7 @@ void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
       if (const std::string namen = laengere(andere); !namen.empty())
         e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
     }
-  const Felder hier = e->eintrag(seite)->felder;
+  const Felder hier = aufrechte(seite);
   Summen ergaenzte;
   for (const FormFeldPtr& summe : hier) {
     FormFeldPtr jetzt = summe;
@@ -910,15 +951,19 @@ void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
 }
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
-void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder& alte) {
+  const Felder felder = aufrecht(seite, verlegte), zuvor = aufrecht(seite, alte);
   const bool angeboten = angeboteZurueckziehen(felder);
-  const Felder vorher = e->eintrag(seite)->felder;
+  Felder vorher = aufrechte(seite);
+  for (size_t i = 0; i < zuvor.size(); ++i)
+    for (FormFeldPtr& f : vorher)
+      if (f->name == felder[i]->name && f->rechteck == felder[i]->rechteck) f = zuvor[i];
   eigeneQuellen(seite, mitVorbildern(seite, felder));
   zeilenErgaenzen(seite, felder);
-  saldenFortfuehren(seite, vorher);
+  saldenFortfuehren(seite, vorher, {}, felder);
   if (felder.size() == 1) summenVerlassen(seite, *felder[0]);
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
-  const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+  const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   nachruecken(summen, hier, felder);
   if (!summen.empty()) {
@@ -935,7 +980,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
     return mitzaehlenAnbieten(weitere);
   }
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
-  mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
+  mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo));
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 
@@ -977,7 +1022,12 @@ void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& 
 // The totals of all pages that would count the new lines if these did not lie apart. The lines beside them were offered
 // a moment ago, and who says yes now means all of them. So are those that a counted line has come to.
 void FeldEntwurf::uebergangene(Summen& weitere, int seite, const Felder& neue) const {
-  const Felder hier = e->eintrag(seite)->felder, alle = alleFelder();
+  Felder hier, alle;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    const Felder dort = aufrechte(i);
+    if (i == seite) hier = dort;
+    std::ranges::copy(dort, std::back_inserter(alle));
+  }
   Feldnamen dabei;
   for (const FormFeldPtr& summe : alle) {
     if (!summe->berechnung || summe->berechnung->art == "PRD" || !dabei.insert(summe->name).second) continue;
@@ -1029,7 +1079,7 @@ void FeldEntwurf::vorbilderUmbenennen(const std::string& alt, const std::string&
 void FeldEntwurf::summenVerlassen(int seite, const FormFeld& kopie) {
   const auto von = _vorbilder.find(kopie.name);
   if (von == _vorbilder.end()) return;
-  const Felder& hier = e->eintrag(seite)->felder;
+  const Felder hier = aufrechte(seite);
   const PdfRechteck& k = kopie.rechteck;
   Summen ohne, mit;
   for (const FormFeldPtr& summe : hier) {
@@ -1059,7 +1109,7 @@ void FeldEntwurf::eigeneQuellen(int seite, const std::pair<Felder, Felder>& paar
   Felder neue;
   for (size_t i = 0; i < kopien.size(); ++i)
     neue.push_back(kopien[i]->kopie([&](FeldDaten& f) { f.berechnung = vorbilder[i]->berechnung; }));
-  const Felder &hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
+  const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
   neue = mitEigenenQuellen(vorbilder, std::move(neue), hier, namen(), anderswo);
   Summen andere;
   for (size_t i = 0; i < kopien.size(); ++i) {
@@ -1193,9 +1243,12 @@ void FeldEntwurf::ausrichten(const Felder& felder, const FormFeldPtr& bezug, std
   for (size_t i = 0; i < felder.size(); ++i)
     ersatz[felder[i]] = felder[i]->kopie([&](FeldDaten& f) { f.rechteck = rahmen[i]; });
   ersetzen(ersatz, [&] {
-    Felder verlegte;
-    for (const auto& [alt, neu] : ersatz) verlegte.push_back(neu);
-    kopienVerlegt(seiteVon(verlegte[0]).value_or(0), verlegte);
+    Felder verlegte, vorher;
+    for (const auto& [alt, neu] : ersatz) {
+      vorher.push_back(alt);
+      verlegte.push_back(neu);
+    }
+    kopienVerlegt(seiteVon(verlegte[0]).value_or(0), verlegte, vorher);
   });
 }
 

@@ -68,17 +68,19 @@ class FeldEntwurf : public EditorTeil {
                                  bool darueber = false) const;
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
+  Felder aufrecht(int seite, Felder felder) const;    // as one sees them there
+  Felder aufrechte(int seite) const;                  // those of the page
   Felder felderAnderswo(int seite) const;
   // `amPlatz`: not just beside their models, over lines that they do not belong to.
-  void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien, bool amPlatz = true);
+  void kopienHinzufuegen(int seite, const Felder& kopierte, Felder& neue, bool amPlatz = true);
   void hiesigeQuellenNennen(const Felder& neue);
-  void kopienVerlegt(int seite, const Felder& felder);
+  void kopienVerlegt(int seite, const Felder& verlegte, const Felder& alte);       // `alte`: as they were on this page
   std::pair<Felder, Felder> mitVorbildern(int seite, const Felder& felder) const;  // models and their copies
   void eigeneQuellen(int seite, const std::pair<Felder, Felder>& paare, bool nurFehlende = false);
   bool wartet(const FormFeld& vorbild, const FormFeld& kopie) const;  // for the fields of its line
   void zeilenErgaenzen(int seite, const Felder& neue);
   void spaltenErgaenzen(int seite, const Felder& neue);
-  void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {});
+  void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {}, const Felder& neue = {});
   void unfertigeZeilenNennen();
   Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;
   void nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;

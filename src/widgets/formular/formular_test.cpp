@@ -854,6 +854,58 @@ TEST_F(Formulare, BalancesGoOnFromTheLineAbove) {
   menue(feld("Saldo1"), "duplizieren");
   menue(feld("Betrag1"), "duplizieren");
   EXPECT_EQ(davor(), "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 Saldo11<Saldo1+Betrag11 ") << "one by one";
+  for (const char* name : {"Saldo11", "Saldo111", "Betrag11", "Betrag111"}) menue(feld(name), "duplizieren");
+  EXPECT_EQ(davor(),
+            "Saldo<Anfang+Betrag Saldo1<Saldo+Betrag1 Saldo11<Saldo1+Betrag11 Saldo111<Saldo11+Betrag111 "
+            "Saldo1111<Saldo111+Betrag1111 ")
+      << "copies of what was empty itself";
+  menue(feld("Saldo1111"), "duplizieren");
+  neuOeffnen();  // next week
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(feld("Betrag1111"), "duplizieren");
+  ASSERT_TRUE(feld("Saldo11111")->berechnung);
+  EXPECT_EQ(feld("Saldo11111")->berechnung->felder, (std::vector<std::string>{"Saldo1111", "Betrag11111"}));
+}
+
+// On a turned page the fields of a line lie above each other in the file.
+TEST_F(Formulare, LinesOfTurnedPagesAreThoseThatOneSees) {
+  e->aendern([&] { e->bearbeitung->drehen({0, 1}, DrehRichtung::rechts); });
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {y, x, y + 16, x + 50},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"PRD", quellen})});
+  };
+  dazu({zelle("Menge", 40, 60), zelle("Preis", 100, 60), zelle("Gesamt", 160, 60, {"Menge", "Preis"}),
+        zelle("Menge1", 40, 90), zelle("Preis1", 100, 90), zelle("Gesamt1", 160, 90, {"Menge1", "Preis1"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  st->feldAuswahlUmschalten(felder()[2]);
+  e->teil<FeldEntwurf>()->geste(Geste::kopieren);
+  e->teil<FeldEntwurf>()->einfuegen(1, PdfPunkt{60, 160});
+  ASSERT_EQ(felder(1).size(), 1u);
+  EXPECT_FALSE(felder(1)[0]->berechnung) << "nothing stands there: it had multiplied the first page's";
+  dazu({zelle("Menge3", 40, 60), zelle("Preis3", 100, 60)}, 1);
+  e->teil<FeldEntwurf>()->einfuegen(1, PdfPunkt{60, 160});
+  ASSERT_TRUE(felder(1).back()->berechnung);
+  EXPECT_EQ(felder(1).back()->berechnung->felder, (std::vector<std::string>{"Menge3", "Preis3"}));
+}
+
+// Pasted, the copies lie between the lines of the first book, and took their balances with them.
+TEST_F(Formulare, ACashBookThatIsCopiedWholeLeavesTheFirstOneAlone) {
+  const auto zelle = [](const char* name, double x, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("A", 40, 520), zelle("S", 100, 520, {"A"}), zelle("B", 40, 500), zelle("T", 100, 500, {"S", "B"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const FormFeldPtr& f : std::vector<FormFeldPtr>(felder())) st->feldAuswahlUmschalten(f);
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  ziehe({77, 516}, {65, 438});
+  std::string aus;
+  for (const FormFeldPtr& f : felder())
+    if (f->berechnung) aus += f->name + "<" + verbunden(f->berechnung->felder, "+") + " ";
+  EXPECT_EQ(aus, "S<A T<S+B S1<A1 T1<S1+B1 ");
 }
 
 // A field like the last amount, for a deposit that stands elsewhere.

@@ -625,7 +625,8 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
     return aus;
   const auto stamm = [&](std::string name) {
     name = urbild(std::move(name));
-    return name.substr(0, name.find_last_not_of("0123456789") + 1);
+    const size_t ende = name.find_last_not_of("0123456789") + 1;  // npos + 1 is 0
+    return ende == 0 ? name : name.substr(0, ende);               // "1" and "7" are no kin
   };
   for (const FormFeldPtr& f : felder)
     if (!schonSo.contains(f->name) && !darueber.contains(f->name) &&
@@ -642,21 +643,43 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
   return aus;
 }
 
+std::map<FormFeldPtr, FormFeldPtr> saldenDaneben(const std::vector<FormFeldPtr>& felder,
+                                                 const std::vector<FormFeldPtr>& seite) {
+  NachNamen nachNamen;
+  for (const FormFeldPtr& f : seite) nachNamen.try_emplace(f->name, f);
+  std::vector<FormFeldPtr> salden;
+  std::ranges::copy_if(seite, std::back_inserter(salden),
+                       [&](const FormFeldPtr& f) { return saldoDavor(*f, nachNamen) != nullptr; });
+  std::map<FormFeldPtr, FormFeldPtr> aus;
+  for (const FormFeldPtr& f : felder)
+    for (const FormFeldPtr& s : salden)
+      if (gleichGebaut(*s, *f) && inEinerSpalte(s->rechteck, f->rechteck)) aus.try_emplace(f, s);
+  return aus;
+}
+
 std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
-                                                   const std::vector<FormFeldPtr>& seite) {
-  NachNamen felder;
+                                                   const std::vector<FormFeldPtr>& seite,
+                                                   const std::set<std::string>& kopien) {
+  NachNamen felder, frueher;
   for (const auto* liste : {&seite, &vorher})
     for (const FormFeldPtr& f : *liste) felder.try_emplace(f->name, f);
+  for (const auto* liste : {&vorher, &seite})
+    for (const FormFeldPtr& f : *liste) frueher.try_emplace(f->name, f);
   std::map<std::string, PdfRechteck> folgende;
   std::set<std::string> zuschlaege;  // one fee that is added in each line
   std::set<FormFeldPtr> kette;       // all balances, and the amounts that they begin with
   int hinunter = 0, hinauf = 0;
+  bool getippt = false;
   for (const FormFeldPtr& f : vorher)
-    if (const FormFeldPtr davor = saldoDavor(*f, felder)) {
-      const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
-      if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);  // no copy on its way
-      kette.insert(davor);
+    if (const FormFeldPtr davor = saldoDavor(*f, frueher)) {
+      if (!kopien.contains(f->name)) {  // a copy still has what its model counts
+        const PdfRechteck& erstes = folgende.try_emplace(davor->name, f->rechteck).first->second;
+        if (!davor->berechnung && !erstes.schneidet(f->rechteck)) zuschlaege.insert(davor->name);
+      }
+      kette.insert(felder.at(davor->name));
+      if (std::ranges::count(vorher, davor) == 0) continue;  // cut, and just put down elsewhere
       ++(davor->rechteck.mitte().y > f->rechteck.mitte().y ? hinunter : hinauf);
+      getippt = getippt || !davor->berechnung;
     }
   std::map<FormFeldPtr, FormFeldPtr> salden, aus;  // with what they go on from
   for (const FormFeldPtr& f : seite)
@@ -666,17 +689,78 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
     }
   std::erase_if(
       kette, [&](const FormFeldPtr& f) { return zuschlaege.contains(f->name) || std::ranges::count(seite, f) == 0; });
-  if (hinunter == 0 && hinauf > 1) return aus;  // the newest line comes first
-  for (const auto& [f, davor] : salden) {
-    const double hier = f->rechteck.mitte().y;
-    FormFeldPtr naechster;
+  // Where the newest line comes first, balances go on from the one below. `richtung`: 1 for what comes before.
+  const bool neuesteOben = hinunter == 0 && hinauf > (getippt ? 1 : 0);
+  const auto naechster = [&](const FormFeldPtr& f, int richtung) {
+    const auto weg = [&](const FormFeldPtr& k) {
+      return (neuesteOben ? -richtung : richtung) * (k->rechteck.mitte().y - f->rechteck.mitte().y);
+    };
+    FormFeldPtr da;
     for (const FormFeldPtr& k : kette)
-      if (const double dort = k->rechteck.mitte().y; dort > hier && gleichGebaut(*k, *f) &&
-                                                     !inEinerReihe(k->rechteck, f->rechteck) &&
-                                                     (!naechster || dort < naechster->rechteck.mitte().y))
-        naechster = k;
-    if (naechster && naechster != davor)
-      aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::ranges::replace(quellen, davor->name, naechster->name); });
+      if (weg(k) > 0 && gleichGebaut(*k, *f) && !inEinerReihe(k->rechteck, f->rechteck) && (!da || weg(k) < weg(da)))
+        da = k;
+    return da;
+  };
+  // Copies of a first line are further lines, unless another book begins with them.
+  std::vector<FormFeldPtr> weitere;
+  for (const FormFeldPtr& f : seite) {
+    const auto hier = [&](const std::string& name) {
+      const auto q = felder.find(name);
+      return q != felder.end() && inEinerReihe(q->second->rechteck, f->rechteck);
+    };
+    if (kopien.contains(f->name) && f->berechnung && f->berechnung->art == "SUM" &&
+        std::ranges::all_of(f->berechnung->felder, hier) && std::ranges::any_of(kette, [&](const FormFeldPtr& k) {
+          return k != f && gleichGebaut(*k, *f) && inEinerSpalte(k->rechteck, f->rechteck);
+        }))
+      weitere.push_back(f);
+  }
+  // Between one line and the only field that goes on from it, they are lines of a total: that counts them all.
+  for (const auto& [summe, davor] : salden) {
+    const auto dazwischen = [&](const FormFeldPtr& f) {
+      const double hier = f->rechteck.mitte().y, a = summe->rechteck.mitte().y, b = davor->rechteck.mitte().y;
+      return gleichGebaut(*f, *summe) && hier > std::min(a, b) && hier < std::max(a, b);
+    };
+    const bool einzige = davor->berechnung && std::ranges::none_of(salden, [&](const auto& s) {
+                           return s.first != summe && gleichGebaut(*s.first, *summe) &&
+                                  inEinerSpalte(s.first->rechteck, summe->rechteck);
+                         });
+    Namen neue;
+    if (einzige)
+      for (const FormFeldPtr& f : weitere)
+        if (dazwischen(f)) neue.push_back(f->name);
+    if (neue.empty()) continue;
+    aus[summe] = mitQuellen(*summe, [&](Namen& quellen) { quellen.insert(quellen.end(), neue.begin(), neue.end()); });
+    return aus;
+  }
+  kette.insert(weitere.begin(), weitere.end());
+  const auto geheWeiterVon = [&](const FormFeldPtr& f, const FormFeldPtr& voriger) {
+    if (voriger && !salden.contains(f) && !aus.contains(f) && f->berechnung && f->berechnung->art == "SUM")
+      aus[f] = mitQuellen(*f, [&](Namen& quellen) { quellen.push_back(voriger->name); });
+  };
+  for (const auto& [f, davor] : salden) {
+    if (const FormFeldPtr voriger = naechster(f, 1)) {
+      if (voriger != davor)
+        aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::ranges::replace(quellen, davor->name, voriger->name); });
+      continue;
+    }
+    // It has become the first line, and goes on from nothing. The one that was the first goes on from another now.
+    const bool gezeichnet = std::ranges::count(vorher, f->name, &FormFeld::name) == 0 && !kopien.contains(f->name);
+    if (gezeichnet || !davor->berechnung || !kette.contains(davor)) continue;
+    aus[f] = mitQuellen(*f, [&](Namen& quellen) { std::erase(quellen, davor->name); });
+    FormFeldPtr erster = naechster(f, -1);
+    if (!erster || salden.contains(erster)) {
+      erster = davor;
+      for (size_t i = 0; i < salden.size() && salden.contains(erster); ++i) erster = salden.at(erster);
+    }
+    geheWeiterVon(erster, naechster(erster, 1));
+  }
+  for (const FormFeldPtr& f : weitere) {
+    const FormFeldPtr voriger = naechster(f, 1), danach = naechster(f, -1);
+    const bool beginnt = danach && salden.contains(danach) && salden.at(danach) == f;
+    if (!voriger && danach && !beginnt) geheWeiterVon(danach, f);
+    if (voriger &&
+        (!beginnt || std::fabs(voriger->rechteck.mitte().y - f->rechteck.mitte().y) < 3 * f->rechteck.hoehe()))
+      geheWeiterVon(f, voriger);
   }
   return aus;
 }

@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_set>
@@ -28,6 +29,7 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);
 // - What was copied together belongs together, wherever it is put down.
 // - What does not show from this is offered to the person, not guessed; `unpassende` finds what is left in the end.
 // The functions down to `FeldAblage` say what changes by it, each for one thing that people do.
+// Rows and columns are those that one sees: fields of turned pages come upright here.
 
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
 // those that are there on its page. A barcode holds them. What its new document does not have (`vorhandene`) it goes
@@ -85,10 +87,14 @@ std::vector<FormFeldPtr> ungezaehlteZeilen(const FormFeld& summe, const std::vec
 // Those of the lines that follow the field, or each other, without a gap.
 std::vector<FormFeldPtr> zusammenhaengende(const FormFeld& feld, std::vector<FormFeldPtr> zeilen);
 
+// Those of the fields that stand in a column of balances, each with one of these.
+std::map<FormFeldPtr, FormFeldPtr> saldenDaneben(const std::vector<FormFeldPtr>& felder,
+                                                 const std::vector<FormFeldPtr>& seite);
 // A cash book's balances go on from the one above them, also when lines were put between (`vorher`: the page without
-// them), have changed places or are gone.
+// them), have changed places or are gone. `kopien`: what was copied and put down just now.
 std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr>& vorher,
-                                                   const std::vector<FormFeldPtr>& seite);
+                                                   const std::vector<FormFeldPtr>& seite,
+                                                   const std::set<std::string>& kopien = {});
 
 // So do the barcodes of the page that were copied before the fields that they hold.
 std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,

@@ -830,6 +830,69 @@ TEST(FeldAblage, AFeeOfEachLineIsNoBalance) {
   EXPECT_TRUE(saldenVerketten(zwei, zwei).empty()) << "somebody has built two lines like this";
 }
 
+TEST(FeldAblage, BalancesWithoutAnOpeningAmountChangePlaces) {
+  const auto buch = [](const std::vector<int>& zeilen) {  // by their lines from above
+    std::vector<FormFeldPtr> seite;
+    for (int i = 1; i <= int(zeilen.size()); ++i) {
+      const double y = -20 * zeilen[size_t(i) - 1];
+      const std::string n = std::to_string(i);
+      Berechnung summe{"SUM", {"in" + n}};
+      if (i > 1) summe.felder.insert(summe.felder.begin(), "S" + std::to_string(i - 1));
+      seite.push_back(neuesFeld({.name = "in" + n, .rechteck = {0, y, 50, y + 16}}));
+      seite.push_back(neuesFeld({.name = "S" + n, .rechteck = {60, y, 110, y + 16}, .berechnung = summe}));
+    }
+    return seite;
+  };
+  auto mitKopie = buch({1, 2});
+  mitKopie.push_back(neuesFeld({.name = "in3", .rechteck = {0, -60, 50, -44}}));
+  mitKopie.push_back(
+      neuesFeld({.name = "S3", .rechteck = {60, -60, 110, -44}, .berechnung = Berechnung{"SUM", {"in3"}}}));
+  const auto mit = saldenVerketten(buch({1, 2}), mitKopie, {"in3", "S3"});
+  ASSERT_EQ(mit.size(), 1u) << "the first line, copied below the last";
+  EXPECT_EQ(mit.begin()->second->berechnung->felder, (std::vector<std::string>{"in3", "S2"}));
+  EXPECT_TRUE(saldenVerketten(buch({1, 2}), mitKopie).empty()) << "drawn like this";
+  auto dazwischen = buch({1, 9});  // one line, and its total with the costs beside it
+  dazwischen.insert(dazwischen.end(), mitKopie.end() - 2, mitKopie.end());
+  const auto summe = saldenVerketten(buch({1, 9}), dazwischen, {"in3", "S3"});
+  ASSERT_EQ(summe.size(), 1u);
+  EXPECT_EQ(summe.begin()->second->berechnung->felder, (std::vector<std::string>{"S1", "in2", "S3"}));
+  struct Fall {
+    std::vector<int> vorher, danach;
+    const char* erwartet;
+  };
+  for (const Fall& f : std::initializer_list<Fall>{{{1, 2, 3}, {1, 2, 3}, ""},
+                                                   {{1, 2, 3}, {2, 1, 3}, "S1=in1+S2 S2=in2 S3=S1+in3 "},
+                                                   {{1, 2, 3}, {2, 3, 1}, "S1=in1+S3 S3=in3 "},
+                                                   {{1, 2, 3}, {4, 2, 3}, "S1=in1+S3 S2=in2 "},
+                                                   {{1, 2}, {2, 1}, "S1=in1+S2 S2=in2 "},
+                                                   {{2, 1}, {3, 1}, ""},  // the newest line comes first
+                                                   {{2, 1}, {1, 2}, "S1=in1+S2 S2=in2 "},
+                                                   {{3, 2, 1}, {3, 1, 2}, "S2=S3+in2 S3=S1+in3 "}}) {
+    std::map<std::string, std::string> summen;
+    for (const auto& [alt, neu] : saldenVerketten(buch(f.vorher), buch(f.danach)))
+      summen[neu->name] = verbunden(neu->berechnung->felder, "+");
+    std::string aus;
+    for (const auto& [name, quellen] : summen) aus += name + "=" + quellen + " ";
+    EXPECT_EQ(aus, f.erwartet) << testing::PrintToString(f.danach);
+  }
+}
+
+TEST(FeldAblage, FieldsNamedByNumbersAreNoLinesOfATotal) {
+  const auto feld = [](const char* name, double y) {
+    return neuesFeld({.name = name, .rechteck = {0, y, 50, y + 16}});
+  };
+  const auto ungezaehlte = [&](const char* eins, const char* zwei, const char* drei) {
+    const FormFeldPtr summe = feld("Summe", 0)->kopie([&](FeldDaten& f) {
+      f.berechnung = Berechnung{"SUM", {eins, zwei}};
+    });
+    return ungezaehlteZeilen(*summe, {feld(eins, 80), feld(zwei, 60), feld(drei, 40), summe},
+                             [](std::string name) { return name; })
+        .size();
+  };
+  EXPECT_EQ(ungezaehlte("Betrag1", "Betrag2", "Betrag3"), 1u);
+  EXPECT_EQ(ungezaehlte("1", "7", "9"), 0u);
+}
+
 TEST(FeldAblage, RadioButtonsStayOneChoice) {
   FeldAblage& ablage = FeldAblage::instanz();
   const auto knopf = [](const char* wert) {
