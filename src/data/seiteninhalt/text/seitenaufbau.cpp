@@ -2813,6 +2813,15 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
     while (bis < nummern.size() && reichtBis(z(bis), rand)) ++bis;
     for (size_t i = von; i < bis; ++i) z(i).rand = rand;
   }
+  // A drawing is none to the file. But lines that were stretched to an edge of their own tell of it.
+  constexpr size_t MEHRERE = 3;
+  for (size_t von = 0, bis = 0; von < nummern.size(); von = bis) {
+    const double rand = z(von).box.rechts;
+    for (bis = von + 1; bis < nummern.size() && std::fabs(z(bis).box.rechts - rand) < BUENDIG;) ++bis;
+    const std::vector<int> volle(nummern.begin() + long(von), nummern.begin() + long(bis));
+    if (volle.size() < MEHRERE || rand > *z(von).rand - z(von).groesse || !gedehnt(volle, rand)) continue;
+    for (const int i : volle) _a._zeilen[size_t(i)].rand = rand;
+  }
 }
 
 bool Seitenaufbau::Leser::nebenNummer(int zeile) const {
