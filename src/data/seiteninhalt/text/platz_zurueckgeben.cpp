@@ -98,6 +98,24 @@ class Seitenaufbau::Rueckkehr {
         if (untereinander(s, r) && s.mitte().y > r.oben) f(s.unten - r.oben, w);
   }
 
+  // The same for each line and the rows above it: a label without a value would come to stand beside the last words of
+  // the row before.
+  template <class F>
+  void daneben(const Verlegung& v, F f) const {
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    if (zeilen.size() > MEISTE) return;
+    for (size_t i = 0; i < zeilen.size(); ++i) {
+      const double w = zeilen[i].traeger < 0 ? weg(v, int(i)) : 0;
+      for (size_t k = 0; w > 0 && k < zeilen.size(); ++k) {
+        const double luecke = _orte[k].unten - _orte[i].oben;
+        if (luecke > -UNMERKLICH && !_orte[k].leer() && zeilen[k].traeger < 0 && weg(v, int(k)) <= 0 &&
+            !untereinander(_orte[i], _orte[k]) && _a.reihenweise(zeilen[i].spalte, zeilen[k].spalte) &&
+            !_a.ohneReihe(zeilen[i], zeilen[k]))
+          f(luecke, w);
+      }
+    }
+  }
+
   // The text as it stands now: one box as high as its lines.
   void kuerzen(const PdfRechteck& neu, double kuerzer) {
     for (size_t i = 0; i < _orte.size() && !std::isfinite(kuerzer); ++i)  // its sign is deleted, too
@@ -145,6 +163,9 @@ class Seitenaufbau::Rueckkehr {
           hier = std::min(hier, hoechstens - schon->second);
     hier = std::min(hier, hoechstens);
     paare(v, [&](double luecke, double w) {
+      if (luecke - v.naht < w - UNMERKLICH) hier = std::min(hier, luecke - v.naht);
+    });
+    daneben(v, [&](double luecke, double w) {
       if (luecke - v.naht < w - UNMERKLICH) hier = std::min(hier, luecke - v.naht);
     });
     if (hier <= UNMERKLICH) return false;

@@ -1623,6 +1623,44 @@ TEST(TexteAendern, WasWuchsKommtZurueck) {
   }
 }
 
+// A label without a value does not come up beside the last words of the row above.
+TEST(TexteAendern, LeereZeilenBleibenUnterIhrerNachbarin) {
+  std::string seite;
+  double y = 260;
+  for (const auto& [name, wert] : std::vector<std::pair<std::string, std::string>>{{"Name", "Anna Vogt"},
+                                                                                   {"Anschrift", "Marktplatz in Bonn"},
+                                                                                   {"Telefon", ""},
+                                                                                   {"Beruf", "Wirtin im Hirschen"},
+                                                                                   {"Firma", ""},
+                                                                                   {"Konto", "bei der Sparkasse"}}) {
+    seite += "BT /F1 11 Tf 40 " + std::to_string(y) + " Td (" + name + ") Tj ET ";
+    if (!wert.empty()) seite += "BT /F1 11 Tf 130 " + std::to_string(y) + " Td (" + wert + ") Tj ET ";
+    y -= 17;
+  }
+  Bytes pdf = testPdf({{seite, "/MediaBox [0 0 330 300]"}});
+  const std::string mehr = " und im Sommer bei ihrer Schwester am See";
+  for (const auto& [alt, neu] :
+       std::vector<std::pair<std::string, std::string>>{{"Marktplatz in Bonn", "Marktplatz in Bonn" + mehr},
+                                                        {"Wirtin im Hirschen", "Wirtin im Hirschen" + mehr},
+                                                        {"Anna Vogt", ""}}) {
+    const auto dokument = abwarten(PdfDocument::openData(pdf));
+    const std::vector<TextObjektInfo> texte = abwarten(textObjekteLesen(dokument->pages()[0]));
+    const auto t = std::ranges::find_if(texte, [&](const TextObjektInfo& i) { return i.bearbeitungsText() == alt; });
+    ASSERT_NE(t, texte.end()) << alt;
+    pdf = geaendert(pdf, {{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = alt, .neu = neu}}).pdf;
+  }
+  const std::vector<TextZeile> danach = zeilen(pdf);
+  for (const char* wort : {"Telefon", "Firma"})
+    EXPECT_EQ(std::ranges::count_if(danach,
+                                    [&](const TextZeile& z) {
+                                      const auto hier = std::ranges::find_if(
+                                          danach, [&](const TextZeile& k) { return k.text.starts_with(wort); });
+                                      return std::fabs(z.rechteck.mitte().y - hier->rechteck.mitte().y) < 6;
+                                    }),
+              1)
+        << wort;
+}
+
 // Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above,
 // it would seem to belong to the row before. The old words are back where they were.
 TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
