@@ -1642,7 +1642,8 @@ TEST(TexteAendern, LeereZeilenBleibenUnterIhrerNachbarin) {
   for (const auto& [alt, neu] :
        std::vector<std::pair<std::string, std::string>>{{"Marktplatz in Bonn", "Marktplatz in Bonn" + mehr},
                                                         {"Wirtin im Hirschen", "Wirtin im Hirschen" + mehr},
-                                                        {"Anna Vogt", ""}}) {
+                                                        {"Anna Vogt", ""},
+           {"Name", ""}}) {
     const auto dokument = abwarten(PdfDocument::openData(pdf));
     const std::vector<TextObjektInfo> texte = abwarten(textObjekteLesen(dokument->pages()[0]));
     const auto t = std::ranges::find_if(texte, [&](const TextObjektInfo& i) { return i.bearbeitungsText() == alt; });
