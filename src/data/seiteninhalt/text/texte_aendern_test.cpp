@@ -1643,7 +1643,7 @@ TEST(TexteAendern, LeereZeilenBleibenUnterIhrerNachbarin) {
        std::vector<std::pair<std::string, std::string>>{{"Marktplatz in Bonn", "Marktplatz in Bonn" + mehr},
                                                         {"Wirtin im Hirschen", "Wirtin im Hirschen" + mehr},
                                                         {"Anna Vogt", ""},
-           {"Name", ""}}) {
+                                                        {"Name", ""}}) {
     const auto dokument = abwarten(PdfDocument::openData(pdf));
     const std::vector<TextObjektInfo> texte = abwarten(textObjekteLesen(dokument->pages()[0]));
     const auto t = std::ranges::find_if(texte, [&](const TextObjektInfo& i) { return i.bearbeitungsText() == alt; });
@@ -1660,6 +1660,41 @@ TEST(TexteAendern, LeereZeilenBleibenUnterIhrerNachbarin) {
                                     }),
               1)
         << wort;
+}
+
+// The rows of a letter's head stay rows, also when one of their names has two lines in another font.
+TEST(TexteAendern, GeaenderteNamenBleibenNamen) {
+  std::string seite = "BT /F2 11 Tf 57 741 Td (Ort und) Tj 0 -12 Td (Raum:) Tj ET ";
+  const auto text = [&](int x, int y, const std::string& t) {
+    seite += "BT /F1 11 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  text(57, 756, "Datum:");
+  text(142, 756, "Montag, 4. Januar 2027, 9:00 bis 10:15 Uhr");
+  text(142, 741, "Besprechungsraum 2");
+  text(57, 713, "Anwesend:");
+  text(142, 713, "Frau Siebert, Herr Okafor, Frau Winkelhausen, Herr Thiele, Herr Anton");
+  text(142, 698, "\\(ab 9:30 Uhr\\), Frau Demirci");
+  text(57, 683, "Leitung:");
+  text(142, 683, "Frau Siebert");
+  Bytes pdf = testPdf({{seite, "/MediaBox [0 0 595 842] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                      {"<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman /Encoding /WinAnsiEncoding >>"});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  for (const TextObjektInfo& t : abwarten(textObjekteLesen(dokument->pages()[0])))
+    if (t.bearbeitungsText() == "Besprechungsraum 2")
+      pdf = geaendert(pdf, {{.zeilen = t.absatz,
+                             .rechteck = t.rahmen,
+                             .alt = "Besprechungsraum 2",
+                             .neu = "Besprechungsraum 2 im Erdgeschoss neben der gro\u00dfen K\u00fcche, Zugang nur "
+                                    "\u00fcber den Hof hinter dem Haus der Verwaltung"}})
+                .pdf;
+  const auto hoehe = [&](const std::string& anfang) {
+    for (const TextZeile& z : zeilen(pdf))
+      if (z.text.starts_with(anfang)) return z.rechteck.mitte().y;
+    ADD_FAILURE() << anfang;
+    return 0.0;
+  };
+  EXPECT_NEAR(hoehe("Anwesend"), hoehe("Frau Siebert, Herr"), 3);
+  EXPECT_GT(hoehe("(ab 9:30"), hoehe("Leitung") + 9);
 }
 
 // Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above,
