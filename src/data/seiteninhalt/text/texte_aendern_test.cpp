@@ -1664,18 +1664,19 @@ TEST(TexteAendern, LeereZeilenBleibenUnterIhrerNachbarin) {
 
 // The rows of a letter's head stay rows, also when one of their names has two lines in another font.
 TEST(TexteAendern, GeaenderteNamenBleibenNamen) {
-  std::string seite = "BT /F2 11 Tf 57 741 Td (Ort und) Tj 0 -12 Td (Raum:) Tj ET ";
+  std::string seite = "BT /F2 16 Tf 57 780 Td (Protokoll) Tj ET BT /F2 11 Tf 57 729 Td (Raum:) Tj ET ";
   const auto text = [&](int x, int y, const std::string& t) {
     seite += "BT /F1 11 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
   };
   text(57, 756, "Datum:");
   text(142, 756, "Montag, 4. Januar 2027, 9:00 bis 10:15 Uhr");
+  text(57, 741, "Ort und");
   text(142, 741, "Besprechungsraum 2");
-  text(57, 713, "Anwesend:");
-  text(142, 713, "Frau Siebert, Herr Okafor, Frau Winkelhausen, Herr Thiele, Herr Anton");
-  text(142, 698, "\\(ab 9:30 Uhr\\), Frau Demirci");
-  text(57, 683, "Leitung:");
-  text(142, 683, "Frau Siebert");
+  text(57, 715, "Anwesend:");
+  text(142, 715, "Frau Siebert, Herr Okafor, Frau Winkelhausen, Herr Thiele, Herr Anton");
+  text(142, 701, "\\(ab 9:30 Uhr\\), Frau Demirci");
+  text(57, 687, "Leitung:");
+  text(142, 687, "Frau Siebert");
   Bytes pdf = testPdf({{seite, "/MediaBox [0 0 595 842] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
                       {"<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman /Encoding /WinAnsiEncoding >>"});
   const auto dokument = abwarten(PdfDocument::openData(pdf));
