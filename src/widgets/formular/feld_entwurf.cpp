@@ -493,6 +493,9 @@ void FeldEntwurf::ausschneiden(const Felder& felder) {
   for (const FormFeldPtr& f : mitGruppen(felder))
     if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
   FeldAblage::instanz().setzen(alle, true, e->bearbeitung);
+  _schnittseiten.clear();
+  for (const FormFeldPtr& f : alle)
+    if (const auto seite = seiteVon(f)) _schnittseiten[f->name] = e->eintrag(*seite)->kennung;
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
   loeschen(felder, true);
 }
@@ -735,6 +738,15 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
       if (!amPlatz) return;
       zeilenErgaenzen(seite, kopien);
       saldenFortfuehren(seite, hier, {}, kopien);
+      Felder umgezogene, verlegte;  // what was cut keeps its name
+      for (size_t i = 0; i < kopien.size(); ++i) {
+        const auto von = _schnittseiten.find(kopien[i]->name);
+        if (kopierte[i]->name != kopien[i]->name || von == _schnittseiten.end()) continue;
+        (von->second == e->eintrag(seite)->kennung ? verlegte : umgezogene).push_back(vorbilder[i]);
+      }
+      alteSeiteVerlassen(seite, umgezogene, hier);
+      tabellenwechselAnbieten(seite, umgezogene, true);
+      tabellenwechselAnbieten(seite, verlegte, false);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty()) {
@@ -950,6 +962,60 @@ void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {laengere(ergaenzte)}));
 }
 
+// Two tables below each other may also be one with two totals: whoever moves a line from one to the other is asked.
+void FeldEntwurf::tabellenwechselAnbieten(int seite, const Felder& vorher, bool vonAnderswo) {
+  if (vorher.empty()) return;
+  const auto summen = [this, vorher, vonAnderswo](int hier) {
+    return nachTabellenwechsel(vorher, aufrechte(hier), vonAnderswo ? felderAnderswo(hier) : Felder());
+  };
+  const Summen andere = summen(seite);
+  if (andere.empty()) return;
+  const auto wechseln = [this, ich = weak_from_this(), blatt = e->eintrag(seite)->kennung, summen] {
+    const auto hier = ich.lock() && darf() ? e->seiteMit(blatt) : std::nullopt;
+    if (!hier) return;
+    const Summen jetzige = summen(*hier);  // by now it may be undone
+    e->aendern([&] { e->bearbeitung->schrittSofort([&] { rechnungenSetzen(jetzige); }); });
+  };
+  meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {laengere(andere)}),
+                {.aktion = tr("Mitzählen"), .bei = wechseln, .fehler = true, .von = e->bearbeitung.get()});
+}
+
+// A line that went to another page, where a total has taken it in, is counted no more by the one that it left: a grand
+// total of both would have it twice. `vorher`: the fields of its new page before.
+void FeldEntwurf::alteSeiteVerlassen(int seite, const Felder& felder, const Felder& vorher) {
+  const std::vector<std::string> alle = namenListe();
+  const auto zaehlt = [](const FormFeld& summe, const std::string& name) {
+    return summe.berechnung && summe.berechnung->art != "PRD" && std::ranges::count(summe.berechnung->felder, name) > 0;
+  };
+  const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
+  Summen verlassene;
+  for (const FormFeldPtr& f : felder) {
+    if (std::ranges::count(alle, f->name) != 1) continue;  // it is still there, too
+    const auto neue = std::ranges::find_if(hier, [&](const FormFeldPtr& summe) {
+      const auto alt = std::ranges::find(vorher, summe->name, &FormFeld::name);
+      return zaehlt(*summe, f->name) && alt != vorher.end() && !zaehlt(**alt, f->name);
+    });
+    if (neue == hier.end()) continue;
+    for (const FormFeldPtr& summe : anderswo) {
+      const auto beide = [&](const std::string& name) {
+        return std::ranges::count(felder, name, &FormFeld::name) == 0 && zaehlt(**neue, name);
+      };
+      if (!zaehlt(*summe, f->name) || summe->berechnung->art != (*neue)->berechnung->art ||
+          std::ranges::any_of(summe->berechnung->felder, beide))  // it adds up the lines of all pages
+        continue;
+      FormFeldPtr& ohne = verlassene.try_emplace(summe, summe).first->second;
+      ohne = ohne->kopie([&](FeldDaten& d) { std::erase(d.berechnung->felder, f->name); });
+    }
+  }
+  if (verlassene.empty()) return;
+  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(verlassene); });
+  std::vector<std::string> leere;
+  for (const auto& [alt, neu] : verlassene)
+    if (quellenVon(*neu).empty()) leere.push_back(neu->name);
+  if (!leere.empty())
+    e->meldung(tr("Rechnet nicht mehr, ein Feld fehlt: {0}", {aufgezaehlt(std::move(leere))}), {.fehler = true});
+}
+
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder& alte) {
   const Felder felder = aufrecht(seite, verlegte), zuvor = aufrecht(seite, alte);
@@ -973,6 +1039,8 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
       zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
     });
   }
+  if (alte.empty()) alteSeiteVerlassen(seite, felder, vorher);
+  tabellenwechselAnbieten(seite, alte.empty() ? felder : zuvor, alte.empty());
   const std::string namen = laengere(summen);
   if (namen.empty()) {
     Summen weitere = angeboten ? mitNeuenQuellen(vorbilder, kopien, hier, &anderswo) : Summen();
