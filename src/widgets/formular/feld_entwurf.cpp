@@ -751,11 +751,40 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
   });
   if (const std::string namen = laengere(summen); !namen.empty()) {
     // Others may lie farther away from what was copied.
-    mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo));
+    mitzaehlenAnbieten(
+        ohneAndereTabellen(seite, mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo), summen));
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
   }
   uebergangene(weitere, seite, kopien);
   mitzaehlenAnbieten(weitere);
+}
+
+// A copied line that the total of one table has taken in is none of the table that its model stands in.
+FeldEntwurf::Summen FeldEntwurf::ohneAndereTabellen(int seite, Summen weitere, const Summen& summen) const {
+  const Felder hier = aufrechte(seite);
+  const auto zaehlt = [](const FormFeld& summe, const std::string& name) {
+    return summe.berechnung && std::ranges::count(summe.berechnung->felder, name) > 0;
+  };
+  const auto gehoertDazu = [&](const FormFeld& summe, const std::string& name) {
+    const auto zeile = std::ranges::find(hier, name, &FormFeld::name);
+    const bool da = std::ranges::count(hier, summe.name, &FormFeld::name) > 0;
+    return std::ranges::none_of(summen, [&](const auto& s) {
+      const auto& [alt, neu] = s;
+      if (neu->name == summe.name || neu->berechnung->art != summe.berechnung->art || !zaehlt(*neu, name)) return false;
+      // Totals of a row and of a column both count it, and so does one of all lines.
+      const PdfPunkt a = summe.rechteck.mitte(), b = neu->rechteck.mitte();
+      const bool spalte = zeile != hier.end() && std::fabs(b.x - (*zeile)->rechteck.mitte().x) < 6;
+      const bool daneben = da && std::fabs(spalte ? a.x - b.x : a.y - b.y) >= 6;
+      return !daneben && std::ranges::none_of(alt->berechnung->felder,
+                                              [&](const std::string& andere) { return zaehlt(summe, andere); });
+    });
+  };
+  for (auto& [alt, neu] : weitere)
+    neu = neu->kopie([&](FeldDaten& d) {
+      std::erase_if(d.berechnung->felder,
+                    [&](const std::string& name) { return !zaehlt(*alt, name) && !gehoertDazu(*alt, name); });
+    });
+  return weitere;
 }
 
 void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
@@ -1048,7 +1077,8 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
     return mitzaehlenAnbieten(weitere);
   }
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
-  mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo));
+  mitzaehlenAnbieten(
+      ohneAndereTabellen(seite, mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo), summen));
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 

@@ -92,6 +92,7 @@ class FeldEntwurf : public EditorTeil {
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
+  Summen ohneAndereTabellen(int seite, Summen weitere, const Summen& summen) const;
   void mitzaehlenAnbieten(Summen weitere);
   bool angeboteZurueckziehen(const Felder& verlegte);
   void rechnungenSetzen(const Summen& summen);
