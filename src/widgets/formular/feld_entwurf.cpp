@@ -744,7 +744,8 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
         if (kopierte[i]->name != kopien[i]->name || von == _schnittseiten.end()) continue;
         (von->second == e->eintrag(seite)->kennung ? verlegte : umgezogene).push_back(vorbilder[i]);
       }
-      alteSeiteVerlassen(seite, umgezogene, hier);
+      alteTabelleVerlassen(seite, umgezogene, hier, true);
+      alteTabelleVerlassen(seite, verlegte, hier, false);
       tabellenwechselAnbieten(seite, umgezogene, true);
       tabellenwechselAnbieten(seite, verlegte, false);
     });
@@ -1009,14 +1010,14 @@ void FeldEntwurf::tabellenwechselAnbieten(int seite, const Felder& vorher, bool 
                 {.aktion = tr("Mitzählen"), .bei = wechseln, .fehler = true, .von = e->bearbeitung.get()});
 }
 
-// A line that went to another page, where a total has taken it in, is counted no more by the one that it left: a grand
-// total of both would have it twice. `vorher`: the fields of its new page before.
-void FeldEntwurf::alteSeiteVerlassen(int seite, const Felder& felder, const Felder& vorher) {
+// A line that went to another table, where a total has taken it in, is counted no more by the one that it left: a grand
+// total of both would have it twice. `vorher`: the fields of the page before.
+void FeldEntwurf::alteTabelleVerlassen(int seite, const Felder& felder, const Felder& vorher, bool vonAnderswo) {
   const std::vector<std::string> alle = namenListe();
   const auto zaehlt = [](const FormFeld& summe, const std::string& name) {
     return summe.berechnung && summe.berechnung->art != "PRD" && std::ranges::count(summe.berechnung->felder, name) > 0;
   };
-  const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
+  const Felder hier = aufrechte(seite), dort = vonAnderswo ? felderAnderswo(seite) : hier;
   Summen verlassene;
   for (const FormFeldPtr& f : felder) {
     if (std::ranges::count(alle, f->name) != 1) continue;  // it is still there, too
@@ -1025,7 +1026,14 @@ void FeldEntwurf::alteSeiteVerlassen(int seite, const Felder& felder, const Feld
       return zaehlt(*summe, f->name) && alt != vorher.end() && !zaehlt(**alt, f->name);
     });
     if (neue == hier.end()) continue;
-    for (const FormFeldPtr& summe : anderswo) {
+    const PdfPunkt da = (*std::ranges::find(hier, f->name, &FormFeld::name))->rechteck.mitte();
+    const PdfPunkt neu = (*neue)->rechteck.mitte();
+    for (const FormFeldPtr& summe : dort) {
+      // On one page, totals of a row and of a column both count it.
+      const PdfPunkt alt = summe->rechteck.mitte();
+      const bool spalte = std::fabs(neu.x - da.x) < 6 && std::fabs(neu.x - alt.x) < 6;
+      const bool reihe = std::fabs(neu.y - da.y) < 6 && std::fabs(neu.y - alt.y) < 6;
+      if (summe->name == (*neue)->name || (!vonAnderswo && !spalte && !reihe)) continue;
       const auto beide = [&](const std::string& name) {
         return std::ranges::count(felder, name, &FormFeld::name) == 0 && zaehlt(**neue, name);
       };
@@ -1068,7 +1076,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
       zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
     });
   }
-  if (alte.empty()) alteSeiteVerlassen(seite, felder, vorher);
+  alteTabelleVerlassen(seite, felder, vorher, alte.empty());
   tabellenwechselAnbieten(seite, alte.empty() ? felder : zuvor, alte.empty());
   const std::string namen = laengere(summen);
   if (namen.empty()) {

@@ -88,7 +88,7 @@ class FeldEntwurf : public EditorTeil {
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
   void tabellenwechselAnbieten(int seite, const Felder& vorher, bool vonAnderswo);
-  void alteSeiteVerlassen(int seite, const Felder& felder, const Felder& vorher);
+  void alteTabelleVerlassen(int seite, const Felder& felder, const Felder& vorher, bool vonAnderswo);
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);

@@ -969,6 +969,26 @@ TEST_F(Formulare, LinesAreCountedByTheTableThatTheyWereMovedTo) {
   EXPECT_EQ(summen(), "A 1 B 3 Ende 7 C 3 ");
 }
 
+// Counted where it was pasted, a copied line is dragged on to the next table.
+TEST_F(Formulare, CopiedLinesLeaveTheTotalOfTheFirstTable) {
+  const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {100, y, 150, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("a1", 500), zelle("a2", 483), zelle("A", 440, {"a1", "a2"}), zelle("b1", 400), zelle("b2", 383),
+        zelle("B", 330, {"b1", "b2"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[1], "kopieren");
+  e->teil<FeldEntwurf>()->einfuegen(0, PdfPunkt{100, 482});
+  t->ruhe();
+  using Namen = std::vector<std::string>;
+  ASSERT_EQ(felder()[2]->berechnung->felder, (Namen{"a1", "a2", "a21"}));
+  ziehe({125, 474}, {125, 374});
+  EXPECT_EQ(felder()[2]->berechnung->felder, (Namen{"a1", "a2"}));
+  EXPECT_EQ(felder()[5]->berechnung->felder, (Namen{"b1", "b2", "a21"}));
+}
+
 // Pasted, the copy lies beside its model first, and still multiplies the first line.
 TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   const auto zelle = [](const char* name, double x, double y, const char* wert) {
