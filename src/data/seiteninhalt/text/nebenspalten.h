@@ -13,10 +13,23 @@ namespace ostrel {
 class Nebenspalten {
  public:
   explicit Nebenspalten(const std::vector<Seitenaufbau::Zeile>& zeilen) {
+    std::map<int, PdfRechteck> stuecke;
     for (const Seitenaufbau::Zeile& z : zeilen)
       if (z.seitenspalte >= 0)
-        if (const auto [ort, neu] = _spalten.try_emplace(z.seitenspalte, z.box); !neu)
+        if (const auto [ort, neu] = stuecke.try_emplace(z.seitenspalte, z.box); !neu)
           ort->second = ort->second.vereint(z.box);
+    // Below a gap, as a deleted text leaves it, they begin anew: what stands below each other is one.
+    for (auto& [nummer, box] : stuecke) {
+      const auto dieselbe = [&](const PdfRechteck& s) {
+        return std::min(s.rechts, box.rechts) - std::max(s.links, box.links) > std::min(s.breite(), box.breite()) / 2;
+      };
+      for (auto s = std::ranges::find_if(_spalten, dieselbe); s != _spalten.end();
+           s = std::ranges::find_if(_spalten, dieselbe)) {
+        box = box.vereint(*s);
+        _spalten.erase(s);
+      }
+      _spalten.push_back(box);
+    }
   }
 
   // Whether each stands in one column alone, and these are two.
@@ -30,9 +43,8 @@ class Nebenspalten {
     PdfRechteck aus{seite.links, r.unten, seite.rechts, r.oben};
     const int hier = spalte(r);
     if (hier < 0) return aus;
-    const PdfRechteck& eigene = _spalten.at(hier);
-    for (const auto& [nummer, box] : _spalten) {
-      if (nummer == hier) continue;
+    const PdfRechteck& eigene = _spalten[size_t(hier)];
+    for (const PdfRechteck& box : _spalten) {
       if (box.links > eigene.rechts) aus.rechts = std::min(aus.rechts, (box.links + eigene.rechts) / 2);
       if (box.rechts < eigene.links) aus.links = std::max(aus.links, (box.rechts + eigene.links) / 2);
     }
@@ -43,12 +55,13 @@ class Nebenspalten {
   int spalte(const PdfRechteck& r) const {
     constexpr double UNMERKLICH = 0.5;  // points
     int aus = -1;
-    for (const auto& [nummer, box] : _spalten)
-      if (r.rechts > box.links + UNMERKLICH && r.links < box.rechts - UNMERKLICH) aus = aus == -1 ? nummer : -2;
+    for (size_t i = 0; i < _spalten.size(); ++i)
+      if (r.rechts > _spalten[i].links + UNMERKLICH && r.links < _spalten[i].rechts - UNMERKLICH)
+        aus = aus == -1 ? int(i) : -2;
     return aus;
   }
 
-  std::map<int, PdfRechteck> _spalten{};
+  std::vector<PdfRechteck> _spalten{};
 };
 
 }  // namespace ostrel

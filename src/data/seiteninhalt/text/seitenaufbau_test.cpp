@@ -2856,6 +2856,15 @@ TEST(Seitenaufbau, LinienNebenEinerZeileWachsenMit) {
       EXPECT_LT(std::min(b.pixel(x, b.hoehe - 1 - y)[0], b.pixel(x + 1, b.hoehe - 1 - y)[0]), 230) << x << " " << y;
 }
 
+// It already reaches as far down as texts do, and would go on through the page number.
+TEST(Seitenaufbau, DieLinieZwischenDenSpaltenEndetUeberDerSeitenzahl) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/spaltenlinie.pdf"),
+              neu = mit(pdf, "07999 1234", "07999 1234\nAltglas: immer").pdf;
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_LT(b.pixel(297, b.hoehe - 1 - 70)[0], 250);
+  for (int y = 25; y < 46; ++y) EXPECT_GT(b.pixel(297, b.hoehe - 1 - y)[0], 250) << y;
+}
+
 // A price as long as its cell stands right before the rule, which is no word of it.
 TEST(Seitenaufbau, DieLinieNebenDemBetragBleibt) {
   std::string linien;
