@@ -364,7 +364,7 @@ class Blatt {
       const double weg = tiefer(i);
       const std::optional<Lesemarke>& m = _texte[b.von].gemerkt;
       if (weg == 0 || weg > _schritt + ABSATZ || (m && m->unter > 0)) continue;  // or it was typed as an entry
-      if (a.endetLeer || (a.rahmen && a.rahmen == b.rahmen))
+      if (a.endetLeer || (a.rahmen && a.rahmen == b.rahmen) || (weg < _schritt + ENG && imSatz(i)))
         _fugen[i] = Fuge::sicher;
       else if (weg < _schritt + ENG)
         _fugen[i] = Fuge::vermutet;
@@ -391,7 +391,18 @@ class Blatt {
     const char16_t letztes = _texte[davor.bis - 1].text.back(), erstes = _texte[_zeilen[zeile].von].text.front();
     if (letztes == '-' || letztes == '/') return true;
     if (_mitLeeren && u_islower(letztes) && u_isupper(erstes)) return false;
+    if (imSatz(zeile)) return true;
     return !hatPlatz(zeile, _mitLeeren ? LETTER : erstesWort(_zeilen[zeile]) / davor.groesse);
+  }
+
+  // A sentence goes on below a long line for want of room, which the blank at its end can lack, too.
+  bool imSatz(size_t zeile) const {
+    constexpr size_t LANG = 60;  // characters: remarks are shorter
+    const Zeile& davor = _zeilen[zeile - 1];
+    size_t laenge = 0;
+    for (size_t t = davor.von; t < davor.bis; ++t) laenge += _texte[t].text.size();
+    return _mitLeeren && laenge >= LANG && u_islower(_texte[davor.bis - 1].text.back()) &&
+           u_islower(_texte[_zeilen[zeile].von].text.front());
   }
 
   // Whether others in its column are wider than the line before, by that many font sizes.

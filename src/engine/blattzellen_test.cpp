@@ -325,6 +325,36 @@ TEST(Blattzellen, EintraegeZwischenKopfUndFussHabenKeine) {
   EXPECT_EQ(gelesen(texte), "no table");
 }
 
+// A form with remarks below it: the longest line of its list has no room for the blank behind its last word.
+TEST(Blattzellen, DerLaengstenZeileFehltIhrLeerzeichen) {
+  std::vector<Blatttext> texte;
+  double y = 700;
+  const auto zeile = [&](double x, const std::u16string& text, bool weiter = false) {
+    texte.push_back({.kasten = {x, y, x + 4.5 * double(text.size()), y + 7},
+                     .grundlinie = y,
+                     .groesse = GROESSE,
+                     .text = text,
+                     .endetLeer = weiter});
+  };
+  for (const std::u16string name : {u"Criterion", u"Originality", u"Methods", u"Clarity", u"References"}) {
+    zeile(50, name);
+    for (int i = 0; i < 4; ++i) zeile(250 + 40 * i, u"o");
+    y -= 12;
+  }
+  const auto eintrag = [&](const std::u16string& nummer, const std::u16string& oben, const std::u16string& unten,
+                           bool leer) {
+    zeile(50, nummer);
+    zeile(70, oben, leer);
+    y -= ZEILE;
+    zeile(70, unten);
+    y -= ZEILE;
+  };
+  eintrag(u"1.", u"The abstract promises more than the results show. Please state the error of the", u"deposit.", true);
+  eintrag(u"2.", u"Table 1 lacks the number of samples for each of them; without it the deviation cannot be",
+          u"judged.", false);
+  EXPECT_NE(gelesen(texte).find("cannot be judged."), std::string::npos) << gelesen(texte);
+}
+
 // Justified in narrow columns, nearly each word stands so far from the next one as a cell does.
 TEST(Blattzellen, WorteImBlocksatzSindKeine) {
   constexpr double BREIT = 150;

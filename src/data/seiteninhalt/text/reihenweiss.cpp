@@ -31,7 +31,18 @@ void Reihenweiss::ordnen() const {
 
 std::optional<bool> Reihenweiss::durchgehend(double grundlinie, double groesse, double von, double bis,
                                              double breite) const {
-  constexpr double HOECHSTE = 5;            // font sizes, of a row
+  constexpr double HOECHSTE = 5;  // font sizes, of a row
+  return durchgehend(grundlinie, groesse, von, bis, breite, HOECHSTE);
+}
+
+bool Reihenweiss::zwischenSpalten(double grundlinie, double groesse, double von, double bis, double breite) const {
+  constexpr double ZEILE = 1.8;  // font sizes to the next one
+  return durchgehend(grundlinie, groesse, von, bis, breite) == true &&
+         durchgehend(grundlinie, groesse, von, bis, breite, ZEILE) != false;
+}
+
+std::optional<bool> Reihenweiss::durchgehend(double grundlinie, double groesse, double von, double bis, double breite,
+                                             double hoechste) const {
   constexpr int NAHE = 8;                   // rows up and down
   constexpr int FAST_ALLE = 3, ZEUGEN = 3;  // for each that is not white; of wide white
   ordnen();
@@ -57,7 +68,7 @@ std::optional<bool> Reihenweiss::durchgehend(double grundlinie, double groesse, 
       const Reihe& andere = *r;
       if (schritt > 0) ++r;
       if (std::fabs(andere.y - grundlinie) < NAECHSTE * groesse) continue;
-      if (std::fabs(andere.y - y) > HOECHSTE * groesse) break;
+      if (std::fabs(andere.y - y) > hoechste * groesse) break;
       y = andere.y;
       ++reihen;
       // Before the first text and behind the last one a row tells nothing.

@@ -330,6 +330,7 @@ class Seitenaufbau::Leser {
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   std::optional<double> spaltenlinie(const Zeile& z) const;
   void spalten();
+  std::set<size_t> zeilennummern() const;
   void seitenspaltenFinden();
   void tabellen();
   void gleicheNummern();
@@ -394,6 +395,7 @@ class Seitenaufbau::Leser {
   bool schreibtLeerzeichen() const;
   bool engeZelle(const Textstuecke& zeile, size_t bis) const;
   bool inEinemWort(const Textstueck& davor, const Textstueck& s) const;
+  bool gleicheLuecken(const Textstuecke& zeile) const;
   bool wieLauftext(const Textstueck& davor, const Textstueck& s) const;
   bool inEinerZahl(const Textstueck& davor, const Textstueck& s) const;
   void anschneiden(Textstueck& s) const;
@@ -473,6 +475,7 @@ class Seitenaufbau::Leser {
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool imSatz(int oben, int unten, const Spalte& spalte) const;
+  bool weiterAlsSaetze(int oben, int unten) const;
   double absatzabstand(const std::vector<int>& zeilen) const;
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
@@ -482,7 +485,6 @@ class Seitenaufbau::Leser {
   bool beginntKlein(int zeile) const;
   bool beginntWieAndere(int zeile) const;
   const PdfRechteck* bildDarueber(const Zeile& z) const;
-  bool weiterAlsSaetze(int oben, int unten) const;
   std::vector<std::vector<int>> lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   std::vector<std::vector<int>> eintraege(std::vector<std::vector<int>> texte, const Spalte& spalte) const;
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
@@ -579,6 +581,8 @@ bool Seitenaufbau::Leser::teilt(const Textstuecke& zeile, size_t von, size_t bis
   }
   if (hinterPunkten(zeile, von, bis)) return false;
   if (inEinemWort(davor, s)) return zellgrenze(davor, s);
+  // In narrow columns the last word of each stretched line ends where those of others do.
+  if (schreibtWeiter(davor, s) && gleicheLuecken(zeile)) return zellgrenze(davor, s);
   if (zweiTexte(davor, s)) return true;
   if (!wieDieAnderen(zeile, bis) && rechteSpalte(davor, s) && !wieAlleDavor(zeile, von, bis)) return true;
   if (gestreckt && !anSpaltenkante(s)) return zellgrenze(davor, s);
@@ -1053,6 +1057,8 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
   if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  // Of a paragraph, as the file says: where each letter is a text, some stand below the words of a stretched line.
+  if (!liste && schreibtWeiter(zeile[bis - 1], s) && wieDieAnderen(zeile, bis)) return false;
   const auto nachLinks = [&](const Textstueck& t) { return linkslaeufig(_texte.zeichenVon(t.objekt)); };
   if (!liste && anSpaltenkante(s) && std::ranges::none_of(zeile, nachLinks)) return true;
   if (r0 - l0 < em && !liste && wieDieAnderen(zeile, bis)) return false;
@@ -1249,13 +1255,13 @@ bool Seitenaufbau::Leser::zweiTexte(const Textstueck& davor, const Textstueck& s
   }
   if (mitEinheit(davor, s) || !schreibtLeerzeichen()) return false;
   if (_texte.endetLeer(davor) || _texte.zeichenVon(s.objekt).starts_with(U' ')) return false;
-  if (ohneLeerzeichen(davor, s, SPIEL)) return _texte.istLuecke(davor, s) && durchgehend(links, rechts, 0);
+  if (ohneLeerzeichen(davor, s, SPIEL))
+    return _texte.istLuecke(davor, s) && weiss().zwischenSpalten(s.lage.f, em, links, rechts);
   // A text can fill its cell up to the next one, if the white of the others tells where that begins. But what begins
   // exactly where it ends is the rest of its word, which a program wrote by itself when it printed once more.
   const double weg = _texte.abstand(davor, s).value_or(0);
-  return !gerahmt && beruehren(davor, s) && !inEinemWort(davor, s) &&
-         !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
-         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) &&
+  return !gerahmt && beruehren(davor, s) && !eineZahl(_texte.zeichenVon(davor.objekt), _texte.zeichenVon(s.objekt)) &&
+         durchgehend((links + rechts) / 2, (links + rechts) / 2, KANTE * em) && !inEinemWort(davor, s) &&
          (weg > LETTERRAND * em || (weg > ANSCHLUSS * em && !teiltWoerter()));
 }
 
@@ -1352,6 +1358,15 @@ bool Seitenaufbau::Leser::engeZelle(const Textstuecke& zeile, size_t bis) const 
          (anSpaltenkante(s, 2) || (!wieVorWorten(zeile, bis) && anSpaltenende(davor)));
 }
 
+// Whether the gaps between its words are as wide as each other, as in a stretched line.
+bool Seitenaufbau::Leser::gleicheLuecken(const Textstuecke& zeile) const {
+  constexpr double GENAU = 0.1;  // font sizes
+  const std::vector<double> luecken = _texte.wortluecken(zeile);
+  if (luecken.size() < 2) return false;
+  const auto [engste, weiteste] = std::ranges::minmax(luecken);
+  return weiteste - engste < GENAU * zeile[0].groesse;
+}
+
 // Programs that print once more end a text anywhere. Of a sentence, the rest of a word can begin exactly where the
 // lines of a column below do. Browsers write a capital by itself when the next letter moves below it.
 bool Seitenaufbau::Leser::inEinemWort(const Textstueck& davor, const Textstueck& s) const {
@@ -1378,18 +1393,25 @@ bool Seitenaufbau::Leser::inEinerZahl(const Textstueck& davor, const Textstueck&
 }
 
 // … and within a word, exactly where its next letter belongs: the line above or below goes on there, too, as in running
-// text.
+// text, though it may be cut close by.
 bool Seitenaufbau::Leser::wieLauftext(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.02, NAECHSTE_ZEILE = 1.8, DARUEBER = 1;  // font sizes
   const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
-  const double em = s.groesse;
-  return !vorn.empty() && !hinten.empty() && beginntMitten(vorn.back()) && beginntMitten(hinten[0]) &&
-         std::fabs(_texte.abstand(davor, s).value_or(1e9)) < GENAU * em &&
-         std::ranges::any_of(_eigene, [&](const Textstueck& t) {
-           const double weg = std::fabs(t.lage.f - s.lage.f);
-           return weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em && std::fabs(t.groesse - em) < GENAU * em &&
-                  t.kasten.links < s.kasten.links - DARUEBER * em && t.kasten.rechts > s.kasten.links + DARUEBER * em;
-         });
+  const double em = s.groesse, x = s.kasten.links;
+  if (vorn.empty() || hinten.empty() || !beginntMitten(vorn.back()) || !beginntMitten(hinten[0]) ||
+      std::fabs(_texte.abstand(davor, s).value_or(1e9)) > GENAU * em)
+    return false;
+  Textstuecke nahe;
+  for (const Textstueck& t : _eigene)
+    if (const double weg = std::fabs(t.lage.f - s.lage.f);
+        weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em && std::fabs(t.groesse - em) < GENAU * em && !t.leer())
+      nahe.push_back(t);
+  return std::ranges::any_of(nahe, [&](const Textstueck& a) {
+    return a.kasten.links < x - DARUEBER * em && std::ranges::any_of(nahe, [&](const Textstueck& b) {
+             return std::fabs(a.lage.f - b.lage.f) < GENAU * em && b.kasten.rechts > x + DARUEBER * em &&
+                    b.kasten.links < a.kasten.rechts + LEERE * em && a.kasten.rechts > x - DARUEBER * em;
+           });
+  });
 }
 
 // A text can fill its cell up to the next one. Then others begin exactly there, too, with white before them: parts of a
@@ -2817,27 +2839,76 @@ bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
          !trennlinie(davor, z);
 }
 
+// Manuscripts count their lines in the margin, in smaller numbers. Those are no column.
+std::set<size_t> Seitenaufbau::Leser::zeilennummern() const {
+  constexpr size_t MEHRERE = 5, STELLEN = 4;
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::vector<double> groessen;
+  for (const Zeile& z : zeilen) groessen.push_back(z.groesse);
+  const double em = mittlereLuecke(std::move(groessen)).value_or(0);
+  struct Reihe {
+    std::vector<size_t> zeilen{};
+    double rechts = 0;
+    int letzte = 0;
+  };
+  std::vector<Reihe> reihen;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::string text = getrimmt(zeilen[i].text);
+    if (zeilen[i].groesse > KLEINER * em || text.empty() || text.size() > STELLEN ||
+        text.find_first_not_of("0123456789") != text.npos)
+      continue;
+    const int zahl = std::stoi(text);
+    const auto reihe = std::ranges::find_if(reihen, [&](const Reihe& r) {
+      return r.letzte + 1 == zahl && std::fabs(r.rechts - zeilen[i].box.rechts) < BUENDIG;
+    });
+    Reihe& r = reihe == reihen.end() ? reihen.emplace_back() : *reihe;
+    r.zeilen.push_back(i);
+    r.rechts = zeilen[i].box.rechts;
+    r.letzte = zahl;
+  }
+  std::set<size_t> aus;
+  for (const Reihe& r : reihen)
+    if (r.zeilen.size() >= MEHRERE) aus.insert(r.zeilen.begin(), r.zeilen.end());
+  return aus;
+}
+
 void Seitenaufbau::Leser::seitenspaltenFinden() {
+  const std::set<size_t> nummern = zeilennummern();
   std::vector<Satzzeile> zeilen;
+  std::vector<size_t> stellen;  // of these lines among all
   const auto hatWorte = [&](const Zeile& z) {
     return std::ranges::any_of(z.stuecke, [&](const Textstueck& s) { return hatBuchstaben(s); });
   };
-  for (const Zeile& z : _a._zeilen)
+  for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+    const Zeile& z = _a._zeilen[i];
+    if (nummern.contains(i)) continue;
+    stellen.push_back(i);
     zeilen.push_back({z.box, z.grundlinie, z.groesse, wortlaut(z).kleinerAnfang, hatWorte(z), z.stuecke[0].index});
-  for (size_t i = 0; i < zeilen.size(); ++i)  // the numbers of clauses are no column beside them
-    if (const int eintrag = _a._zeilen[i].eintrag; eintrag >= 0)
-      zeilen[i].box.rechts = std::max(zeilen[i].box.rechts, _a._zeilen[size_t(eintrag)].box.links);
+    if (z.eintrag >= 0)  // the numbers of clauses are no column beside them
+      zeilen.back().box.rechts = std::max(z.box.rechts, _a._zeilen[size_t(z.eintrag)].box.links);
+  }
   std::vector<PdfRechteck> linien;
   for (const Kante& k : _a._waagrechte) linien.push_back({k.von, k.ort, k.bis, k.ort});
   const std::vector<int> spalten = seitenspalten(zeilen, linien);
   for (size_t i = 0; i < spalten.size(); ++i) {
-    _a._zeilen[i].seitenspalte = spalten[i];
+    _a._zeilen[stellen[i]].seitenspalte = spalten[i];
     if (spalten[i] < 0) continue;
     const PdfRechteck& r = zeilen[i].box;
     _seitenspalten.resize(std::max(_seitenspalten.size(), size_t(spalten[i]) + 1), {1e9, -1e9});
     auto& [links, rechts] = _seitenspalten[size_t(spalten[i])];
     links = std::min(links, r.links);
     rechts = std::max(rechts, r.rechts);
+  }
+  for (const size_t i : nummern) {  // they go with the line that they count
+    Zeile& z = _a._zeilen[i];
+    double weg = 1e9;
+    for (const size_t k : stellen) {
+      const Zeile& text = _a._zeilen[k];
+      const double luecke = std::max(text.box.links - z.box.rechts, z.box.links - text.box.rechts);
+      if (std::fabs(text.grundlinie - z.grundlinie) > REIHE * text.groesse || luecke > weg) continue;
+      weg = luecke;
+      z.seitenspalte = text.seitenspalte;
+    }
   }
 }
 

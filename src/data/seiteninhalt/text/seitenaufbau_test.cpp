@@ -8,6 +8,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/seiten/flach.h"
+#include "data/seiteninhalt/text/reihenweiss.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
@@ -375,17 +376,32 @@ TEST(Seitenaufbau, EngeDienstplaeneHaltenIhreZellen) {
 
 // Programs that print once more end a text anywhere, also in a word. Below a table the white of that may come there.
 TEST(Seitenaufbau, WortUnterEinerTabelleBleibtGanz) {
-  const std::string anfang = "Ihr Konto steht oben. Fragen zur Rechn";
-  const double ende = 50 + 10 * standardTextBreite(anfang, false, "helvetica");
-  std::vector<Satz> saetze{{50, 228, "Bitte zahlen Sie den ganzen Betrag in den folgenden zwei Wochen."},
-                           {50, 216, anfang}};
+  const auto ende = [](const char* text) { return 50 + 10 * standardTextBreite(text, false, "helvetica"); };
+  const auto zeile = [&](int y, const char* anfang, const std::string& rest) {
+    return "BT /F1 10 Tf 50 " + std::to_string(y) + " Td (" + anfang + ") Tj ET BT /F1 10 Tf " +
+           std::to_string(ende(anfang)) + " " + std::to_string(y) + " Td (" + rest + ") Tj ET ";
+  };
+  const char* anfang = "Ihr Konto steht oben. Fragen zur Rechn";
+  std::vector<Satz> saetze;
   for (int y = 260; y < 340; y += 12) {
     saetze.push_back({50, y, "Heu und Stroh"});
-    saetze.push_back({int(ende) + 15, y, "12,50"});
+    saetze.push_back({int(ende(anfang)) + 15, y, "12,50"});
   }
-  const std::string rest = "BT /F1 10 Tf " + std::to_string(ende) + " 216 Td (ung beantworten wir gern.) Tj ET";
-  const std::string text = alle(seite(saetze, rest));
-  EXPECT_NE(text.find("Fragen zur Rechnung beantworten"), text.npos) << text;
+  const std::string text =
+      alle(seite(saetze, zeile(228, "Bitte zahlen Sie den ganzen Betrag in d", "en zwei Wochen danach.") +
+                             zeile(216, anfang, "ung beantworten wir gern.")));
+  EXPECT_NE(text.find("Betrag in den zwei Wochen danach. Ihr Konto steht oben. Fragen zur Rechnung beantworten"),
+            text.npos)
+      << text;
+}
+
+// … or have jumps instead of blanks in some lines, which were parted like the cells above them.
+TEST(Seitenaufbau, DasWeissEinerTabelleEndetVorDemAbsatzDarunter) {
+  Reihenweiss weiss;
+  for (int y = 260; y < 340; y += 12) weiss.dazu(y, 10, 50, 100), weiss.dazu(y, 10, 150, 200);
+  weiss.dazu(216, 10, 50, 300);
+  EXPECT_TRUE(weiss.zwischenSpalten(284, 10, 110, 114)) << "in the table";
+  EXPECT_FALSE(weiss.zwischenSpalten(228, 10, 110, 114)) << "in the first line below it";
 }
 
 // Exactly on a baseline of the article, and with it as wide as the lines below: a longer word of one moved the other.
@@ -2224,6 +2240,33 @@ TEST(Seitenaufbau, NummernUndRandleistenSindSpaltenDerSeite) {
   }
   for (int i = 0; i < 10; ++i) lebenslauf.push_back({30, 364 - 17 * i, "Kenntnis " + std::to_string(i)});
   davorUndDanach(seite(lebenslauf), "Laden 2", "Laden 2 am Markt und in der Vorstadt von Halle an der Saale", 10, 100);
+  // A manuscript: its lines are counted in the margins.
+  std::string aufsatz;
+  int zeile = 10;
+  const auto schreiben = [&](double x, double y, const std::string& text) {
+    const auto satz = [&](int groesse, double links, const std::string& t) {
+      aufsatz += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(links) + " " + std::to_string(y) +
+                 " Td (" + t + ") Tj ET";
+    };
+    satz(10, x, text);
+    satz(5, x < 300 ? 57 : 540, std::to_string(zeile));
+    ++zeile;
+  };
+  for (int i = 0; i < 47; ++i)
+    schreiben(72, 700 - 12 * i,
+              i % 9 == 8 ? "der Bucht " + std::to_string(i) + "."
+                         : "wir messen den Schlick im Watt vor der Insel " + std::to_string(i));
+  for (int i = 0; i < 8; ++i)
+    schreiben(304, 700 - 12 * i,
+              i == 7 ? "der Bucht." : "und messen den Schlick im Watt vor der Insel " + std::to_string(i));
+  double y = 580;
+  for (int i = 1; i < 4; ++i, y -= 18) {
+    aufsatz += " BT /F1 10 Tf 311 " + std::to_string(y) + " Td (" + std::to_string(i) + ".) Tj ET";
+    schreiben(324, y, "Abel, K. und Ott, D. \\(201" + std::to_string(i) + "\\). Schlick und");
+    schreiben(324, y -= 12, "Wellen. Husumer Hefte 12, 33.");
+  }
+  davorUndDanach(testPdf({{aufsatz, "/MediaBox [0 0 612 792]"}}), "2012",
+                 "2012, zweite Auflage mit Karten und Tafeln, Husum", 70, 300);
 }
 
 // Labels stand close before their values, and one of them is written in one piece with its value.
@@ -3420,6 +3463,35 @@ TEST(Seitenaufbau, NamenAmRechtenRandSindEigeneTexte) {
                                          {{links, 285, langer + " "}, {RECHTS, 285, "Seeger"}},
                                          {{50, 270, "Andacht"}, {RECHTS, 270, "Seeger"}}}));
   EXPECT_NE(text.find(langer + "|"), text.npos) << text;
+}
+
+// Browsers write each letter by itself where a font moves them closer: some stand below the words of a stretched line
+// by chance, and part nothing.
+TEST(Seitenaufbau, EinzelneLetternSindKeineSpalten) {
+  const auto zeile = [](int y, const std::string& text) {
+    std::vector<Satz> aus;
+    for (size_t i = 0; i < text.size(); ++i)
+      if (text[i] != ' ') aus.push_back({50 + 6 * int(i), y, text.substr(i, text[i + 1] == ' ' ? 2 : 1)});
+    return aus;
+  };
+  std::vector<Satz> absatz = zeile(350, "nnnn  nnn  nnnn  nnnnn  nnnn  nnnnnn  nnnn  nnnnnn");
+  std::ranges::move(zeile(338, "nnnnnnnnn nnn."), std::back_inserter(absatz));
+  const std::string lang(46, 'n');
+  const std::string text =
+      alle(getaggt({zeile(390, lang), zeile(378, lang), absatz, zeile(310, lang), zeile(298, lang)}));
+  EXPECT_NE(text.find("|nnnn nnn nnnn nnnnn nnnn nnnnnn nnnn nnnnnn nnnnnnnnn nnn.|"), text.npos) << text;
+  // In a narrow column the last word of each line seemed to be one of its own.
+  EXPECT_EQ(alle(getaggt({{{50, 350, "nnnnnn "},
+                           {98, 350, "nnnnn "},
+                           {140, 350, "nnn"},
+                           {50, 338, "nnnnnnn "},
+                           {103, 338, "nnnn "},
+                           {140, 338, "nnn"},
+                           {50, 326, "nnnnn "},
+                           {92, 326, "nnnnnn "},
+                           {140, 326, "nnn"},
+                           {50, 314, "nnnn nnn."}}})),
+            "nnnnnn nnnnn nnn nnnnnnn nnnn nnn nnnnn nnnnnn nnn nnnn nnn.");
 }
 
 // A record's head: what stands behind tabs in the second line of a paragraph is no end of the full line above it.

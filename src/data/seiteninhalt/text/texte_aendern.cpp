@@ -611,8 +611,8 @@ std::set<size_t> Seitentext::ohneLeereGetrennt(const Textstueck& s) {
           (enge && (l.links - davor.rechts > ZELLENLUECKE * s.groesse || eineZahl(davor.text, l.text))))
         continue;
       const double mitte = (davor.rechts + l.links) / 2;
-      if (_weiss[s.richtung].durchgehend(s.lage.f, s.groesse, enge ? mitte : davor.rechts, enge ? mitte : l.links,
-                                         enge ? mass::KANTE * s.groesse : 0) == true)
+      if (_weiss[s.richtung].zwischenSpalten(s.lage.f, s.groesse, enge ? mitte : davor.rechts, enge ? mitte : l.links,
+                                             enge ? mass::KANTE * s.groesse : 0))
         aus.insert(l.erste);
     }
   };
