@@ -591,10 +591,11 @@ class Zeilentext {
       if (!leere[k] && !punkte[k - 1] && !punkte[k]) ohnePunkte.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
-    // Mostly digits: else it is a spaced word with a number behind it.
-    const auto ziffern = std::ranges::count_if(sichtbare, [&](size_t i) { return istZiffer(_b[i].text[0]); });
+    // More digits than letters: else it is a spaced word with a number behind it. Dashes are empty cells.
+    long ziffern = 0;
+    for (const size_t i : sichtbare) ziffern += istZiffer(_b[i].text[0]) ? 1 : u_isalpha(_b[i].text[0]) ? -1 : 0;
     const bool marken = sindMarken(sichtbare);
-    if ((2 * ziffern > std::ssize(sichtbare) && einzelneZahlen(ohnePunkte)) || marken) enge.clear(), ohnePunkte.clear();
+    if ((ziffern > 0 && einzelneZahlen(ohnePunkte)) || marken) enge.clear(), ohnePunkte.clear();
     std::vector<double> grenzen(sichtbare.size(), wortgrenze(ohnePunkte, mitLeeren));
     for (size_t k = 1; ohnePunkte.size() < enge.size() && k < sichtbare.size(); ++k)
       if (punkte[k - 1] || punkte[k]) grenzen[k] = wortgrenze(enge, mitLeeren);

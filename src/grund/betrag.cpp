@@ -12,9 +12,10 @@
 namespace ostrel {
 namespace {
 
-constexpr std::string_view EINHEITEN[] = {"€",   "EUR", "Euro", "US$", "USD", "$",  "£",   "GBP", "CHF", "SFr.", "Fr.",
-                                          "TRY", "TL",  "₺",    "PLN", "zł",  "Kč", "CZK", "Ft",  "HUF", "RON",  "lei",
-                                          "kr.", "kr",  "SEK",  "NOK", "DKK", "₴",  "UAH", "¥",   "%"};
+// Longer ones first: "Euro 50" begins with "EUR", too.
+constexpr std::string_view EINHEITEN[] = {"€",   "Euro", "EUR", "US$", "USD", "$",  "£",   "GBP", "CHF", "SFr.", "Fr.",
+                                          "TRY", "TL",   "₺",   "PLN", "zł",  "Kč", "CZK", "Ft",  "HUF", "RON",  "lei",
+                                          "kr.", "kr",   "SEK", "NOK", "DKK", "₴",  "UAH", "¥",   "%"};
 constexpr std::string_view SEITEN[] = {"CR", "DR", "S", "H"};
 
 // One sign for each meaning: "-" for all dashes, "'" for all apostrophes, a blank for all blanks within a line.

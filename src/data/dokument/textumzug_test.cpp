@@ -109,6 +109,65 @@ TEST(Textumzug, NichtsBleibtZurueck) {
     nichtsBleibtZurueck(box);
 }
 
+// A photo put over the end of a text hid all that was added there, and then the caption that it touched.
+TEST(Textumzug, HinterFotosVerschwindetNichts) {
+  for (const double oben : {466, 474, 480}) {
+    SCOPED_TRACE(oben);
+    const auto b = geoeffnet(testPdf(
+        {{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+          "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden muessen.) Tj ET "
+          "BT /F1 8 Tf 60 330 Td (Die Helfer am Zaun) Tj ET",
+          "/MediaBox [0 0 450 610]"}}));
+    b->anmerkungHinzufuegen(0, auf(AnmerkungsArt::bild, {60, 334, 300, oben}));
+    abwarten(b->textAendern(0, laenger(*b)));
+    const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
+    const PdfRechteck foto = b->eintraege()[0]->anmerkungen[0]->rahmen();
+    EXPECT_LT(foto.oben, wortAuf(gezeigt->seiten()[0], u"zwei.").unten + oben - 466);
+    EXPECT_NEAR(wortAuf(gezeigt->seiten()[0], u"Helfer").mitte().y, foto.unten, 4);
+  }
+}
+
+// A photo is no field with its label on the left, and no note on the lines there: what happens in one column of the
+// page is nothing to the other one.
+TEST(Textumzug, FotosGehoerenZuIhrerSpalte) {
+  std::string inhalt = "BT /F1 10 Tf 14 TL 40 560 Td ";
+  for (int i = 1; i <= 24; ++i)
+    inhalt += i == 6 ? "T* " : "(Die linke Spalte erzaehlt von Woche " + std::to_string(i) + " im Garten) Tj T* ";
+  inhalt += "ET BT /F1 10 Tf 14 TL 310 560 Td ";
+  for (int i = 1; i <= 9; ++i) inhalt += "(Die rechte Spalte hat einen Absatz und ein Foto) Tj T* ";
+  inhalt += "ET BT /F1 10 Tf 14 TL 310 290 Td ";
+  for (int i = 1; i <= 5; ++i) inhalt += "(Unter dem Foto geht es mit anderem Text weiter) Tj T* ";
+  for (const std::u16string wort : {u"rechte", u"linke"}) {
+    SCOPED_TRACE(zuUtf8(wort));
+    const auto b = geoeffnet(testPdf({{inhalt + "ET", "/MediaBox [0 0 590 610]"}}));
+    const PdfRechteck links = wortAuf(b->seiten()[0], u"Woche 11"), unten = wortAuf(b->seiten()[0], u"Unter");
+    b->anmerkungHinzufuegen(0, auf(AnmerkungsArt::bild, {310, 310, 540, 428}));
+    const auto pruefen = [&](bool laenger) {
+      const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
+      const double foto = b->eintraege()[0]->anmerkungen[0]->rahmen().unten - 310,
+                   dort = wortAuf(gezeigt->seiten()[0], u"Unter").unten - unten.unten,
+                   hier = wortAuf(gezeigt->seiten()[0], u"Woche 11").unten - links.unten;
+      EXPECT_NEAR(foto, dort, 0.1);
+      EXPECT_NEAR(wort == u"linke" ? dort : hier, 0, 0.1);
+      EXPECT_EQ((wort == u"linke" ? hier : dort) < -10, laenger);
+    };
+    const auto aendern = [&](const std::string& dazu) {
+      const auto gezeigt = geoeffnet(abwarten(b->fuerAnzeige(b->stand())));
+      const auto info = abwarten(textObjektBei(gezeigt->seiten()[0], wortAuf(gezeigt->seiten()[0], wort).mitte()));
+      ASSERT_TRUE(info && info->absatz);
+      const std::string text = info->bearbeitungsText();
+      abwarten(b->textAendern(0, {.zeilen = info->absatz,
+                                  .rechteck = info->rahmen,
+                                  .alt = text,
+                                  .neu = dazu.empty() ? text.substr(0, 60) : text + dazu}));
+    };
+    aendern(" Und dann kommt noch ein Satz dazu, der weitere Zeilen braucht, wenn nicht sogar drei oder vier davon.");
+    pruefen(true);
+    aendern("");
+    pruefen(false);
+  }
+}
+
 // Nobody writes to an address that the page does not name any more by a click on the words that stand there now.
 TEST(Textumzug, LinksGehenMitIhrerAdresse) {
   const auto seite = [](const std::string& annots, const std::vector<std::string>& links) {

@@ -797,8 +797,10 @@ void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
     return std::ranges::all_of(quellenVon(*w.second),
                                [&](const std::string& quelle) { return std::ranges::count(gezaehlte, quelle) > 0; });
   });
-  for (int i = 0; i < e->bearbeitung->seitenzahl() && !weitere.empty(); ++i)
-    for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, aufrechte(i));
+  for (int i = 0; i < e->bearbeitung->seitenzahl() && !weitere.empty(); ++i) {
+    const Felder hier = aufrechte(i);
+    for (auto& [alt, neu] : weitere) neu = ohneAndereLinien(neu, *alt, hier);
+  }
   const std::string namen = laengere(weitere);
   if (namen.empty()) return;
   const auto mitzaehlen = [this, ich = weak_from_this(), weitere] {
@@ -818,8 +820,11 @@ bool FeldEntwurf::angeboteZurueckziehen(const Felder& verlegte) {
   return std::erase_if(_angebote, [&](const auto& angebot) {
            const bool alt =
                std::ranges::any_of(verlegte, [&](const FormFeldPtr& f) { return angebot.second.contains(f->name); });
-           if (alt) meldungSchliessen(angebot.first);
-           return alt;
+           if (!alt) return false;
+           meldungSchliessen(angebot.first);
+           for (const std::string& name : angebot.second)  // what is still missing then is told when the form is saved
+             std::erase_if(_genannte, [&](const std::string& g) { return g.ends_with("\n" + name); });
+           return true;
          }) > 0;
 }
 
@@ -832,7 +837,7 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
     const auto da = alte.find(f->name.substr(0, f->name.rfind('_')));
     if (alte.contains(f->name)) {
-      andere.push_back(f);
+      andere.push_back(aufrecht(seite, {f})[0]);
     } else if (da != alte.end()) {
       vorbilder.push_back(da->second);
       kopien.push_back(f);

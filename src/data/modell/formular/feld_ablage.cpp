@@ -772,8 +772,8 @@ std::map<FormFeldPtr, FormFeldPtr> saldenVerketten(const std::vector<FormFeldPtr
         if (dazwischen(f)) neue.push_back(f->name);
     if (neue.empty()) continue;
     aus[summe] = mitQuellen(*summe, [&](Namen& quellen) { quellen.insert(quellen.end(), neue.begin(), neue.end()); });
-    return aus;
   }
+  if (!aus.empty()) return aus;
   kette.insert(weitere.begin(), weitere.end());
   const auto geheWeiterVon = [&](const FormFeldPtr& f, const FormFeldPtr& voriger) {
     if (voriger && !salden.contains(f) && !aus.contains(f) && f->berechnung && f->berechnung->art == "SUM")

@@ -856,6 +856,17 @@ TEST(FeldAblage, BalancesWithoutAnOpeningAmountChangePlaces) {
   const auto summe = saldenVerketten(buch({1, 9}), dazwischen, {"in3", "S3"});
   ASSERT_EQ(summe.size(), 1u);
   EXPECT_EQ(summe.begin()->second->berechnung->felder, (std::vector<std::string>{"S1", "in2", "S3"}));
+  const auto doppelt = [](std::vector<FormFeldPtr> felder) {  // two such columns side by side
+    for (size_t i = 0, menge = felder.size(); i < menge; ++i)
+      felder.push_back(felder[i]->kopie([](FeldDaten& f) {
+        f.name += "b";
+        f.rechteck = f.rechteck.verschoben(200, 0);
+        if (f.berechnung)
+          for (std::string& quelle : f.berechnung->felder) quelle += "b";
+      }));
+    return felder;
+  };
+  EXPECT_EQ(saldenVerketten(doppelt(buch({1, 9})), doppelt(dazwischen), {"in3", "S3", "in3b", "S3b"}).size(), 2u);
   struct Fall {
     std::vector<int> vorher, danach;
     const char* erwartet;

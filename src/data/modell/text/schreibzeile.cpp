@@ -313,7 +313,8 @@ Linien mitStreifen(const SeitenZeichen& zeichen, Linien linien, const Lesart& le
     std::vector<PdfRechteck> luecken;
     for (size_t i = 1; i < stuecke.size(); ++i) {
       const double x = stuecke[i].links, oben = stuecke[i - 1].unten, unten = stuecke[i].oben;
-      if (oben - unten < NIEDRIG * stuecke[i - 1].hoehe()) return;
+      // The first piece may go through the headings, too.
+      if (oben - unten < NIEDRIG * std::min(stuecke[i - 1].hoehe(), stuecke[i].hoehe())) return;
       if (!eineReihe(x, unten, oben) || (i > 1 && !eineReihe(x, oben, stuecke[i - 1].oben))) return;
       luecken.push_back({x, unten, x, oben});
     }

@@ -146,9 +146,9 @@ TEST(Schreibzeile, TheNextCellOfAStripedTable) {
   for (const int drehung : {0, 1}) {
     SCOPED_TRACE(drehung);
     Blatt b{drehung};
-    for (const double y : {100, 120, 140, 160, 180, 200})
+    for (const double y : {100, 120, 140, 160, 180, 200, 220})
       for (const double x : {0, 60, 120})
-        if (int(y) % 40 == 0)
+        if (int(y) % 40 == 0 || y > 200)  // headings
           b.kasten(x, y, 60, 20);
         else if (x == 0)
           b.kasten(0, y, 180, 20);

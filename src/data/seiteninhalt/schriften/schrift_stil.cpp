@@ -148,9 +148,11 @@ SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
   constexpr int IMMER_FETT = 0x40000, DICK = 600, SEHR_DICK = 850;
   const bool vonTex = k.starts_with("cm") || k.starts_with("sf") || k.starts_with("ec");  // "CMR10"
   const bool sprechend = name.size() > 3 && (vonTex || std::isalpha(static_cast<unsigned char>(name.back())));
-  fett = flags & IMMER_FETT || gewicht >= (sprechend ? SEHR_DICK : DICK) ||
+  // Browsers measure stems with the slant, Ghostscript anyhow: a name that tells a style would tell a bold one, too.
+  const bool geneigt = enthaelt(k, {"italic", "oblique"}), normal = k.ends_with("regular");
+  fett = flags & IMMER_FETT || (!geneigt && !normal && gewicht >= (sprechend ? SEHR_DICK : DICK)) ||
          enthaelt(k, {"bold", "black", "heavy", "demi"});
-  kursiv = flags & KURSIV || enthaelt(k, {"italic", "oblique"});
+  kursiv = flags & KURSIV || geneigt;
   familie = familieVon(name);
   fett = fett || std::ranges::find(TEX_FETT, familie) != TEX_FETT.end();
   kursiv = kursiv || std::ranges::find(TEX_KURSIV, familie) != TEX_KURSIV.end();

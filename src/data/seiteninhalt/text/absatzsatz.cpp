@@ -805,7 +805,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
         !w.schrift && w.glyphen.size() == w.alte.size() && w.text.size() == w.alte.size() && !linkslaeufig(w.text);
     for (size_t k = 0; _w.wege && k < w.alte.size(); ++k) {
       const double anfang = einzeln ? w.glyphen[k].x : 0, breite = einzeln ? w.glyphen[k].breite : w.breite - w.kaesten;
-      _w.wege->zeichen(size_t(w.alte[k]), x + anfang, x + anfang + breite, y, _faktor);
+      _w.wege->zeichen(size_t(w.alte[k]), x + anfang, x + anfang + breite, y, _faktor, !einzeln);
     }
     if (w.schrift) {  // an object that reached over it would hide it from whoever looks for the line
       glyphenSchreiben(std::exchange(glyphen, {}), y);

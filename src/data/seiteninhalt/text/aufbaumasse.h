@@ -13,6 +13,7 @@ constexpr double ENGSTE = 0.9;       // … and no closer
 constexpr double UEBERNAECHSTE = 3;  // the next but one, as below the two lines of a heading
 constexpr double ABSATZ = 1.25;      // this much more than the usual pitch ends a paragraph
 constexpr double UEBERLAPPT = 0.35;  // boxes of close lines reach this far into each other
+constexpr double FELDHOEHE = 3;      // what is higher has no label beside its middle, but beside its first line
 constexpr double GLEICH = 0.08;      // sizes and pitches that differ by a smaller part are the same
 
 constexpr double FUSSABSTAND = 1.5;          // white between the text and the page number below it

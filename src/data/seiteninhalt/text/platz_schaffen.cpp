@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/nebenspalten.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "grund/text.h"
 
@@ -21,7 +22,6 @@ constexpr double DICHT = 1.02;       // from line to line on a full page
 constexpr double KNAPP = 0.15;       // between a text and a thing there
 constexpr double RAHMENHOEHE = 1.5;  // a frame around a text is higher
 constexpr double HOCH = 1.6;         // covers, colours and tick boxes are lower: they belong to one line
-constexpr double FELDHOEHE = 3;      // what is higher has no label beside its middle, but beside its first line
 constexpr double UMKREIS = 4;        // from the top of a thing to that of what it belongs to
 constexpr double LABEL = 2;          // from a field to its label …
 constexpr double FELDREIHE = 12;     // … and to what it follows in its row, if it has a label
@@ -549,8 +549,15 @@ class Seitenaufbau::Verschieber {
                g.box.unten < _kante + UNMERKLICH && g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }
-    for (const PdfRechteck& f : felder)
-      if (darunter(f, _unten, 0)) _teile.push_back({.box = f, .feld = true});
+    const double anfang = _a._zeilen[size_t(absatz.zeilen.front())].box.oben;
+    for (const PdfRechteck& f : felder) {
+      // Behind a photo that lies on the end of the text, what is written next would be lost.
+      const bool aufDemEnde =
+          f.hoehe() > FELDHOEHE * em && f.mitte().y < _unten && f.oben < anfang + em && untereinander(f, _letzte.box);
+      if (!aufDemEnde && !darunter(f, _unten, 0)) continue;
+      if (aufDemEnde) _imWeg[int(_teile.size())] = f;
+      _teile.push_back({.box = f, .feld = true});
+    }
     _folge.resize(_teile.size());
     std::iota(_folge.begin(), _folge.end(), 0);
     std::ranges::sort(_folge, {}, [&](int i) { return -_teile[size_t(i)].box.oben; });
@@ -700,7 +707,7 @@ class Seitenaufbau::Verschieber {
 
   // As wide as the page, up to what stays.
   PdfRechteck mitFreiemRand(const PdfRechteck& r) {
-    PdfRechteck aus{_a._seite.links, r.unten, _a._seite.rechts, r.oben};
+    PdfRechteck aus = _seitenspalten.daneben(r, _a._seite);
     for (size_t i = 0; i < _teile.size(); ++i) {
       const PdfRechteck& t = _teile[i].box;
       const int g = gruppe(int(i));
@@ -751,6 +758,7 @@ class Seitenaufbau::Verschieber {
     queresVerbinden();
     kaestenReihen();
     if (!zeilenweise) unterschriftAnhaengen();
+    if (!zeilenweise) schreiblinienAnhaengen();
     randworteAnhaengen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();
@@ -837,6 +845,23 @@ class Seitenaufbau::Verschieber {
       }
       if (++anzahl > MEISTE) return;
       unten = i;
+    }
+  }
+
+  // … and so does that above the blank lines at the end of a contract.
+  void schreiblinienAnhaengen() {
+    constexpr double WEITESTER = 7;  // font sizes
+    constexpr size_t KUERZESTE = 8;  // signs
+    for (const auto& [i, t] : _teilVon) {
+      const Zeile& linie = _a._zeilen[size_t(i)];
+      const std::string text = getrimmt(linie.text);
+      if (text.size() < KUERZESTE || text.find_first_not_of('_') != text.npos) continue;
+      double weiss = WEITESTER * linie.groesse;
+      int oben = -1;
+      for (const auto& [k, u] : _teilVon)
+        if (const Zeile& z = _a._zeilen[size_t(k)]; z.traeger < 0 && untereinander(z.box, linie.box))
+          if (const double weg = z.grundlinie - linie.grundlinie; weg > DUENN && weg < weiss) weiss = weg, oben = u;
+      if (oben >= 0) verbinden(t, oben);
     }
   }
 
@@ -927,13 +952,17 @@ class Seitenaufbau::Verschieber {
       const bool beschriftung = g.feld && r.hoehe() < FELDHOEHE * t.groesse &&
                                 std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * t.groesse &&
                                 std::max(r.links - z.rechts, z.links - r.rechts) < LABEL * t.groesse;
-      if (rahmen || strich || fortsetzung || gitter || beschriftung) verbinden(i, k);
+      // Else the photo would go on over a caption that it covers in part.
+      const bool angeschnitten = g.feld && t.zeile >= 0 && r.hoehe() > FELDHOEHE * t.groesse &&
+                                 z.oben > r.unten + UNMERKLICH && z.unten < r.oben && z.mitte().x > r.links &&
+                                 z.mitte().x < r.rechts;
+      if (rahmen || strich || fortsetzung || gitter || beschriftung || angeschnitten) verbinden(i, k);
       const bool darueber = z.unten > r.mitte().y && z.unten - r.oben < t.groesse && untereinander(z, r);
       beschriftet = beschriftet || (t.zeile >= 0 && (beschriftung || darueber));
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
       const bool ersteZeile = r.hoehe() > FELDHOEHE * em && z.mitte().y < r.oben && z.mitte().y > r.oben - ZEILE * em;
       if (g.feld && (ersteZeile || std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em) && z.rechts < r.links + NAHE &&
-          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
+          (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts) && !_seitenspalten.verschieden(z, r))
         davor = k;
     }
     if (davor >= 0 && (!beschriftet || r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse))
@@ -1192,13 +1221,14 @@ class Seitenaufbau::Verschieber {
   std::vector<Teil> _teile{};                       // all that stands below
   std::map<int, int> _teilVon{};                    // by line
   std::vector<const Grafik*> _umher{};              // what begins beside or above the text and ends below it
-  std::vector<int> _folge{};                        // the parts from top to bottom
-  std::array<std::vector<int>, 64> _streifen{};     // the places in `_folge` of those in each strip of the page
+  const Nebenspalten _seitenspalten{_a._zeilen};
+  std::vector<int> _folge{};                     // the parts from top to bottom
+  std::array<std::vector<int>, 64> _streifen{};  // the places in `_folge` of those in each strip of the page
 
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
   std::vector<bool> _bewegt{};          // by group
-  std::map<int, PdfRechteck> _imWeg{};  // lines that would be in the way, with what pushes them
+  std::map<int, PdfRechteck> _imWeg{};  // what would be in the way, with what pushes it
   std::map<int, double> _dehnung{};
   std::map<int, double> _weg{};  // by group
 };

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/nebenspalten.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "grund/text.h"
@@ -163,9 +164,10 @@ class Seitenaufbau::Rueckkehr {
   Umzug fertig(const std::vector<PdfRechteck>& felder) const {
     Umzug aus;
     const std::vector<Zeile>& zeilen = _a._zeilen;
+    const Nebenspalten spalten(zeilen);
     std::vector<std::pair<PdfRechteck, double>> dinge;  // that a field can belong to, with their ways
     for (const Zeile& z : zeilen) {
-      Umzug::Gruppe g{.bereich = z.box, .daneben = {_a._seite.links, z.box.unten, _a._seite.rechts, z.box.oben}};
+      Umzug::Gruppe g{.bereich = z.box, .daneben = spalten.daneben(z.box, _a._seite)};
       for (const Textstueck& s : z.stuecke)
         if (const auto ort = _hoch.find(s.index); ort != _hoch.end()) {
           g.objekte.push_back(s.index);
@@ -189,11 +191,15 @@ class Seitenaufbau::Rueckkehr {
     for (const PdfRechteck& f : felder) {
       const auto entfernung = [&](const std::pair<PdfRechteck, double>& ding) {
         const PdfRechteck& r = ding.first;
+        // Captions would come up behind a photo that stays with the text above it.
+        const bool bleibtDarueber =
+            ding.second == 0 && f.hoehe() > FELDHOEHE * r.hoehe() && r.mitte().y > f.mitte().y && untereinander(r, f);
+        if (bleibtDarueber || spalten.verschieden(r, f)) return HUGE_VAL;
         return NEBEN * std::max({0.0, r.unten - f.oben, f.unten - r.oben}) +
                std::max({0.0, r.links - f.rechts, f.links - r.rechts});
       };
       const auto naechstes = std::ranges::min_element(dinge, {}, entfernung);
-      if (naechstes != dinge.end() && naechstes->second != 0)
+      if (naechstes != dinge.end() && naechstes->second != 0 && std::isfinite(entfernung(*naechstes)))
         aus.gruppen.push_back({.bereich = f, .weg = naechstes->second});
     }
     return aus;
@@ -351,10 +357,11 @@ Seitenaufbau::Umzug Seitenaufbau::listeSchliessen(const Absatz& eintrag, const s
   };
   if (std::ranges::any_of(felder, imWeg) || std::ranges::any_of(_grafiken, stoert)) return {};
   Umzug aus;
+  const Nebenspalten spalten(_zeilen);
   for (const Zeile& z : _zeilen) {
     const int zu = z.traeger >= 0 ? z.traeger : z.eintrag >= 0 ? z.eintrag : nummer(z);
     if (!untere.contains(zu)) continue;
-    PdfRechteck daneben{_seite.links, z.box.unten, _seite.rechts, z.box.oben};  // notes there go along
+    PdfRechteck daneben = spalten.daneben(z.box, _seite);  // notes there go along
     for (const Zeile& k : _zeilen) {
       if (k.box.unten > z.box.oben || k.box.oben < z.box.unten) continue;
       if (k.box.links > z.box.rechts - UNMERKLICH) daneben.rechts = std::min(daneben.rechts, k.box.links);

@@ -605,8 +605,10 @@ void Seitenaufbau::Leser::anschneiden(Textstueck& s) const {
 bool Seitenaufbau::Leser::angeschnitten(const Textstueck& davor, const Textstueck& s) const {
   constexpr double GENAU = 0.01;  // font sizes
   const std::u32string_view vorn = _texte.zeichenVon(davor.objekt), hinten = _texte.zeichenVon(s.objekt);
-  const bool anfang = vorn.size() == 1 && (davor.kasten.links > davor.grenzen.links || eineZahl(vorn, hinten)),
-             ende = hinten.size() == 1 && s.kasten.rechts < s.grenzen.rechts;
+  const bool gerade = s.richtung == 0;  // the two boxes of a turned text have other axes
+  const bool gekuerzt = gerade && davor.kasten.links > davor.grenzen.links;
+  const bool anfang = vorn.size() == 1 && (gekuerzt || eineZahl(vorn, hinten)),
+             ende = gerade && hinten.size() == 1 && s.kasten.rechts < s.grenzen.rechts;
   return (anfang || ende) && s.kasten.links > davor.kasten.links &&
          FPDFTextObj_GetFont(davor.objekt) == FPDFTextObj_GetFont(s.objekt) &&
          _texte.abstand(davor, s).value_or(1e9) < GENAU * s.groesse;
@@ -1403,13 +1405,14 @@ bool Seitenaufbau::Leser::wieLauftext(const Textstueck& davor, const Textstueck&
     return false;
   Textstuecke nahe;
   for (const Textstueck& t : _eigene)
-    if (const double weg = std::fabs(t.lage.f - s.lage.f);
-        weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em && std::fabs(t.groesse - em) < GENAU * em && !t.leer())
+    if (const double weg = std::fabs(t.lage.f - s.lage.f); weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em &&
+                                                           std::fabs(t.groesse - em) < GENAU * em && !t.leer() &&
+                                                           t.kasten.rechts > x - DARUEBER * em)
       nahe.push_back(t);
   return std::ranges::any_of(nahe, [&](const Textstueck& a) {
     return a.kasten.links < x - DARUEBER * em && std::ranges::any_of(nahe, [&](const Textstueck& b) {
              return std::fabs(a.lage.f - b.lage.f) < GENAU * em && b.kasten.rechts > x + DARUEBER * em &&
-                    b.kasten.links < a.kasten.rechts + LEERE * em && a.kasten.rechts > x - DARUEBER * em;
+                    b.kasten.links < a.kasten.rechts + LEERE * em;
            });
   });
 }
@@ -1801,8 +1804,9 @@ void Seitenaufbau::Leser::volleZeilenMerken(const std::vector<Textstuecke>& zeil
 // where a line next to it does. Those between cells differ.
 bool Seitenaufbau::Leser::gestreckt(const Textstuecke& zeile) const {
   constexpr double GLEICHE = 0.15;  // font sizes: some programs round them to pixels
-  if (zeile.size() > 2 && istListenzeichen(zuUtf32(getrimmt(_texte.von(zeile[0].objekt)))))
-    return gestreckt({zeile.begin() + 1, zeile.end()});  // its number stands before that
+  const auto istZeichen = [&](size_t i) { return istListenzeichen(zuUtf32(getrimmt(_texte.von(zeile[i].objekt)))); };
+  // The number of an entry stands before that. But sentences go on with "12. Mai" or a dash, too.
+  if (zeile.size() > 2 && istZeichen(0) && !istZeichen(1) && gestreckt({zeile.begin() + 1, zeile.end()})) return true;
   const Textstueck& s = zeile.front();
   const double em = s.groesse;
   const PdfRechteck k = kasten(zeile);
@@ -2557,6 +2561,19 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
     if (_zeilenorte.empty() || _zeilenorte[a].gemerkt || _zeilenorte[b].gemerkt) return false;
     return _zeilenorte[a].tabelle == _zeilenorte[b].tabelle && _zeilenorte[a].spalte == _zeilenorte[b].spalte;
   };
+  // The colour behind some words of a line is no frame around it: it is no wider, or words stand before or behind it.
+  const auto hinterWoertern = [&](const Zeile& z, const Kante& k) {
+    constexpr double HOCH = 1.6, WORT = 0.5, UEBERSTAND = 0.3, GENAU = 0.1;  // font sizes
+    const double em = z.groesse;
+    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+      const PdfRechteck& r = g.box;
+      if (!g.gerade || r.breite() < DUENN || r.hoehe() > HOCH * em || std::fabs(r.unten - k.von) > 1 ||
+          std::min(std::fabs(r.links - k.ort), std::fabs(r.rechts - k.ort)) > 1)
+        return false;
+      const double links = (r.links - z.box.links) / em, rechts = (z.box.rechts - r.rechts) / em;
+      return std::min(links, rechts) > (std::max(links, rechts) > WORT ? -UEBERSTAND : -GENAU);
+    });
+  };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     Zeile& z = zeilen[i];
     const double em = z.groesse;
@@ -2564,8 +2581,11 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
     double davor = -1e9, danach = 1e9;  // the upright edges around it
     for (const Kante& k : _a._senkrechte) {
       if (k.von >= y || k.bis <= y) continue;
-      if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
-      if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
+      const bool rechts = k.ort > z.box.rechts - KANTE * em && k.ort < danach;
+      const bool links = k.ort < z.box.links + KANTE * em && k.ort > davor;
+      if ((!rechts && !links) || hinterWoertern(z, k)) continue;
+      if (rechts) danach = k.ort;
+      if (links) davor = k.ort;
     }
     // A cell keeps as much white on one side as on the other. What is wider is left over beside the large letters of a
     // poster.
@@ -2800,14 +2820,26 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
       const Zeile& zeile = _a._zeilen[size_t(i)];
       return wortlaut(zeile).text && !nebenNummer(i) && !getrimmt(zeile.text).ends_with("__");
     };
+    // An address beside the details of a letter: most of its lines had room for the next word.
+    size_t gebrochene = 0;
+    for (size_t i = von; i + 1 < bis; ++i) gebrochene += z(i).box.rechts + wortlaut(z(i + 1)).wort > rand;
     // Dates before a next column, things before their prices, places before the line for the day.
-    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
+    if (2 * gebrochene < bis - von || std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;
     }
     while (von > 0 && reichtBis(z(von - 1), rand)) --von;
     while (bis < nummern.size() && reichtBis(z(bis), rand)) ++bis;
     for (size_t i = von; i < bis; ++i) z(i).rand = rand;
+  }
+  // A drawing is none to the file. But lines that were stretched to an edge of their own tell of it.
+  constexpr size_t MEHRERE = 3;
+  for (size_t von = 0, bis = 0; von < nummern.size(); von = bis) {
+    const double rand = z(von).box.rechts;
+    for (bis = von + 1; bis < nummern.size() && std::fabs(z(bis).box.rechts - rand) < BUENDIG;) ++bis;
+    const std::vector<int> volle(nummern.begin() + long(von), nummern.begin() + long(bis));
+    if (volle.size() < MEHRERE || rand > *z(von).rand - z(von).groesse || !gedehnt(volle, rand)) continue;
+    for (const int i : volle) _a._zeilen[size_t(i)].rand = rand;
   }
 }
 
@@ -3826,7 +3858,10 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     const bool linksBuendig =
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
-    bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
+    // One long word cannot be stretched: it ends no paragraph, even if the next word seems to fit by a hair.
+    const bool einWort = a.block && wortlaut(a).einWort && !wortlaut(a).satzende;
+    const double knapp = naechstes + (einWort && fort ? NAECHSTE * a.groesse : 0);
+    bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > knapp;
     const double grenze = this->grenze(nummern[i]);
     // In a column of running text smaller notes end where that does.
     const bool imLauftext = !rand && !adresse && spalte.laufend && a.box.rechts < spalte.rand + BUENDIG;
@@ -3854,9 +3889,7 @@ std::vector<std::vector<int>> Seitenaufbau::Leser::lauf(const std::vector<int>& 
     const bool voll = wortlaut(a).laenge > LANGE_ANGABE && frei <= naechstes;
     // Cells have no indents, and behind a colon their answer stands.
     if (grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || (wortlaut(a).frage && !voll))) ende = true;
-    // One long word cannot be stretched: it ends no paragraph, even if the next word seems to fit by a hair.
-    const bool langesWort = a.block && wortlaut(a).einWort && !wortlaut(a).satzende &&
-                            frei <= naechstes + (fort ? NAECHSTE * a.groesse : 0);
+    const bool langesWort = einWort && frei <= knapp;
     if (!langesWort && frei > naechstes &&
         (vonRechts
              ? !nachLinks
@@ -4316,13 +4349,15 @@ static bool beginntMitZeichen(const Seitenaufbau::Zeile& z) {
 std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
   const auto anfang = [](const Zeile& k) { return k.stuecke[0].lage.e; };
-  if (_mitZeichen[size_t(nummer)] || beginntMitZeichen(z)) return {};
+  // In novels a dash begins what somebody says: it goes on where the other paragraphs do.
+  const bool rede = istStrich(woerter(z.text)[0]);
+  if (_mitZeichen[size_t(nummer)] || (beginntMitZeichen(z) && !rede)) return {};
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
     const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
     const double einzug = anfang(erste) - anfang(zweite);
     if (&erste != &z && erste.rand && zweite.rand && std::fabs(anfang(erste) - anfang(z)) < 1 &&
         einzug > OHNE_EINZUG * z.groesse && einzug < EINZUG * z.groesse && !_mitZeichen[size_t(spalte.zeilen[i - 1])] &&
-        anfang(zweite) > z.links - SPIEL * z.groesse)
+        !(rede && beginntMitZeichen(erste)) && anfang(zweite) > z.links - SPIEL * z.groesse)
       return anfang(zweite);
   }
   return {};
@@ -4331,7 +4366,7 @@ std::optional<double> Seitenaufbau::Leser::nachEinzug(int nummer, const Spalte& 
 // Where the next line of "3. Costs" would begin, as the other entries of its list tell.
 std::optional<double> Seitenaufbau::Leser::unterNummer(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
-  if (!beginntMitZeichen(z)) return {};
+  if (!beginntMitZeichen(z) || wortlaut(z).vonRechts) return {};
   for (size_t i = 1; i < spalte.zeilen.size(); ++i) {
     const Zeile &erste = _a._zeilen[size_t(spalte.zeilen[i - 1])], &zweite = _a._zeilen[size_t(spalte.zeilen[i])];
     const double einzug = zweite.box.links - erste.box.links;

@@ -317,6 +317,13 @@ void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
   const auto linie = [&](const Malobjekt& o) {
     return o.art == Malart::pfad && !o.beschneidet && !o.textclip && o.grenzen.hoehe() < DICK;
   };
+  const auto beschrieben = [&](const PdfRechteck& r, const Textstuecke& eigene) {
+    return std::ranges::any_of(_alle, [&](const Textstueck& t) {
+      return !t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::NAECHSTE * em &&
+             t.kasten.rechts > r.links + em && t.kasten.links < r.rechts &&
+             std::ranges::find(eigene, t.index, &Textstueck::index) == eigene.end();
+    });
+  };
   for (size_t i = 0; i < objekte.size(); ++i) {
     const PdfRechteck& r = objekte[i].grenzen;
     const double luecke = r.links - alt, tiefer = s.lage.f - r.mitte().y;
@@ -328,12 +335,8 @@ void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
       return &o != &objekte[i] && linie(o) && std::fabs(o.grenzen.mitte().y - r.mitte().y) < ANSCHLUSS &&
              o.grenzen.links < r.links - ANSCHLUSS && o.grenzen.rechts > r.links - ANSCHLUSS;
     };
-    const auto darauf = [&](const Textstueck& t) {
-      return !t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::NAECHSTE * em &&
-             t.kasten.rechts > r.links + em && t.kasten.links < r.rechts;
-    };
     if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em ||
-        std::ranges::any_of(objekte, andere) || std::ranges::any_of(_alle, darauf))
+        std::ranges::any_of(objekte, andere) || beschrieben(r, {}))
       continue;
     const double kuerzer = (r.rechts - links) / r.breite();
     verlegen(_lauf, _s, int(i), PdfMatrix{kuerzer, 0, 0, 1, r.rechts * (1 - kuerzer), 0});
@@ -354,12 +357,7 @@ void Seitentext::schreiblinieFolgen(const Auftrag& beschriftung, double ende) {
   danach.resize(menge);
   if (danach.empty()) return;
   const PdfRechteck r = kasten(danach);
-  const auto antwort = [&](const Textstueck& t) {
-    return !t.leer() && t.richtung == 0 && std::fabs(t.lage.f - s.lage.f) < mass::NAECHSTE * em &&
-           t.kasten.rechts > r.links + em && t.kasten.links < r.rechts &&
-           std::ranges::find(danach, t.index, &Textstueck::index) == danach.end();
-  };
-  if (std::ranges::any_of(_alle, antwort)) return;
+  if (beschrieben(r, danach)) return;
   const double luecke = r.links - alt,
                links = luecke < NAH * em ? ende + luecke : std::max(r.links, ende + mass::KANTE * em);
   if (std::fabs(links - r.links) < 0.01 || r.rechts - links < KUERZESTE * em) return;
@@ -1178,7 +1176,8 @@ std::optional<Seitentext::Zaehlung> Seitentext::zaehlung(const Seitenaufbau::Zei
   if (std::ranges::any_of(seite.zeilen(), nebenan) || istUeberschrift(seite, eintrag)) return {};
 
   const double links = (aus.davor ? aus.davor : &eintrag)->box.links;
-  const std::string gezaehltes = aus.davor ? "" : zweites(eintrag.text);
+  const bool zaehlt = !aus.davor && aus.zeichen.size() > 1;  // bullets do not
+  const std::string gezaehltes = zaehlt ? zweites(eintrag.text) : "";
   const auto zaehltGleiches = [&](const std::string& text) {  // also "1. Vorsitzende" and "2. Vorsitzender"
     constexpr size_t STAMM = 6, ENDUNG = 3;
     const std::string anderes = zweites(text);
@@ -1281,6 +1280,9 @@ std::vector<int> Seitentext::neueEintraege(Auftrag& auftrag, const Seitenaufbau:
   constexpr std::u16string_view HAKEN = u"☑☒✓✔✕✖✗✘";  // nobody has ticked the new entry
   if (zeichen.size() == 1 && HAKEN.find(ausSymbolschrift(char16_t(zeichen[0]))) != HAKEN.npos) return {};
   if (davor && zeichen.size() == 1) return objekte;
+  // The font of the words lacks the bullets of symbol fonts: the whole change would fail.
+  if (zeichen.size() == 1 && (u_charType(UChar32(zeichen[0])) == U_PRIVATE_USE_CHAR || u_iscntrl(UChar32(zeichen[0]))))
+    return {};
 
   const std::optional<Zaehlung> liste = zaehlung(eintrag);
   if (!liste) return {};
@@ -1873,7 +1875,9 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
 bool Seitentext::freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag) {
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   PdfRechteck neu = satz.bereich();
-  neu.oben = kasten(auftrag.zeilen.back().stuecke).unten - mass::SPIEL * s.groesse;
+  constexpr double UNTERLAENGE = 0.2;  // font sizes: the old words may have had none
+  neu.oben = std::min(kasten(auftrag.zeilen.back().stuecke).unten, s.lage.f - UNTERLAENGE * s.groesse) -
+             mass::SPIEL * s.groesse;
   neu.unten = neu.oben - satz.wachstum();
   return aufbau(s.richtung).frei(neu) && std::ranges::none_of(gedreht(auftrag.a.felder, Zeilensystem::von(s)),
                                                               [&](const PdfRechteck& f) { return f.schneidet(neu); });

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <optional>
 
 namespace ostrel {
@@ -21,11 +22,12 @@ const Absatzglyphe* Wortwege::glyphe(size_t zeichen) const {
   return g < 0 ? nullptr : &_glyphen.glyphen[size_t(g)];
 }
 
-void Wortwege::zeichen(size_t alt, double links, double rechts, double grundlinie, double faktor) {
+void Wortwege::zeichen(size_t alt, double links, double rechts, double grundlinie, double faktor, bool ganzesWort) {
   const Absatzglyphe* g = glyphe(alt);
   if (!g) return;
   const Hoehe& h = _hoehen[size_t(g->zeile)];
   _neue.emplace(alt, PdfRechteck{links, grundlinie + faktor * h.unten, rechts, grundlinie + faktor * h.oben});
+  if (ganzesWort) _mitWort.insert(alt);
 }
 
 void Wortwege::zeile(size_t nummer, double hoch) {
@@ -107,20 +109,22 @@ std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung, const std::vect
         std::ranges::any_of(geaendert, [&](const Textunterschied& u) { return aendert(u, _alt, von, i); });
     if (neue.empty()) aus.push_back({seite(alt), {}, anders});
     for (const PdfRechteck& r : neue) aus.push_back({seite(alt), seite(r), anders});
-    // The mark of a footnote can be a link. What is known of its word now reaches over it, or is told letter by letter.
+    // The mark of a footnote can be a link, and a field can lie on a box. Whole words reach over their marks, not over
+    // the boxes behind them.
     double ende = alt.rechts;
     for (size_t k = von; k < i; ++k)
       for (const int a : glyphe(k)->anhang)
-        ende = std::max(ende, _glyphen.glyphen[size_t(a)].x + _glyphen.glyphen[size_t(a)].breite);
+        if (const Absatzglyphe& marke = _glyphen.glyphen[size_t(a)]; marke.balken < 0)
+          ende = std::max(ende, marke.x + marke.breite);
     for (size_t k = von; k < i; ++k)
       for (const int a : glyphe(k)->anhang) {
         const Absatzglyphe &marke = _glyphen.glyphen[size_t(a)], &davor = *glyphe(k);
         if (marke.x + marke.breite / 2 < davor.x + davor.breite) continue;  // an accent
         std::optional<PdfRechteck> neu;
-        if (const auto n = _neue.find(k); n != _neue.end()) {
-          const PdfRechteck& r = n->second;
-          const bool letter = std::fabs(r.breite() - davor.breite) < 0.1;
-          const double links = letter ? r.links + marke.x - davor.x : r.rechts + marke.x - ende;
+        // It stays behind what is left of its word, and behind what was typed on to that.
+        if (const auto danach = _neue.upper_bound(k); danach != _neue.begin() && std::prev(danach)->first >= von) {
+          const auto& [letztes, r] = *std::prev(danach);
+          const double links = r.rechts + marke.x - (_mitWort.contains(letztes) ? ende : davor.x + davor.breite);
           neu = seite({links, r.unten, links + marke.breite, r.oben});
         }
         aus.push_back({seite({marke.x, alt.unten, marke.x + marke.breite, alt.oben}), neu});

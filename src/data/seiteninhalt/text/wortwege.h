@@ -1,6 +1,7 @@
 // Where the words of a changed paragraph stood and where they stand now, for all that lies on them.
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -16,8 +17,9 @@ class Wortwege {
   Wortwege(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system, const std::u32string& alt,
            Absatzglyphen glyphen);
 
-  // The character, or what took its place, reaches from `links` to `rechts` now; all in the line system.
-  void zeichen(size_t alt, double links, double rechts, double grundlinie, double faktor = 1);
+  // The character, or what took its place, reaches from `links` to `rechts` now; all in the line system. `ganzesWort`:
+  // its whole word does, with the signs behind that.
+  void zeichen(size_t alt, double links, double rechts, double grundlinie, double faktor = 1, bool ganzesWort = false);
   void zeile(size_t nummer, double hoch);  // the whole old line went up this far
   std::vector<Textumzug::Wort> fertig(PdfPunkt ursprung, const std::vector<Textunterschied>& geaendert) const;
 
@@ -40,6 +42,7 @@ class Wortwege {
   Absatzglyphen _glyphen;
   std::vector<Hoehe> _hoehen{};
   std::multimap<size_t, PdfRechteck> _neue{};  // by character
+  std::set<size_t> _mitWort{};                 // those of which only the place of their whole word is known
 };
 
 }  // namespace ostrel
