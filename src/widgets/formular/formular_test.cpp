@@ -1716,6 +1716,30 @@ TEST_F(Formulare, TurnedFieldsShowTheirTextAsTheSavedFileDoes) {
   }
 }
 
+// A price of 12,50 goes out as 13 when its field shows whole numbers: that is seen at once.
+TEST_F(Formulare, AValueIsShownInItsNewFormatAsTheSavedFileDoes) {
+  const auto umbauen = [&](const auto& wie) {
+    e->aendern([&] {
+      e->bearbeitung->feldErsetzen(0, felder()[0], felder()[0]->kopie([&](FeldDaten& f) {
+        wie(f);
+        f.umgebaut = true;
+      }));
+    });
+  };
+  oeffnen(mitFeld("/FT /Tx /Rect [100 300 300 320]"));
+  umbauen([](FeldDaten& f) { f.nachkomma = 2, f.trenner = 3, f.wert = "1234,50"; });
+  neuOeffnen();
+  const PdfRechteck vorher = tinte(*this, "format_vorher");
+  umbauen([](FeldDaten& f) { f.nachkomma = 0; });
+  const PdfRechteck ganz = tinte(*this, "format_ganz");
+  EXPECT_LT(ganz.breite(), vorher.breite() * 0.8);
+  umbauen([](FeldDaten& f) { f.ausrichtung = 2; });
+  const PdfRechteck rechts = tinte(*this, "format_rechts");
+  EXPECT_GT(rechts.links, ganz.rechts);
+  neuOeffnen();
+  EXPECT_TRUE(rechts.ungefaehr(tinte(*this, "format_danach"), 6));
+}
+
 TEST_F(Formulare, NewFieldsTurnWithTheirPage) {
   dazu({textfeld("Ort", 500, "Hinterhaus")});
   e->aendern([&] { e->bearbeitung->drehen({0}, DrehRichtung::rechts); });
