@@ -1073,7 +1073,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  nachruecken(summen, hier, felder);
+  nachruecken(summen, hier, felder, alte.empty() ? Felder() : vorher);
   if (!summen.empty()) {
     aufgenommen(summen);
     e->bearbeitung->schrittSofort([&] {
@@ -1110,13 +1110,27 @@ std::vector<FormFeldPtr> FeldEntwurf::ungezaehlte(const FormFeld& summe, const F
   return aus;
 }
 
-// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out.
-void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const {
+// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out. But what
+// was not counted where it stood in the column before (`vorher`) is no new amount for being aligned.
+void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue, const Felder& vorher) const {
   for (const FormFeldPtr& summe : hier) {
     if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
     const auto da = summen.find(summe);
     FormFeldPtr jetzt = da == summen.end() ? summe : da->second;
-    const Felder wartende = ungezaehlte(*jetzt, hier);
+    Felder wartende = ungezaehlte(*jetzt, hier);
+    const auto zaehlt = [](const FormFeld& s, const FormFeldPtr& f) {
+      return std::ranges::count(s.berechnung->felder, f->name) > 0;
+    };
+    std::erase_if(wartende, [&](const FormFeldPtr& f) {  // what a total counts has its format
+      return std::ranges::none_of(hier, [&](const FormFeldPtr& q) {
+        return zaehlt(*jetzt, q) && q->nachkomma == f->nachkomma && q->formatArt == f->formatArt;
+      });
+    });
+    const auto alte = std::ranges::find(vorher, summe->name, &FormFeld::name);
+    if (!wartende.empty() && alte != vorher.end() && (*alte)->berechnung) {
+      const FormFeldPtr mit = mitNachrueckenden(*alte, ungezaehlte(**alte, vorher), vorher);
+      std::erase_if(wartende, [&](const FormFeldPtr& f) { return zaehlt(*mit, f) && !zaehlt(**alte, f); });
+    }
     if (jetzt->berechnung->felder.size() <= summe->berechnung->felder.size()) {
       Felder verlegte;
       std::ranges::copy_if(wartende, std::back_inserter(verlegte), [&](const FormFeldPtr& f) {

@@ -337,6 +337,31 @@ TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
   EXPECT_EQ(e->bearbeitung->stand(), vorher);
 }
 
+// New fields are called "Textfeld1", "Textfeld2" …: what has such a name and stands above the amounts is none of them.
+TEST_F(Formulare, AlignedFieldsAreNoNewAmounts) {
+  struct Fall {
+    const char* was;
+    double schief;
+    std::optional<int> nachkomma;
+  };
+  for (const Fall& f : {Fall{"a post code", 20, {}}, {"last year's amount, left out", 1, 2}}) {
+    oeffnen(testPdf({{"", "/MediaBox [0 0 450 610]"}}));
+    const auto betrag = [&](const char* name, double y, std::optional<int> nachkomma) {
+      return textfeld(name, y, "7")->kopie([&](FeldDaten& d) { d.nachkomma = nachkomma; });
+    };
+    dazu({betrag("Textfeld1", 500, f.nachkomma)->verschoben(f.schief, 0), betrag("Textfeld2", 475, 2),
+          betrag("Textfeld3", 450, 2), betrag("Summe", 400, 2)->kopie([](FeldDaten& d) {
+            d.berechnung = Berechnung{"SUM", {"Textfeld2", "Textfeld3"}};
+          })});
+    neuOeffnen();
+    st->feldWerkzeugUmschalten(FeldTyp::text);
+    for (const size_t i : {1, 2, 0}) st->feldAuswahlUmschalten(felder()[i]);
+    menue(felder()[1], "ausrichten", "ausrichten_links");
+    EXPECT_EQ(felder()[0]->rechteck.links, felder()[1]->rechteck.links) << f.was;
+    EXPECT_EQ(felder()[3]->berechnung->felder, (std::vector<std::string>{"Textfeld2", "Textfeld3"})) << f.was;
+  }
+}
+
 TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   dazu({textfeld("Name", 500)});
   e->bearbeitung->schutzSetzen(
