@@ -727,7 +727,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
-  nachruecken(summen, danach, kopien);
+  nachruecken(summen, danach, kopien, hier);
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -1123,13 +1123,16 @@ void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& 
     };
     std::erase_if(wartende, [&](const FormFeldPtr& f) {  // what a total counts has its format
       return std::ranges::none_of(hier, [&](const FormFeldPtr& q) {
-        return zaehlt(*jetzt, q) && q->nachkomma == f->nachkomma && q->formatArt == f->formatArt;
+        return zaehlt(*jetzt, q) && q->nachkomma == f->nachkomma && q->formatArt == f->formatArt &&
+               q->kommazahl == f->kommazahl;
       });
     });
     const auto alte = std::ranges::find(vorher, summe->name, &FormFeld::name);
     if (!wartende.empty() && alte != vorher.end() && (*alte)->berechnung) {
       const FormFeldPtr mit = mitNachrueckenden(*alte, ungezaehlte(**alte, vorher), vorher);
-      std::erase_if(wartende, [&](const FormFeldPtr& f) { return zaehlt(*mit, f) && !zaehlt(**alte, f); });
+      std::erase_if(wartende, [&](const FormFeldPtr& f) {
+        return zaehlt(*mit, f) && !zaehlt(**alte, f) && !_vorbilder.contains(f->name);
+      });
     }
     if (jetzt->berechnung->felder.size() <= summe->berechnung->felder.size()) {
       Felder verlegte;

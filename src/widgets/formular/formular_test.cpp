@@ -338,7 +338,7 @@ TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
 }
 
 // New fields are called "Textfeld1", "Textfeld2" …: what has such a name and stands above the amounts is none of them.
-TEST_F(Formulare, AlignedFieldsAreNoNewAmounts) {
+TEST_F(Formulare, AlignedOrBesideACopyFieldsAreNoNewAmounts) {
   struct Fall {
     const char* was;
     double schief;
@@ -359,6 +359,9 @@ TEST_F(Formulare, AlignedFieldsAreNoNewAmounts) {
     menue(felder()[1], "ausrichten", "ausrichten_links");
     EXPECT_EQ(felder()[0]->rechteck.links, felder()[1]->rechteck.links) << f.was;
     EXPECT_EQ(felder()[3]->berechnung->felder, (std::vector<std::string>{"Textfeld2", "Textfeld3"})) << f.was;
+    menue(felder()[2], "duplizieren");
+    EXPECT_EQ(felder()[3]->berechnung->felder, (std::vector<std::string>{"Textfeld2", "Textfeld3", "Textfeld31"}))
+        << f.was;
   }
 }
 
