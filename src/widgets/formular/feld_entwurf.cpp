@@ -27,6 +27,18 @@ bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
   return std::ranges::find(liste, feld) != liste.end();
 }
 
+bool zaehlt(const FormFeld& summe, const FormFeldPtr& f) {
+  return summe.berechnung && std::ranges::count(summe.berechnung->felder, f->name) > 0;
+}
+
+// What a total counts has its format: a post code above the amounts has none.
+bool wieGezaehlte(const FormFeld& summe, const FormFeld& feld, const std::vector<FormFeldPtr>& felder) {
+  return std::ranges::any_of(felder, [&](const FormFeldPtr& f) {
+    return zaehlt(summe, f) && f->nachkomma == feld.nachkomma && f->formatArt == feld.formatArt &&
+           f->kommazahl == feld.kommazahl;
+  });
+}
+
 std::vector<std::string> quellenVon(const FormFeld& f) {
   return f.berechnung ? f.berechnung->felder : std::vector<std::string>();
 }
@@ -1105,7 +1117,7 @@ std::vector<FormFeldPtr> FeldEntwurf::ungezaehlte(const FormFeld& summe, const F
   });
   std::erase_if(aus, [&](const FormFeldPtr& f) {
     const auto von = _vorbilder.find(f->name);
-    return von != _vorbilder.end() && von->second.ohne.contains(summe.name);
+    return von == _vorbilder.end() ? !wieGezaehlte(summe, *f, felder) : von->second.ohne.contains(summe.name);
   });
   return aus;
 }
@@ -1118,15 +1130,7 @@ void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& 
     const auto da = summen.find(summe);
     FormFeldPtr jetzt = da == summen.end() ? summe : da->second;
     Felder wartende = ungezaehlte(*jetzt, hier);
-    const auto zaehlt = [](const FormFeld& s, const FormFeldPtr& f) {
-      return std::ranges::count(s.berechnung->felder, f->name) > 0;
-    };
-    std::erase_if(wartende, [&](const FormFeldPtr& f) {  // what a total counts has its format
-      return std::ranges::none_of(hier, [&](const FormFeldPtr& q) {
-        return zaehlt(*jetzt, q) && q->nachkomma == f->nachkomma && q->formatArt == f->formatArt &&
-               q->kommazahl == f->kommazahl;
-      });
-    });
+    std::erase_if(wartende, [&](const FormFeldPtr& f) { return !wieGezaehlte(*jetzt, *f, hier); });
     const auto alte = std::ranges::find(vorher, summe->name, &FormFeld::name);
     if (!wartende.empty() && alte != vorher.end() && (*alte)->berechnung) {
       const FormFeldPtr mit = mitNachrueckenden(*alte, ungezaehlte(**alte, vorher), vorher);
