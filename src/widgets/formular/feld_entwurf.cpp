@@ -27,6 +27,18 @@ bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
   return std::ranges::find(liste, feld) != liste.end();
 }
 
+bool zaehlt(const FormFeld& summe, const FormFeldPtr& f) {
+  return summe.berechnung && std::ranges::count(summe.berechnung->felder, f->name) > 0;
+}
+
+// What a total counts has its format: a post code above the amounts has none.
+bool wieGezaehlte(const FormFeld& summe, const FormFeld& feld, const std::vector<FormFeldPtr>& felder) {
+  return std::ranges::any_of(felder, [&](const FormFeldPtr& f) {
+    return zaehlt(summe, f) && f->nachkomma == feld.nachkomma && f->formatArt == feld.formatArt &&
+           f->kommazahl == feld.kommazahl;
+  });
+}
+
 std::vector<std::string> quellenVon(const FormFeld& f) {
   return f.berechnung ? f.berechnung->felder : std::vector<std::string>();
 }
@@ -727,7 +739,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
-  nachruecken(summen, danach, kopien);
+  nachruecken(summen, danach, kopien, hier);
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -1073,7 +1085,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  nachruecken(summen, hier, felder);
+  nachruecken(summen, hier, felder, alte.empty() ? Felder() : vorher);
   if (!summen.empty()) {
     aufgenommen(summen);
     e->bearbeitung->schrittSofort([&] {
@@ -1105,18 +1117,27 @@ std::vector<FormFeldPtr> FeldEntwurf::ungezaehlte(const FormFeld& summe, const F
   });
   std::erase_if(aus, [&](const FormFeldPtr& f) {
     const auto von = _vorbilder.find(f->name);
-    return von != _vorbilder.end() && von->second.ohne.contains(summe.name);
+    return von == _vorbilder.end() ? !wieGezaehlte(summe, *f, felder) : von->second.ohne.contains(summe.name);
   });
   return aus;
 }
 
-// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out.
-void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const {
+// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out. But what
+// was not counted where it stood in the column before (`vorher`) is no new amount for being aligned.
+void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue, const Felder& vorher) const {
   for (const FormFeldPtr& summe : hier) {
     if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
     const auto da = summen.find(summe);
     FormFeldPtr jetzt = da == summen.end() ? summe : da->second;
-    const Felder wartende = ungezaehlte(*jetzt, hier);
+    Felder wartende = ungezaehlte(*jetzt, hier);
+    std::erase_if(wartende, [&](const FormFeldPtr& f) { return !wieGezaehlte(*jetzt, *f, hier); });
+    const auto alte = std::ranges::find(vorher, summe->name, &FormFeld::name);
+    if (!wartende.empty() && alte != vorher.end() && (*alte)->berechnung) {
+      const FormFeldPtr mit = mitNachrueckenden(*alte, ungezaehlte(**alte, vorher), vorher);
+      std::erase_if(wartende, [&](const FormFeldPtr& f) {
+        return zaehlt(*mit, f) && !zaehlt(**alte, f) && !_vorbilder.contains(f->name);
+      });
+    }
     if (jetzt->berechnung->felder.size() <= summe->berechnung->felder.size()) {
       Felder verlegte;
       std::ranges::copy_if(wartende, std::back_inserter(verlegte), [&](const FormFeldPtr& f) {

@@ -83,7 +83,7 @@ class FeldEntwurf : public EditorTeil {
   void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {}, const Felder& neue = {});
   void unfertigeZeilenNennen();
   Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;
-  void nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;
+  void nachruecken(Summen& summen, const Felder& hier, const Felder& neue, const Felder& vorher = {}) const;
   void uebergangene(Summen& weitere, int seite, const Felder& neue) const;
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
