@@ -111,6 +111,7 @@ class FeldEntwurf : public EditorTeil {
 
   Feldnamen _verschwundene;                       // that totals may still name
   std::map<std::string, int64_t> _schnittseiten;  // where fields were cut, by their names
+  Feldnamen _geholte;                             // that came from another page
   Feldnamen _genannte;                            // what was told when the form was saved
   std::map<int, Feldnamen> _angebote;             // to count these, by the numbers of their messages
   std::map<std::string, Vorbild> _vorbilder;      // by the names of their copies

@@ -997,6 +997,31 @@ TEST_F(Formulare, LinesAreCountedByTheTableThatTheyWereMovedTo) {
   EXPECT_EQ(summen(), "A 1 B 3 Ende 7 C 3 ");
 }
 
+// Pasted by a key, a line lies beside its place first: when it was put there, the totals of both pages had it.
+TEST_F(Formulare, LinesOfAnotherPageLeaveItsTotalWhenTheyArePutInTheirPlace) {
+  const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {100, y, 150, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Betrag1", 500), zelle("Betrag2", 482), zelle("Summe", 400, {"Betrag1", "Betrag2"})});
+  dazu({zelle("Betrag3", 500), zelle("Betrag4", 482), zelle("Betrag5", 464),
+        zelle("Gesamt", 400, {"Betrag3", "Betrag4", "Betrag5"})},
+       1);
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  const auto eintraege = e->teil<FeldEntwurf>()->menue(SeitenStelle{1, {125, 472}});
+  ASSERT_TRUE(eintraege);
+  for (const KontextEintrag& k : *eintraege)
+    if (k.id == "ausschneiden") k.aktion();
+  e->teil<FeldEntwurf>()->einfuegen(0);
+  t->ruhe();
+  ASSERT_EQ(felder().size(), 4u);
+  ziehe(felder()[3]->rechteck.mitte(), {125, 472});
+  using Namen = std::vector<std::string>;
+  EXPECT_EQ(felder()[2]->berechnung->felder, (Namen{"Betrag1", "Betrag2", "Betrag5"}));
+  EXPECT_EQ(felder(1)[2]->berechnung->felder, (Namen{"Betrag3", "Betrag4"}));
+}
+
 // Counted where it was pasted, a copied line is dragged on to the next table.
 TEST_F(Formulare, CopiedLinesLeaveTheTotalOfTheFirstTable) {
   const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {

@@ -20,6 +20,7 @@ class Nebenspalten {
           ort->second = ort->second.vereint(z.box);
     // Below a gap, as a deleted text leaves it, they begin anew: what stands below each other is one.
     for (auto& [nummer, box] : stuecke) {
+      _stuecke.push_back(box);
       const auto dieselbe = [&](const PdfRechteck& s) {
         return std::min(s.rechts, box.rechts) - std::max(s.links, box.links) > std::min(s.breite(), box.breite()) / 2;
       };
@@ -33,15 +34,15 @@ class Nebenspalten {
   }
 
   // Whether each stands in one column alone, and these are two.
-  bool verschieden(const PdfRechteck& a, const PdfRechteck& b) const {
-    const int hier = spalte(a), dort = spalte(b);
+  bool verschieden(const PdfRechteck& text, const PdfRechteck& ding) const {
+    const int hier = imSatz(text) ? spalte(text) : -1, dort = spalte(ding);
     return hier >= 0 && dort >= 0 && hier != dort;
   }
 
   // As wide as the page, up to the middle of the white before the next column: photos are wider than theirs.
   PdfRechteck daneben(const PdfRechteck& r, const PdfRechteck& seite) const {
     PdfRechteck aus{seite.links, r.unten, seite.rechts, r.oben};
-    const int hier = spalte(r);
+    const int hier = imSatz(r) ? spalte(r) : -1;
     if (hier < 0) return aus;
     const PdfRechteck& eigene = _spalten[size_t(hier)];
     for (const PdfRechteck& box : _spalten) {
@@ -52,6 +53,11 @@ class Nebenspalten {
   }
 
  private:
+  // On a slip below the columns, a field can stand far from its label.
+  bool imSatz(const PdfRechteck& r) const {
+    return std::ranges::any_of(_stuecke, [&](const PdfRechteck& s) { return r.unten < s.oben && r.oben > s.unten; });
+  }
+
   int spalte(const PdfRechteck& r) const {
     constexpr double UNMERKLICH = 0.5;  // points
     int aus = -1;
@@ -62,6 +68,7 @@ class Nebenspalten {
   }
 
   std::vector<PdfRechteck> _spalten{};
+  std::vector<PdfRechteck> _stuecke{};  // of these, between what lies across the page
 };
 
 }  // namespace ostrel

@@ -861,7 +861,7 @@ class Seitenaufbau::Verschieber {
     for (const auto& [i, t] : _teilVon) {
       const Zeile& linie = _a._zeilen[size_t(i)];
       const std::string text = getrimmt(linie.text);
-      if (text.size() < KUERZESTE || text.find_first_not_of('_') != text.npos) continue;
+      if (text.size() < KUERZESTE || text.find_first_not_of("_ ") != text.npos) continue;  // two may stand side by side
       double weiss = WEITESTER * linie.groesse;
       int oben = -1;
       for (const auto& [k, u] : _teilVon)

@@ -8,6 +8,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/seiten/flach.h"
+#include "data/seiteninhalt/text/nebenspalten.h"
 #include "data/seiteninhalt/text/reihenweiss.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
@@ -3170,6 +3171,20 @@ TEST(Seitenaufbau, DieLetzteSpalteIstKurz) {
         dazu(i == 3 ? 290 : 302, 700 - 12 * i - 3, 70, 200 + i);
   const std::vector<int> spalten = seitenspalten(zeilen, {});
   for (size_t i = 0; i < zeilen.size(); ++i) EXPECT_EQ(spalten[i], zeilen[i].ort / 100) << i;
+}
+
+// Below the columns of a newsletter is a slip to fill in: its fields stand on the right, their labels on the left.
+TEST(Seitenaufbau, UnterDenSpaltenGehoertZusammenWasNebeneinanderSteht) {
+  std::vector<Seitenaufbau::Zeile> zeilen(2);
+  zeilen[0].box = {40, 300, 280, 700};
+  zeilen[1].box = {310, 300, 550, 700};
+  for (int i = 0; i < 2; ++i) zeilen[size_t(i)].seitenspalte = i;
+  const Nebenspalten spalten(zeilen);
+  const PdfRechteck seite{0, 0, 590, 800};
+  EXPECT_TRUE(spalten.verschieden({40, 400, 200, 410}, {320, 395, 380, 415}));
+  EXPECT_FALSE(spalten.verschieden({40, 200, 200, 210}, {320, 195, 380, 215}));
+  EXPECT_EQ(spalten.daneben({40, 400, 200, 410}, seite).rechts, 295);
+  EXPECT_EQ(spalten.daneben({40, 200, 200, 210}, seite).rechts, 590);
 }
 
 // A wedding's menu, and a programme that names the place below each event.
