@@ -384,8 +384,8 @@ class Seitenaufbau::Verschieber {
   // table, whatever else stands above. Products side by side say the same kind of thing in each line.
   bool benennt(int spalte, const std::set<int>& zeilen) const {
     std::set<Sorte> sorten;
-    size_t anzahl = 0;
-    bool anderes = _a._spalten[size_t(spalte)].laufend;
+    size_t anzahl = 0, namen = 0;
+    bool anderes = _a._spalten[size_t(spalte)].laufend, name = false;
     for (const int i : zeilen) {
       const Zeile& z = _a._zeilen[size_t(i)];
       if (z.spalte != spalte) continue;
@@ -393,8 +393,11 @@ class Seitenaufbau::Verschieber {
       sorten.insert(sorte(z));
       anderes =
           anderes || std::ranges::any_of(nebenan(i), [&](int k) { return sorte(_a._zeilen[size_t(k)]) != sorte(z); });
+      name = getrimmt(z.text).ends_with(':');  // also the second line of one, in whatever font it was changed
+      namen += name;
     }
-    return sorten.size() == 1 && (anzahl > 2 || (anzahl == 2 && anderes));
+    return (sorten.size() == 1 && (anzahl > 2 || (anzahl == 2 && anderes))) ||
+           (name && namen > 1 && 2 * namen >= anzahl);
   }
 
   // Whether these lines of a column say what those beside them cost. Below a product stands its price alone.

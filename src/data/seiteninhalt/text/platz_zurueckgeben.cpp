@@ -98,6 +98,30 @@ class Seitenaufbau::Rueckkehr {
         if (untereinander(s, r) && s.mitte().y > r.oben) f(s.unten - r.oben, w);
   }
 
+  // The same for each line that is alone in its row, and the rows above it: a label without a value would come to stand
+  // beside the last words of the row before. What stands below the text that gets shorter may have gone for it alone.
+  template <class F>
+  void daneben(const Verlegung& v, bool geloescht, F f) const {
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    if (zeilen.size() > MEISTE) return;
+    for (size_t i = 0; i < zeilen.size(); ++i) {
+      const double w = zeilen[i].traeger < 0 ? weg(v, int(i)) : 0;
+      const auto neben = [&](const Zeile& z) {
+        return &z != &zeilen[i] && std::fabs(z.grundlinie - zeilen[i].grundlinie) < NAECHSTE * zeilen[i].groesse;
+      };
+      const auto darueber = [&](int k) { return untereinander(zeilen[size_t(k)].box, zeilen[i].box); };
+      if (w <= 0 || std::ranges::any_of(zeilen, neben) || (!geloescht && std::ranges::any_of(_eigene, darueber)))
+        continue;
+      for (size_t k = 0; k < zeilen.size(); ++k) {
+        const double luecke = _orte[k].unten - _orte[i].oben;
+        if (luecke > -UNMERKLICH && !_orte[k].leer() && zeilen[k].traeger < 0 && weg(v, int(k)) <= 0 &&
+            !untereinander(_orte[i], _orte[k]) && !_a.unabhaengig(zeilen[i].spalte, zeilen[k].spalte) &&
+            !_a.ohneReihe(zeilen[i], zeilen[k]))
+          f(luecke, w);
+      }
+    }
+  }
+
   // The text as it stands now: one box as high as its lines.
   void kuerzen(const PdfRechteck& neu, double kuerzer) {
     for (size_t i = 0; i < _orte.size() && !std::isfinite(kuerzer); ++i)  // its sign is deleted, too
@@ -145,6 +169,9 @@ class Seitenaufbau::Rueckkehr {
           hier = std::min(hier, hoechstens - schon->second);
     hier = std::min(hier, hoechstens);
     paare(v, [&](double luecke, double w) {
+      if (luecke - v.naht < w - UNMERKLICH) hier = std::min(hier, luecke - v.naht);
+    });
+    daneben(v, !std::isfinite(hoechstens), [&](double luecke, double w) {
       if (luecke - v.naht < w - UNMERKLICH) hier = std::min(hier, luecke - v.naht);
     });
     if (hier <= UNMERKLICH) return false;

@@ -1623,6 +1623,81 @@ TEST(TexteAendern, WasWuchsKommtZurueck) {
   }
 }
 
+// A label without a value does not come up beside the last words of the row above.
+TEST(TexteAendern, LeereZeilenBleibenUnterIhrerNachbarin) {
+  std::string seite;
+  double y = 260;
+  for (const auto& [name, wert] : std::vector<std::pair<std::string, std::string>>{{"Name", "Anna Vogt"},
+                                                                                   {"Anschrift", "Marktplatz in Bonn"},
+                                                                                   {"Telefon", ""},
+                                                                                   {"Beruf", "Wirtin im Hirschen"},
+                                                                                   {"Firma", ""},
+                                                                                   {"Konto", "bei der Sparkasse"}}) {
+    seite += "BT /F1 11 Tf 40 " + std::to_string(y) + " Td (" + name + ") Tj ET ";
+    if (!wert.empty()) seite += "BT /F1 11 Tf 130 " + std::to_string(y) + " Td (" + wert + ") Tj ET ";
+    y -= 17;
+  }
+  Bytes pdf = testPdf({{seite, "/MediaBox [0 0 330 300]"}});
+  const std::string mehr = " und im Sommer bei ihrer Schwester am See";
+  for (const auto& [alt, neu] :
+       std::vector<std::pair<std::string, std::string>>{{"Marktplatz in Bonn", "Marktplatz in Bonn" + mehr},
+                                                        {"Wirtin im Hirschen", "Wirtin im Hirschen" + mehr},
+                                                        {"Anna Vogt", ""},
+                                                        {"Name", ""}}) {
+    const auto dokument = abwarten(PdfDocument::openData(pdf));
+    const std::vector<TextObjektInfo> texte = abwarten(textObjekteLesen(dokument->pages()[0]));
+    const auto t = std::ranges::find_if(texte, [&](const TextObjektInfo& i) { return i.bearbeitungsText() == alt; });
+    ASSERT_NE(t, texte.end()) << alt;
+    pdf = geaendert(pdf, {{.zeilen = t->absatz, .rechteck = t->rahmen, .alt = alt, .neu = neu}}).pdf;
+  }
+  const std::vector<TextZeile> danach = zeilen(pdf);
+  for (const char* wort : {"Telefon", "Firma"})
+    EXPECT_EQ(std::ranges::count_if(danach,
+                                    [&](const TextZeile& z) {
+                                      const auto hier = std::ranges::find_if(
+                                          danach, [&](const TextZeile& k) { return k.text.starts_with(wort); });
+                                      return std::fabs(z.rechteck.mitte().y - hier->rechteck.mitte().y) < 6;
+                                    }),
+              1)
+        << wort;
+}
+
+// The rows of a letter's head stay rows, also when one of their names has two lines in another font.
+TEST(TexteAendern, GeaenderteNamenBleibenNamen) {
+  std::string seite = "BT /F2 16 Tf 57 780 Td (Protokoll) Tj ET BT /F2 11 Tf 57 729 Td (Raum:) Tj ET ";
+  const auto text = [&](int x, int y, const std::string& t) {
+    seite += "BT /F1 11 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  text(57, 756, "Datum:");
+  text(142, 756, "Montag, 4. Januar 2027, 9:00 bis 10:15 Uhr");
+  text(57, 741, "Ort und");
+  text(142, 741, "Besprechungsraum 2");
+  text(57, 715, "Anwesend:");
+  text(142, 715, "Frau Siebert, Herr Okafor, Frau Winkelhausen, Herr Thiele, Herr Anton");
+  text(142, 701, "\\(ab 9:30 Uhr\\), Frau Demirci");
+  text(57, 687, "Leitung:");
+  text(142, 687, "Frau Siebert");
+  Bytes pdf = testPdf({{seite, "/MediaBox [0 0 595 842] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                      {"<< /Type /Font /Subtype /Type1 /BaseFont /Times-Roman /Encoding /WinAnsiEncoding >>"});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  for (const TextObjektInfo& t : abwarten(textObjekteLesen(dokument->pages()[0])))
+    if (t.bearbeitungsText() == "Besprechungsraum 2")
+      pdf = geaendert(pdf, {{.zeilen = t.absatz,
+                             .rechteck = t.rahmen,
+                             .alt = "Besprechungsraum 2",
+                             .neu = "Besprechungsraum 2 im Erdgeschoss neben der gro\u00dfen K\u00fcche, Zugang nur "
+                                    "\u00fcber den Hof hinter dem Haus der Verwaltung"}})
+                .pdf;
+  const auto hoehe = [&](const std::string& anfang) {
+    for (const TextZeile& z : zeilen(pdf))
+      if (z.text.starts_with(anfang)) return z.rechteck.mitte().y;
+    ADD_FAILURE() << anfang;
+    return 0.0;
+  };
+  EXPECT_NEAR(hoehe("Anwesend"), hoehe("Frau Siebert, Herr"), 3);
+  EXPECT_GT(hoehe("(ab 9:30"), hoehe("Leitung") + 9);
+}
+
 // Spreadsheets have the cells of a row end at one height, or stand in its middle. A shorter text does so, too: above,
 // it would seem to belong to the row before. The old words are back where they were.
 TEST(TexteAendern, GekuerzteZelleBleibtInIhrerReihe) {
