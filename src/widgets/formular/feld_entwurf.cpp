@@ -493,6 +493,9 @@ void FeldEntwurf::ausschneiden(const Felder& felder) {
   for (const FormFeldPtr& f : mitGruppen(felder))
     if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
   FeldAblage::instanz().setzen(alle, true, e->bearbeitung);
+  _schnittseiten.clear();
+  for (const FormFeldPtr& f : alle)
+    if (const auto seite = seiteVon(f)) _schnittseiten[f->name] = e->eintrag(*seite)->kennung;
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
   loeschen(felder, true);
 }
@@ -735,15 +738,54 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
       if (!amPlatz) return;
       zeilenErgaenzen(seite, kopien);
       saldenFortfuehren(seite, hier, {}, kopien);
+      Felder umgezogene, verlegte;  // what was cut keeps its name
+      for (size_t i = 0; i < kopien.size(); ++i) {
+        const auto von = _schnittseiten.find(kopien[i]->name);
+        if (kopierte[i]->name != kopien[i]->name || von == _schnittseiten.end()) continue;
+        (von->second == e->eintrag(seite)->kennung ? verlegte : umgezogene).push_back(vorbilder[i]);
+      }
+      alteTabelleVerlassen(seite, umgezogene, hier, true);
+      alteTabelleVerlassen(seite, verlegte, hier, false);
+      tabellenwechselAnbieten(seite, umgezogene, true);
+      tabellenwechselAnbieten(seite, verlegte, false);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty()) {
     // Others may lie farther away from what was copied.
-    mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo));
+    mitzaehlenAnbieten(
+        ohneAndereTabellen(seite, mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo), summen));
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
   }
   uebergangene(weitere, seite, kopien);
   mitzaehlenAnbieten(weitere);
+}
+
+// A copied line that the total of one table has taken in is none of the table that its model stands in.
+FeldEntwurf::Summen FeldEntwurf::ohneAndereTabellen(int seite, Summen weitere, const Summen& summen) const {
+  const Felder hier = aufrechte(seite);
+  const auto zaehlt = [](const FormFeld& summe, const std::string& name) {
+    return summe.berechnung && std::ranges::count(summe.berechnung->felder, name) > 0;
+  };
+  const auto gehoertDazu = [&](const FormFeld& summe, const std::string& name) {
+    const auto zeile = std::ranges::find(hier, name, &FormFeld::name);
+    const bool da = std::ranges::count(hier, summe.name, &FormFeld::name) > 0;
+    return std::ranges::none_of(summen, [&](const auto& s) {
+      const auto& [alt, neu] = s;
+      if (neu->name == summe.name || neu->berechnung->art != summe.berechnung->art || !zaehlt(*neu, name)) return false;
+      // Totals of a row and of a column both count it, and so does one of all lines.
+      const PdfPunkt a = summe.rechteck.mitte(), b = neu->rechteck.mitte();
+      const bool spalte = zeile != hier.end() && std::fabs(b.x - (*zeile)->rechteck.mitte().x) < 6;
+      const bool daneben = da && std::fabs(spalte ? a.x - b.x : a.y - b.y) >= 6;
+      return !daneben && std::ranges::none_of(alt->berechnung->felder,
+                                              [&](const std::string& andere) { return zaehlt(summe, andere); });
+    });
+  };
+  for (auto& [alt, neu] : weitere)
+    neu = neu->kopie([&](FeldDaten& d) {
+      std::erase_if(d.berechnung->felder,
+                    [&](const std::string& name) { return !zaehlt(*alt, name) && !gehoertDazu(*alt, name); });
+    });
+  return weitere;
 }
 
 void FeldEntwurf::mitzaehlenAnbieten(Summen weitere) {
@@ -955,6 +997,67 @@ void FeldEntwurf::spaltenErgaenzen(int seite, const Felder& neue) {
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {laengere(ergaenzte)}));
 }
 
+// Two tables below each other may also be one with two totals: whoever moves a line from one to the other is asked.
+void FeldEntwurf::tabellenwechselAnbieten(int seite, const Felder& vorher, bool vonAnderswo) {
+  if (vorher.empty()) return;
+  const auto summen = [this, vorher, vonAnderswo](int hier) {
+    return nachTabellenwechsel(vorher, aufrechte(hier), vonAnderswo ? felderAnderswo(hier) : Felder());
+  };
+  const Summen andere = summen(seite);
+  if (andere.empty()) return;
+  const auto wechseln = [this, ich = weak_from_this(), blatt = e->eintrag(seite)->kennung, summen] {
+    const auto hier = ich.lock() && darf() ? e->seiteMit(blatt) : std::nullopt;
+    if (!hier) return;
+    const Summen jetzige = summen(*hier);  // by now it may be undone
+    e->aendern([&] { e->bearbeitung->schrittSofort([&] { rechnungenSetzen(jetzige); }); });
+  };
+  meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {laengere(andere)}),
+                {.aktion = tr("Mitzählen"), .bei = wechseln, .fehler = true, .von = e->bearbeitung.get()});
+}
+
+// A line that went to another table, where a total has taken it in, is counted no more by the one that it left: a grand
+// total of both would have it twice. `vorher`: the fields of the page before.
+void FeldEntwurf::alteTabelleVerlassen(int seite, const Felder& felder, const Felder& vorher, bool vonAnderswo) {
+  const std::vector<std::string> alle = namenListe();
+  const auto zaehlt = [](const FormFeld& summe, const std::string& name) {
+    return summe.berechnung && summe.berechnung->art != "PRD" && std::ranges::count(summe.berechnung->felder, name) > 0;
+  };
+  const Felder hier = aufrechte(seite), dort = vonAnderswo ? felderAnderswo(seite) : hier;
+  Summen verlassene;
+  for (const FormFeldPtr& f : felder) {
+    if (std::ranges::count(alle, f->name) != 1) continue;  // it is still there, too
+    const auto neue = std::ranges::find_if(hier, [&](const FormFeldPtr& summe) {
+      const auto alt = std::ranges::find(vorher, summe->name, &FormFeld::name);
+      return zaehlt(*summe, f->name) && alt != vorher.end() && !zaehlt(**alt, f->name);
+    });
+    if (neue == hier.end()) continue;
+    const PdfPunkt da = (*std::ranges::find(hier, f->name, &FormFeld::name))->rechteck.mitte();
+    const PdfPunkt neu = (*neue)->rechteck.mitte();
+    for (const FormFeldPtr& summe : dort) {
+      // On one page, totals of a row and of a column both count it.
+      const PdfPunkt alt = summe->rechteck.mitte();
+      const bool spalte = std::fabs(neu.x - da.x) < 6 && std::fabs(neu.x - alt.x) < 6;
+      const bool reihe = std::fabs(neu.y - da.y) < 6 && std::fabs(neu.y - alt.y) < 6;
+      if (summe->name == (*neue)->name || (!vonAnderswo && !spalte && !reihe)) continue;
+      const auto beide = [&](const std::string& name) {
+        return std::ranges::count(felder, name, &FormFeld::name) == 0 && zaehlt(**neue, name);
+      };
+      if (!zaehlt(*summe, f->name) || summe->berechnung->art != (*neue)->berechnung->art ||
+          std::ranges::any_of(summe->berechnung->felder, beide))  // it adds up the lines of all pages
+        continue;
+      FormFeldPtr& ohne = verlassene.try_emplace(summe, summe).first->second;
+      ohne = ohne->kopie([&](FeldDaten& d) { std::erase(d.berechnung->felder, f->name); });
+    }
+  }
+  if (verlassene.empty()) return;
+  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(verlassene); });
+  std::vector<std::string> leere;
+  for (const auto& [alt, neu] : verlassene)
+    if (quellenVon(*neu).empty()) leere.push_back(neu->name);
+  if (!leere.empty())
+    e->meldung(tr("Rechnet nicht mehr, ein Feld fehlt: {0}", {aufgezaehlt(std::move(leere))}), {.fehler = true});
+}
+
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder& alte) {
   const Felder felder = aufrecht(seite, verlegte), zuvor = aufrecht(seite, alte);
@@ -978,6 +1081,8 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
       zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
     });
   }
+  alteTabelleVerlassen(seite, felder, vorher, alte.empty());
+  tabellenwechselAnbieten(seite, alte.empty() ? felder : zuvor, alte.empty());
   const std::string namen = laengere(summen);
   if (namen.empty()) {
     Summen weitere = angeboten ? mitNeuenQuellen(vorbilder, kopien, hier, &anderswo) : Summen();
@@ -985,7 +1090,8 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
     return mitzaehlenAnbieten(weitere);
   }
   meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
-  mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo));
+  mitzaehlenAnbieten(
+      ohneAndereTabellen(seite, mitNeuenQuellen(vorbilder, kopien, aufrechte(seite), &anderswo), summen));
   e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 

@@ -87,9 +87,12 @@ class FeldEntwurf : public EditorTeil {
   void uebergangene(Summen& weitere, int seite, const Felder& neue) const;
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
+  void tabellenwechselAnbieten(int seite, const Felder& vorher, bool vonAnderswo);
+  void alteTabelleVerlassen(int seite, const Felder& felder, const Felder& vorher, bool vonAnderswo);
   void vorbilderUmbenennen(const std::string& alt, const std::string& neu);
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
+  Summen ohneAndereTabellen(int seite, Summen weitere, const Summen& summen) const;
   void mitzaehlenAnbieten(Summen weitere);
   bool angeboteZurueckziehen(const Felder& verlegte);
   void rechnungenSetzen(const Summen& summen);
@@ -106,10 +109,11 @@ class FeldEntwurf : public EditorTeil {
     std::set<std::string> eigene{};                // what it counts that was copied with it
   };
 
-  Feldnamen _verschwundene;                   // that totals may still name
-  Feldnamen _genannte;                        // what was told when the form was saved
-  std::map<int, Feldnamen> _angebote;         // to count these, by the numbers of their messages
-  std::map<std::string, Vorbild> _vorbilder;  // by the names of their copies
+  Feldnamen _verschwundene;                       // that totals may still name
+  std::map<std::string, int64_t> _schnittseiten;  // where fields were cut, by their names
+  Feldnamen _genannte;                            // what was told when the form was saved
+  std::map<int, Feldnamen> _angebote;             // to count these, by the numbers of their messages
+  std::map<std::string, Vorbild> _vorbilder;      // by the names of their copies
 };
 
 }  // namespace ostrel

@@ -932,6 +932,63 @@ TEST_F(Formulare, CopiesThatLeaveTheirColumnAreCountedNoMore) {
   EXPECT_EQ(felder()[2]->berechnung->felder, alle);
 }
 
+// Stock is moved from one list to the other: no grand total has it twice.
+TEST_F(Formulare, LinesAreCountedByTheTableThatTheyWereMovedTo) {
+  const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {100, y, 150, y + 16},
+                      .wert = quellen.empty() ? "1" : "",
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("a1", 700), zelle("a2", 682), zelle("a3", 664), zelle("A", 620, {"a1", "a2", "a3"}), zelle("b1", 560),
+        zelle("b2", 542), zelle("B", 480, {"b1", "b2"}), zelle("Ende", 400, {"A", "B", "C"})});
+  dazu({zelle("c1", 500), zelle("c2", 482), zelle("C", 400, {"c1", "c2"})}, 1);
+  meldungenVon(e->bearbeitung.get());
+  const auto summen = [&] {
+    std::string aus;
+    for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+      if (f->berechnung) aus += f->name + " " + f->wert + " ";
+    return aus;
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  const auto umziehen = [&](std::vector<const char*> namen, int nach, double y) {
+    st->feldAuswahlLeeren();
+    for (const char* name : namen) st->feldAuswahlUmschalten(*std::ranges::find(felder(), name, &FormFeld::name));
+    menue(st->feldAuswahl.front(), "ausschneiden");
+    e->teil<FeldEntwurf>()->einfuegen(nach, PdfPunkt{100, y + 16});
+    t->ruhe();
+  };
+  umziehen({"a1"}, 1, 464);
+  ASSERT_TRUE(t->da("=Zählt die neuen Felder nicht: C"));
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(summen(), "A 2 B 2 Ende 7 C 3 ");
+  umziehen({"a2"}, 0, 524);
+  EXPECT_EQ(summen(), "A 2 B 2 Ende 7 C 3 ") << "it may be one table with two totals";
+  ASSERT_TRUE(t->da("=Zählt die neuen Felder nicht: B"));
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(summen(), "A 1 B 3 Ende 7 C 3 ");
+}
+
+// Counted where it was pasted, a copied line is dragged on to the next table.
+TEST_F(Formulare, CopiedLinesLeaveTheTotalOfTheFirstTable) {
+  const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {100, y, 150, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("a1", 500), zelle("a2", 483), zelle("A", 440, {"a1", "a2"}), zelle("b1", 400), zelle("b2", 383),
+        zelle("B", 330, {"b1", "b2"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[1], "kopieren");
+  e->teil<FeldEntwurf>()->einfuegen(0, PdfPunkt{100, 482});
+  t->ruhe();
+  using Namen = std::vector<std::string>;
+  ASSERT_EQ(felder()[2]->berechnung->felder, (Namen{"a1", "a2", "a21"}));
+  ziehe({125, 474}, {125, 374});
+  EXPECT_EQ(felder()[2]->berechnung->felder, (Namen{"a1", "a2"}));
+  EXPECT_EQ(felder()[5]->berechnung->felder, (Namen{"b1", "b2", "a21"}));
+}
+
 // Pasted, the copy lies beside its model first, and still multiplies the first line.
 TEST_F(Formulare, CopiedProductsMultiplyTheLineWhereTheyArePutDown) {
   const auto zelle = [](const char* name, double x, double y, const char* wert) {

@@ -392,6 +392,48 @@ std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::v
   return aus;
 }
 
+std::map<FormFeldPtr, FormFeldPtr> nachTabellenwechsel(const std::vector<FormFeldPtr>& vorher,
+                                                       const std::vector<FormFeldPtr>& seite,
+                                                       const std::vector<FormFeldPtr>& anderswo) {
+  std::vector<FormFeldPtr> alle = seite;
+  alle.insert(alle.end(), anderswo.begin(), anderswo.end());
+  std::vector<FormFeldPtr> jetzt = alle;
+  const auto verlegt = [&](const std::string& name) { return std::ranges::count(vorher, name, &FormFeld::name) > 0; };
+  const auto wechselt = [&](const FormFeldPtr& alt) {
+    if (std::ranges::count(alle, alt->name, &FormFeld::name) != 1) return false;
+    const auto hier = std::ranges::find(seite, alt->name, &FormFeld::name);
+    if (hier == seite.end()) return false;
+    const FormFeld& zeile = **hier;
+    const auto solcheZeilen = [&](const FormFeld& summe) {
+      return summe.berechnung && summe.berechnung->art != "PRD" && std::ranges::all_of(alle, [&](const FormFeldPtr& f) {
+               return !zaehlt(summe, f->name) || (gleichGross(*f, zeile) && rechnenGleich(*f, zeile));
+             });
+    };
+    const auto alte = std::ranges::find_if(jetzt, [&](const FormFeldPtr& summe) {
+      if (!zaehlt(*summe, alt->name) || !solcheZeilen(*summe)) return false;
+      const FormFeldPtr rest = mitQuellen(*summe, [&](Namen& quellen) { std::erase_if(quellen, verlegt); });
+      return !rest->berechnung->felder.empty() && !setztFort(zeile, *rest, seite);
+    });
+    if (alte == jetzt.end()) return false;
+    const auto dort = jetzt.begin() + long(seite.size());
+    const auto neue = std::find_if(jetzt.begin(), dort, [&](const FormFeldPtr& summe) {
+      return summe->name != alt->name && solcheZeilen(*summe) && summe->berechnung->art == (*alte)->berechnung->art &&
+             std::ranges::none_of(summe->berechnung->felder,
+                                  [&](const std::string& name) { return zaehlt(**alte, name); }) &&
+             setztFort(zeile, *summe, seite) && (!anderswo.empty() || !setztFort(*alt, *summe, seite));
+    });
+    if (neue == dort) return false;
+    *alte = mitQuellen(**alte, [&](Namen& quellen) { std::erase(quellen, alt->name); });
+    *neue = mitzaehlend(**neue, alt->name);
+    return true;
+  };
+  for (size_t i = 0; i < vorher.size() && std::ranges::any_of(vorher, wechselt);) ++i;  // each leads to the next one
+  std::map<FormFeldPtr, FormFeldPtr> aus;
+  for (size_t i = 0; i < alle.size(); ++i)
+    if (jetzt[i] != alle[i]) aus[alle[i]] = jetzt[i];
+  return aus;
+}
+
 namespace {
 
 // `streng`: what the neighbours count there is no total where this is one.

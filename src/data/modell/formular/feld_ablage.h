@@ -58,6 +58,11 @@ FormFeldPtr mitErsterZelle(const FormFeldPtr& kopie, const FormFeld& vorbild, co
 FormFeldPtr ohneAndereLinien(const FormFeldPtr& summe, const FormFeld& vorher, const std::vector<FormFeldPtr>& seite);
 // A cell that was moved to another column or row of its table goes from the total there to the one here.
 std::map<FormFeldPtr, FormFeldPtr> nachUmzug(const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
+// Lines that were moved to another table (`vorher`: as they were) would go from the total there to this. `anderswo`:
+// the fields of the other pages, if they came from one of these.
+std::map<FormFeldPtr, FormFeldPtr> nachTabellenwechsel(const std::vector<FormFeldPtr>& vorher,
+                                                       const std::vector<FormFeldPtr>& seite,
+                                                       const std::vector<FormFeldPtr>& anderswo = {});
 // Whether a total that counts cells of its column (or row) counts the new one, too, as those beside it do.
 bool zaehltWieNachbarn(const FormFeld& summe, const FormFeld& zelle, const std::vector<FormFeldPtr>& seite);
 

@@ -764,6 +764,7 @@ class Seitenaufbau::Verschieber {
     queresVerbinden();
     kaestenReihen();
     if (!zeilenweise) unterschriftAnhaengen();
+    if (!zeilenweise) schreiblinienAnhaengen();
     randworteAnhaengen();
     gitterFuellen();
     if (!zeilenweise) zusammenhalten();
@@ -850,6 +851,23 @@ class Seitenaufbau::Verschieber {
       }
       if (++anzahl > MEISTE) return;
       unten = i;
+    }
+  }
+
+  // … and so does that above the blank lines at the end of a contract.
+  void schreiblinienAnhaengen() {
+    constexpr double WEITESTER = 7;  // font sizes
+    constexpr size_t KUERZESTE = 8;  // signs
+    for (const auto& [i, t] : _teilVon) {
+      const Zeile& linie = _a._zeilen[size_t(i)];
+      const std::string text = getrimmt(linie.text);
+      if (text.size() < KUERZESTE || text.find_first_not_of('_') != text.npos) continue;
+      double weiss = WEITESTER * linie.groesse;
+      int oben = -1;
+      for (const auto& [k, u] : _teilVon)
+        if (const Zeile& z = _a._zeilen[size_t(k)]; z.traeger < 0 && untereinander(z.box, linie.box))
+          if (const double weg = z.grundlinie - linie.grundlinie; weg > DUENN && weg < weiss) weiss = weg, oben = u;
+      if (oben >= 0) verbinden(t, oben);
     }
   }
 

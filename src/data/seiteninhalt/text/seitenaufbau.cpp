@@ -2561,6 +2561,19 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
     if (_zeilenorte.empty() || _zeilenorte[a].gemerkt || _zeilenorte[b].gemerkt) return false;
     return _zeilenorte[a].tabelle == _zeilenorte[b].tabelle && _zeilenorte[a].spalte == _zeilenorte[b].spalte;
   };
+  // The colour behind some words of a line is no frame around it: it is no wider, or words stand before or behind it.
+  const auto hinterWoertern = [&](const Zeile& z, const Kante& k) {
+    constexpr double HOCH = 1.6, WORT = 0.5, UEBERSTAND = 0.3, GENAU = 0.1;  // font sizes
+    const double em = z.groesse;
+    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+      const PdfRechteck& r = g.box;
+      if (!g.gerade || r.breite() < DUENN || r.hoehe() > HOCH * em || std::fabs(r.unten - k.von) > 1 ||
+          std::min(std::fabs(r.links - k.ort), std::fabs(r.rechts - k.ort)) > 1)
+        return false;
+      const double links = (r.links - z.box.links) / em, rechts = (z.box.rechts - r.rechts) / em;
+      return std::min(links, rechts) > (std::max(links, rechts) > WORT ? -UEBERSTAND : -GENAU);
+    });
+  };
   for (size_t i = 0; i < zeilen.size(); ++i) {
     Zeile& z = zeilen[i];
     const double em = z.groesse;
@@ -2568,8 +2581,11 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
     double davor = -1e9, danach = 1e9;  // the upright edges around it
     for (const Kante& k : _a._senkrechte) {
       if (k.von >= y || k.bis <= y) continue;
-      if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
-      if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
+      const bool rechts = k.ort > z.box.rechts - KANTE * em && k.ort < danach;
+      const bool links = k.ort < z.box.links + KANTE * em && k.ort > davor;
+      if ((!rechts && !links) || hinterWoertern(z, k)) continue;
+      if (rechts) danach = k.ort;
+      if (links) davor = k.ort;
     }
     // A cell keeps as much white on one side as on the other. What is wider is left over beside the large letters of a
     // poster.
@@ -2804,14 +2820,26 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
       const Zeile& zeile = _a._zeilen[size_t(i)];
       return wortlaut(zeile).text && !nebenNummer(i) && !getrimmt(zeile.text).ends_with("__");
     };
+    // An address beside the details of a letter: most of its lines had room for the next word.
+    size_t gebrochene = 0;
+    for (size_t i = von; i + 1 < bis; ++i) gebrochene += z(i).box.rechts + wortlaut(z(i + 1)).wort > rand;
     // Dates before a next column, things before their prices, places before the line for the day.
-    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
+    if (2 * gebrochene < bis - von || std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {
       for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
       continue;
     }
     while (von > 0 && reichtBis(z(von - 1), rand)) --von;
     while (bis < nummern.size() && reichtBis(z(bis), rand)) ++bis;
     for (size_t i = von; i < bis; ++i) z(i).rand = rand;
+  }
+  // A drawing is none to the file. But lines that were stretched to an edge of their own tell of it.
+  constexpr size_t MEHRERE = 3;
+  for (size_t von = 0, bis = 0; von < nummern.size(); von = bis) {
+    const double rand = z(von).box.rechts;
+    for (bis = von + 1; bis < nummern.size() && std::fabs(z(bis).box.rechts - rand) < BUENDIG;) ++bis;
+    const std::vector<int> volle(nummern.begin() + long(von), nummern.begin() + long(bis));
+    if (volle.size() < MEHRERE || rand > *z(von).rand - z(von).groesse || !gedehnt(volle, rand)) continue;
+    for (const int i : volle) _a._zeilen[size_t(i)].rand = rand;
   }
 }
 

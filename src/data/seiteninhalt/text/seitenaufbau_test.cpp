@@ -511,6 +511,29 @@ TEST(Seitenaufbau, GrosseZeilenInDerMitteSindEinzelne) {
   EXPECT_EQ(alle(seite({}, inhalt)), "Samstag, 13. Juni|ab 14 Uhr am Turm|Eintritt frei");
 }
 
+// Beside a drawing they are set narrower, which the file tells of pictures alone.
+TEST(Seitenaufbau, BlocksatzNebenEinerZeichnungBleibtEinAbsatz) {
+  const auto zeile = [](int y, double breite, const char* text) { return gestreckt(50, y, breite, woerter(text)); };
+  const auto letzte = [&](int y, const char* text) {
+    return zeile(y, 10 * standardTextBreite(text, false, "helvetica"), text);
+  };
+  const std::string text = alle(seite({}, zeile(384, 270, "Das Magnificat in D von Jan Zelenka entstand im") +
+                                              zeile(372, 270, "Winter in Dresden. Zwei Trompeten und Pauken") +
+                                              zeile(360, 270, "rahmen den ersten Chor nach der alten Handschrift") +
+                                              letzte(348, "ein, die Fehler sind berichtigt.") +
+                                              zeile(326, 200, "Benjamin Britten schrieb den Hymnus an") +
+                                              zeile(314, 200, "Maria mit sechzehn Jahren im Zimmer seines") +
+                                              zeile(302, 200, "Internats; ein Chor antwortet auf Latein.") +
+                                              zeile(290, 200, "Bitte achten Sie auf die Stille vor dem") +
+                                              zeile(278, 200, "Schluss des Konzerts und schalten Sie") +
+                                              letzte(266, "Ihre Telefone aus.") + " 265 270 m 305 270 l 285 320 l f"));
+  EXPECT_NE(
+      text.find("Hymnus an Maria mit sechzehn Jahren im Zimmer seines Internats; ein Chor antwortet auf Latein. "
+                "Bitte achten Sie auf die Stille vor dem Schluss des Konzerts und schalten Sie Ihre Telefone aus."),
+      text.npos)
+      << text;
+}
+
 // The first line of an entry reaches out to the left, and its mark stands beside the last one.
 TEST(Seitenaufbau, BuecherlistenHabenHaengendeEintraege) {
   const std::vector<Satz> liste{{50, 300, "Feld, Karl: G\\344rten am Hang. Planen, bauen und pflegen, mit"},
@@ -583,16 +606,29 @@ TEST(Seitenaufbau, NebenEinerInitiale) {
   }
 }
 
-// Where people sign, between the greeting and the name, stays as much white.
+// Where people sign, between the greeting and the name or above the blank lines of a contract, stays as much white.
 TEST(Seitenaufbau, PlatzFuerDieUnterschriftBleibt) {
-  const Bytes pdf = seite({{50, 340, "Ihr Angebot haben wir gestern erhalten und in Ruhe gelesen."},
-                           {50, 324, "Mit freundlichen Gr\\374\\337en"},
-                           {50, 284, "Henning Sommer"},
-                           {50, 272, "Rechtsanwalt"}});
-  const Bytes neu = mit(pdf, "gestern", "gestern am späten Nachmittag mit der Post und noch einmal als Fax").pdf;
-  EXPECT_GT(ort(pdf, "freundlichen").unten - ort(neu, "freundlichen").unten, 5);
-  const auto weiss = [](const Bytes& p) { return ort(p, "freundlichen").unten - ort(p, "Henning").unten; };
-  EXPECT_NEAR(weiss(neu), weiss(pdf), 0.1);
+  const Satz absatz{50, 340, "Ihr Angebot haben wir gestern erhalten und in Ruhe gelesen."};
+  const std::tuple<std::vector<Satz>, const char*, const char*> faelle[] = {
+      {{absatz, {50, 324, "Mit freundlichen Gr\\374\\337en"}, {50, 284, "Henning Sommer"}, {50, 272, "Rechtsanwalt"}},
+       "freundlichen",
+       "Henning"},
+      {{absatz,
+        {50, 324, "Celle, den 4. Mai"},
+        {200, 324, "Peine, den 5. Mai"},
+        {50, 284, "____________________"},
+        {200, 284, "____________________"},
+        {50, 262, "Vermieterin"},
+        {200, 262, "Mieter"}},
+       "Peine",
+       "Mieter"}};
+  for (const auto& [saetze, oben, unten] : faelle) {
+    const Bytes pdf = seite(saetze);
+    const Bytes neu = mit(pdf, "gestern", "gestern am späten Nachmittag mit der Post und noch einmal als Fax").pdf;
+    EXPECT_GT(ort(pdf, oben).unten - ort(neu, oben).unten, 5) << oben;
+    const auto weiss = [&](const Bytes& p) { return ort(p, oben).unten - ort(p, unten).unten; };
+    EXPECT_NEAR(weiss(neu), weiss(pdf), 0.1) << oben;
+  }
 }
 
 // In a programme the films stand in coloured boxes, lower than the time beside them.

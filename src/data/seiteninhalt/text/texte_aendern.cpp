@@ -1875,7 +1875,9 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
 bool Seitentext::freiDarunter(const Absatzsatz& satz, const Auftrag& auftrag) {
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   PdfRechteck neu = satz.bereich();
-  neu.oben = kasten(auftrag.zeilen.back().stuecke).unten - mass::SPIEL * s.groesse;
+  constexpr double UNTERLAENGE = 0.2;  // font sizes: the old words may have had none
+  neu.oben = std::min(kasten(auftrag.zeilen.back().stuecke).unten, s.lage.f - UNTERLAENGE * s.groesse) -
+             mass::SPIEL * s.groesse;
   neu.unten = neu.oben - satz.wachstum();
   return aufbau(s.richtung).frei(neu) && std::ranges::none_of(gedreht(auftrag.a.felder, Zeilensystem::von(s)),
                                                               [&](const PdfRechteck& f) { return f.schneidet(neu); });

@@ -200,6 +200,47 @@ TEST(TexteAendern, WasAufDenWoerternLiegtGehtMit) {
   EXPECT_LT(anders, 30);
 }
 
+// The colour that a marker left behind the last words is no frame: new words took a line each.
+TEST(TexteAendern, MarkierteWorteSindKeinRahmen) {
+  const auto breit = [](std::string_view t) { return 12 * standardTextBreite(t, false, "helvetica"); };
+  for (const std::string_view davor : {"Die Frist endet am ", ""}) {
+    const double x = 40 + breit(davor), ende = x + breit("Montag");
+    const auto wort = [](double wo, std::string_view t) {
+      return "BT /F1 12 Tf " + std::to_string(wo) + " 186 Td (" + std::string(t) + ") Tj ET ";
+    };
+    const std::string oben = davor.empty() ? "Zahlen muss der Mieter alles, was noch offen ist, am" : "";
+    const Bytes pdf =
+        testPdf({{"BT /F1 12 Tf 40 200 Td (" + oben + ") Tj ET " + wort(40, davor) + "1 1 0 rg " + std::to_string(x) +
+                      " 183 " + std::to_string(ende - x) + " 13 re f 0 g " + wort(x, "Montag") + wort(ende, "."),
+                  "/MediaBox [0 0 400 300]"}});
+    const auto dokument = abwarten(PdfDocument::openData(pdf));
+    const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf).at(0).rechteck.mitte()));
+    ASSERT_TRUE(info);
+    const std::string alt = info->bearbeitungsText();
+    const InhaltErgebnis e = geaendert(
+        pdf, {{.zeilen = info->absatz,
+               .rechteck = info->rahmen,
+               .alt = alt,
+               .neu = davor.empty() ? ersetzt(alt, "Zahlen", "Geben") : ersetzt(alt, "Frist", "letzte Frist")}});
+    EXPECT_EQ(zeilen(e.pdf).size(), davor.empty() ? 2U : 1U) << text(e.pdf);
+  }
+}
+
+// The last entry of a full page cannot give way: the new line was printed on it, and nobody was asked.
+TEST(TexteAendern, VolleSeiteFragt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 40 72 Td (Anderes ist nicht vereinbart.) Tj 0 -19.5 Td "
+                "(Gerichtsstand ist Greifswald.) Tj /F1 9 Tf 130 -29.5 Td (Seite 1 von 2) Tj ET",
+                "/MediaBox [0 0 400 600]"}});
+  const std::string alt = "Anderes ist nicht vereinbart.";
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto umzug = [&](const std::string& neu) {
+    return abwarten(textumzuege(dokument->pages()[0], {}, {zeile(pdf, alt, neu)})).at(0);
+  };
+  EXPECT_FALSE(umzug(alt + " Punkt.").ohnePlatz);
+  EXPECT_TRUE(umzug(alt + " Was vorher besprochen wurde, gilt nicht mehr.").ohnePlatz);
+}
+
 // Also in another line an underline ends before the comma.
 TEST(TexteAendern, UnterstrichenesOhneSeinKomma) {
   const auto breit = [](std::string_view t) { return 12 * standardTextBreite(t, false, "helvetica"); };
