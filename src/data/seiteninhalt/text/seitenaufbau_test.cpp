@@ -3030,17 +3030,24 @@ TEST(Seitenaufbau, ErgebnisseStehenRechtsInIhrerZelle) {
 
 // The footer was broken like a cell of the first column above it.
 TEST(Seitenaufbau, FusszeileUnterEinerTabelleIstKeineZelle) {
-  std::vector<Satz> saetze{{50, 200, "Stand Juli 2026"}, {330, 200, "Seite 1"}};
-  std::string linien = "0.5 w";
-  for (const char* const x : {"50", "108", "290", "370"}) linien += std::string(" ") + x + " 334 m " + x + " 222 l S";
-  for (int y = 324; y > 222; y -= 14) {
-    saetze.push_back({53, y, "40010"});
-    saetze.push_back({111, y, y % 4 == 0 ? "Kugelhahn" : "Muffe"});
-    saetze.push_back({330, y, "31,50"});
-    linien += " 50 " + std::to_string(y - 4) + " m 370 " + std::to_string(y - 4) + " l S";
+  for (const auto& [unten, links, spalte] :
+       {std::tuple(200, 50, 108), {40, 53, 128}}) {  // right below it, or below other text
+    std::vector<Satz> saetze{{links, unten, "Stand Juli 2026"}, {330, unten, "Seite 1"}};
+    if (unten < 100) saetze.push_back({links, 190, "Bestellen Sie im Laden oder im Netz, auch am Samstag."});
+    std::string linien = "0.5 w";
+    for (const int x : {50, spalte, 290, 370}) {
+      const std::string ort = " " + std::to_string(x);
+      linien += ort + " 334 m" + ort + " 222 l S";
+    }
+    for (int y = 324; y > 222; y -= 14) {
+      saetze.push_back({53, y, "40010"});
+      saetze.push_back({spalte + 3, y, y % 4 == 0 ? "Kugelhahn" : "Muffe"});
+      saetze.push_back({330, y, "31,50"});
+      linien += " 50 " + std::to_string(y - 4) + " m 370 " + std::to_string(y - 4) + " l S";
+    }
+    const Bytes neu = mit(seite(saetze, linien), "Juli", "Dezember").pdf;
+    EXPECT_NEAR(ort(neu, "2026").unten, ort(neu, "Stand").unten, 1) << unten;
   }
-  const std::string text = alle(mit(seite(saetze, linien), "Juli", "Januar").pdf);
-  EXPECT_NE(text.find("Stand Januar 2026"), text.npos) << text;
 }
 
 // A remark typed below an entry was left behind when one above them went.
