@@ -3050,6 +3050,24 @@ TEST(Seitenaufbau, FusszeileUnterEinerTabelleIstKeineZelle) {
   }
 }
 
+// Cells end their lines with blanks, and the lines beside a picture do not: each of them opened alone.
+TEST(Seitenaufbau, NebenBildernFehlenLeereAmZeilenende) {
+  const Bytes pdf = seite({{30, 380, "Leeren Sie den Korb. Warten Sie danach "},
+                           {30, 368, "ein wenig, bevor Sie ihn wieder "},
+                           {30, 356, "einsetzen."},
+                           {30, 320, "Der Tank sitzt hinten am Korb und fasst 1,8"},
+                           {30, 308, "Liter. Der Deckel liegt oben. Geben Sie nie"},
+                           {30, 296, "gemahlenen Kaffee hinein, er verstopft das"},
+                           {30, 284, "Mahlwerk."},
+                           {30, 250, "Entkalken Sie das Werk alle drei Monate, bei hartem Wasser "},
+                           {30, 238, "jeden Monat."}});
+  EXPECT_EQ(
+      alle(pdf),
+      "Leeren Sie den Korb. Warten Sie danach ein wenig, bevor Sie ihn wieder einsetzen.|Der Tank sitzt hinten am "
+      "Korb und fasst 1,8 Liter. Der Deckel liegt oben. Geben Sie nie gemahlenen Kaffee hinein, er verstopft das "
+      "Mahlwerk.|Entkalken Sie das Werk alle drei Monate, bei hartem Wasser jeden Monat.");
+}
+
 // A remark typed below an entry was left behind when one above them went.
 TEST(Seitenaufbau, BemerkungenGehenMitIhremEintrag) {
   const std::vector<Satz> liste{{50, 300, "*"},
