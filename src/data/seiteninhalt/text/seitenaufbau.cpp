@@ -3181,8 +3181,12 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
       };
       for (bis = von + 1; bis < s.zeilen.size() && dicht(bis);) ++bis;
       const auto anfang = s.zeilen.begin() + long(von), ende = s.zeilen.begin() + long(bis);
+      const auto ohneZellen = [&](int k) {  // the words beside the number of the page are a footer
+        return std::ranges::all_of(
+            reihe(k), [&](int n) { return bis - von == 1 && istSeitenzahl(_a._zeilen[size_t(n)].text, false); });
+      };
       if (_a._zeilen[size_t(*anfang)].groesse > (1 + GLEICH) * double(uebliche) ||
-          std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); }))
+          std::all_of(anfang, ende, ohneZellen))
         _ohneReihe.insert(anfang, ende);
     }
   }
