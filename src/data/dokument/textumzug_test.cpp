@@ -11,6 +11,8 @@
 namespace ostrel {
 namespace {
 
+using namespace std::string_literals;
+
 // A paragraph, and close below it lines on which all kinds of things lie: a link, a highlight of another program, a
 // form field behind a label.
 Bytes brief(const std::string& box = "/MediaBox [0 0 450 610]") {
@@ -137,9 +139,19 @@ TEST(Textumzug, FotosGehoerenZuIhrerSpalte) {
   for (int i = 1; i <= 9; ++i) inhalt += "(Die rechte Spalte hat einen Absatz und ein Foto) Tj T* ";
   inhalt += "ET BT /F1 10 Tf 14 TL 310 290 Td ";
   for (int i = 1; i <= 5; ++i) inhalt += "(Unter dem Foto geht es mit anderem Text weiter) Tj T* ";
-  for (const std::u16string wort : {u"rechte", u"linke"}) {
-    SCOPED_TRACE(zuUtf8(wort));
-    const auto b = geoeffnet(testPdf({{inhalt + "ET", "/MediaBox [0 0 590 610]"}}));
+  inhalt += "ET ";
+  // Above a heading across the page, there are columns, too.
+  std::string kopf = "BT /F1 16 Tf 40 600 Td (Aus dem Vereinsleben: alle Berichte aus den Abteilungen im Mai) Tj ET ";
+  for (const char* ort : {"40 860", "310 853"}) {
+    kopf += "BT /F1 10 Tf 14 TL " + std::string(ort) + " Td ";
+    for (int i = 1; i <= 16; ++i)
+      kopf += "(Hier oben stehen " + std::to_string(i) + " Nachrichten vom Vorstand) Tj T* ";
+    kopf += "ET ";
+  }
+  for (const auto& [wort, oben] :
+       {std::pair(u"rechte"s, ""s), {u"linke"s, ""s}, {u"rechte"s, kopf}, {u"linke"s, kopf}}) {
+    SCOPED_TRACE(zuUtf8(wort) + (oben.empty() ? "" : " below others"));
+    const auto b = geoeffnet(testPdf({{oben + inhalt, "/MediaBox [0 0 590 900]"}}));
     const PdfRechteck links = wortAuf(b->seiten()[0], u"Woche 11"), unten = wortAuf(b->seiten()[0], u"Unter");
     b->anmerkungHinzufuegen(0, auf(AnmerkungsArt::bild, {310, 310, 540, 428}));
     const auto pruefen = [&](bool laenger) {

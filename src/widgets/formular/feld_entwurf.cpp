@@ -27,6 +27,18 @@ bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
   return std::ranges::find(liste, feld) != liste.end();
 }
 
+bool zaehlt(const FormFeld& summe, const FormFeldPtr& f) {
+  return summe.berechnung && std::ranges::count(summe.berechnung->felder, f->name) > 0;
+}
+
+// What a total counts has its format: a post code above the amounts has none.
+bool wieGezaehlte(const FormFeld& summe, const FormFeld& feld, const std::vector<FormFeldPtr>& felder) {
+  return std::ranges::any_of(felder, [&](const FormFeldPtr& f) {
+    return zaehlt(summe, f) && f->nachkomma == feld.nachkomma && f->formatArt == feld.formatArt &&
+           f->kommazahl == feld.kommazahl;
+  });
+}
+
 std::vector<std::string> quellenVon(const FormFeld& f) {
   return f.berechnung ? f.berechnung->felder : std::vector<std::string>();
 }
@@ -727,7 +739,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
   }
   Felder danach = hier;
   danach.insert(danach.end(), kopien.begin(), kopien.end());
-  nachruecken(summen, danach, kopien);
+  nachruecken(summen, danach, kopien, hier);
   aufgenommen(summen);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -744,6 +756,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& kopierte, Felder& n
         if (kopierte[i]->name != kopien[i]->name || von == _schnittseiten.end()) continue;
         (von->second == e->eintrag(seite)->kennung ? verlegte : umgezogene).push_back(vorbilder[i]);
       }
+      for (const FormFeldPtr& f : umgezogene) _geholte.insert(f->name);
       alteTabelleVerlassen(seite, umgezogene, hier, true);
       alteTabelleVerlassen(seite, verlegte, hier, false);
       tabellenwechselAnbieten(seite, umgezogene, true);
@@ -1005,10 +1018,15 @@ void FeldEntwurf::tabellenwechselAnbieten(int seite, const Felder& vorher, bool 
   };
   const Summen andere = summen(seite);
   if (andere.empty()) return;
-  const auto wechseln = [this, ich = weak_from_this(), blatt = e->eintrag(seite)->kennung, summen] {
+  const auto wechseln = [this, ich = weak_from_this(), blatt = e->eintrag(seite)->kennung, summen, andere] {
     const auto hier = ich.lock() && darf() ? e->seiteMit(blatt) : std::nullopt;
     if (!hier) return;
-    const Summen jetzige = summen(*hier);  // by now it may be undone
+    const Summen jetzige = summen(*hier);
+    const auto genannt = [&](const auto& s) {
+      return std::ranges::any_of(andere, [&](const auto& a) { return a.first->name == s.first->name; });
+    };
+    // By now it may be undone, or the line went on to a table that this message does not name.
+    if (jetzige.empty() || !std::ranges::all_of(jetzige, genannt)) return;
     e->aendern([&] { e->bearbeitung->schrittSofort([&] { rechnungenSetzen(jetzige); }); });
   };
   meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {laengere(andere)}),
@@ -1018,6 +1036,7 @@ void FeldEntwurf::tabellenwechselAnbieten(int seite, const Felder& vorher, bool 
 // A line that went to another table, where a total has taken it in, is counted no more by the one that it left: a grand
 // total of both would have it twice. `vorher`: the fields of the page before.
 void FeldEntwurf::alteTabelleVerlassen(int seite, const Felder& felder, const Felder& vorher, bool vonAnderswo) {
+  if (felder.empty()) return;
   const std::vector<std::string> alle = namenListe();
   const auto zaehlt = [](const FormFeld& summe, const std::string& name) {
     return summe.berechnung && summe.berechnung->art != "PRD" && std::ranges::count(summe.berechnung->felder, name) > 0;
@@ -1073,7 +1092,7 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
   const auto [vorbilder, kopien] = mitVorbildern(seite, felder);
   const Felder hier = aufrechte(seite), anderswo = felderAnderswo(seite);
   Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
-  nachruecken(summen, hier, felder);
+  nachruecken(summen, hier, felder, alte.empty() ? Felder() : vorher);
   if (!summen.empty()) {
     aufgenommen(summen);
     e->bearbeitung->schrittSofort([&] {
@@ -1081,8 +1100,15 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& verlegte, const Felder&
       zeilenErgaenzen(seite, felder);  // the total tells what an amount without a formula is
     });
   }
-  alteTabelleVerlassen(seite, felder, vorher, alte.empty());
-  tabellenwechselAnbieten(seite, alte.empty() ? felder : zuvor, alte.empty());
+  if (alte.empty())
+    for (const FormFeldPtr& f : felder) _geholte.insert(f->name);
+  Felder geholte;  // at first they may have come beside their place
+  std::ranges::copy_if(felder, std::back_inserter(geholte),
+                       [&](const FormFeldPtr& f) { return _geholte.contains(f->name); });
+  alteTabelleVerlassen(seite, geholte, vorher, true);
+  tabellenwechselAnbieten(seite, geholte, true);
+  alteTabelleVerlassen(seite, zuvor, vorher, false);
+  tabellenwechselAnbieten(seite, zuvor, false);
   const std::string namen = laengere(summen);
   if (namen.empty()) {
     Summen weitere = angeboten ? mitNeuenQuellen(vorbilder, kopien, hier, &anderswo) : Summen();
@@ -1105,18 +1131,27 @@ std::vector<FormFeldPtr> FeldEntwurf::ungezaehlte(const FormFeld& summe, const F
   });
   std::erase_if(aus, [&](const FormFeldPtr& f) {
     const auto von = _vorbilder.find(f->name);
-    return von != _vorbilder.end() && von->second.ohne.contains(summe.name);
+    return von == _vorbilder.end() ? !wieGezaehlte(summe, *f, felder) : von->second.ohne.contains(summe.name);
   });
   return aus;
 }
 
-// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out.
-void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const {
+// Whoever puts the last line down first wants it counted, too. So does who copies a line that was left out. But what
+// was not counted where it stood in the column before (`vorher`) is no new amount for being aligned.
+void FeldEntwurf::nachruecken(Summen& summen, const Felder& hier, const Felder& neue, const Felder& vorher) const {
   for (const FormFeldPtr& summe : hier) {
     if (!summe->berechnung || summe->berechnung->art == "PRD") continue;
     const auto da = summen.find(summe);
     FormFeldPtr jetzt = da == summen.end() ? summe : da->second;
-    const Felder wartende = ungezaehlte(*jetzt, hier);
+    Felder wartende = ungezaehlte(*jetzt, hier);
+    std::erase_if(wartende, [&](const FormFeldPtr& f) { return !wieGezaehlte(*jetzt, *f, hier); });
+    const auto alte = std::ranges::find(vorher, summe->name, &FormFeld::name);
+    if (!wartende.empty() && alte != vorher.end() && (*alte)->berechnung) {
+      const FormFeldPtr mit = mitNachrueckenden(*alte, ungezaehlte(**alte, vorher), vorher);
+      std::erase_if(wartende, [&](const FormFeldPtr& f) {
+        return zaehlt(*mit, f) && !zaehlt(**alte, f) && !_vorbilder.contains(f->name);
+      });
+    }
     if (jetzt->berechnung->felder.size() <= summe->berechnung->felder.size()) {
       Felder verlegte;
       std::ranges::copy_if(wartende, std::back_inserter(verlegte), [&](const FormFeldPtr& f) {
@@ -1170,6 +1205,7 @@ void FeldEntwurf::aufgenommen(const Summen& summen) {
 // Pasted fields often get their names before they are dragged to their place.
 void FeldEntwurf::vorbilderUmbenennen(const std::string& alt, const std::string& neu) {
   if (const auto da = _vorbilder.find(alt); da != _vorbilder.end()) _vorbilder[neu] = Vorbild(da->second);
+  if (_geholte.contains(alt)) _geholte.insert(neu);
   for (auto& [kopie, von] : _vorbilder) {
     if (von.name == alt) von.name = neu;
     if (von.summen.contains(alt)) von.summen.insert(neu);

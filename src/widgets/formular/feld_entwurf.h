@@ -83,7 +83,7 @@ class FeldEntwurf : public EditorTeil {
   void saldenFortfuehren(int seite, const Felder& vorher, const Feldnamen& weg = {}, const Felder& neue = {});
   void unfertigeZeilenNennen();
   Felder ungezaehlte(const FormFeld& summe, const Felder& felder) const;
-  void nachruecken(Summen& summen, const Felder& hier, const Felder& neue) const;
+  void nachruecken(Summen& summen, const Felder& hier, const Felder& neue, const Felder& vorher = {}) const;
   void uebergangene(Summen& weitere, int seite, const Felder& neue) const;
   void aufgenommen(const Summen& summen);  // their new fields that are copies
   void summenVerlassen(int seite, const FormFeld& kopie);
@@ -111,6 +111,7 @@ class FeldEntwurf : public EditorTeil {
 
   Feldnamen _verschwundene;                       // that totals may still name
   std::map<std::string, int64_t> _schnittseiten;  // where fields were cut, by their names
+  Feldnamen _geholte;                             // that came from another page
   Feldnamen _genannte;                            // what was told when the form was saved
   std::map<int, Feldnamen> _angebote;             // to count these, by the numbers of their messages
   std::map<std::string, Vorbild> _vorbilder;      // by the names of their copies

@@ -337,6 +337,34 @@ TEST_F(Formulare, CopiesStopAtTheEdgeAndAlignmentIsOneStep) {
   EXPECT_EQ(e->bearbeitung->stand(), vorher);
 }
 
+// New fields are called "Textfeld1", "Textfeld2" …: what has such a name and stands above the amounts is none of them.
+TEST_F(Formulare, AlignedOrBesideACopyFieldsAreNoNewAmounts) {
+  struct Fall {
+    const char* was;
+    double schief;
+    std::optional<int> nachkomma;
+  };
+  for (const Fall& f : {Fall{"a post code", 20, {}}, {"last year's amount, left out", 1, 2}}) {
+    oeffnen(testPdf({{"", "/MediaBox [0 0 450 610]"}}));
+    const auto betrag = [&](const char* name, double y, std::optional<int> nachkomma) {
+      return textfeld(name, y, "7")->kopie([&](FeldDaten& d) { d.nachkomma = nachkomma; });
+    };
+    dazu({betrag("Textfeld1", 500, f.nachkomma)->verschoben(f.schief, 0), betrag("Textfeld2", 475, 2),
+          betrag("Textfeld3", 450, 2), betrag("Summe", 400, 2)->kopie([](FeldDaten& d) {
+            d.berechnung = Berechnung{"SUM", {"Textfeld2", "Textfeld3"}};
+          })});
+    neuOeffnen();
+    st->feldWerkzeugUmschalten(FeldTyp::text);
+    for (const size_t i : {1, 2, 0}) st->feldAuswahlUmschalten(felder()[i]);
+    menue(felder()[1], "ausrichten", "ausrichten_links");
+    EXPECT_EQ(felder()[0]->rechteck.links, felder()[1]->rechteck.links) << f.was;
+    EXPECT_EQ(felder()[3]->berechnung->felder, (std::vector<std::string>{"Textfeld2", "Textfeld3"})) << f.was;
+    menue(felder()[2], "duplizieren");
+    EXPECT_EQ(felder()[3]->berechnung->felder, (std::vector<std::string>{"Textfeld2", "Textfeld3", "Textfeld31"}))
+        << f.was;
+  }
+}
+
 TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   dazu({textfeld("Name", 500)});
   e->bearbeitung->schutzSetzen(
@@ -967,6 +995,31 @@ TEST_F(Formulare, LinesAreCountedByTheTableThatTheyWereMovedTo) {
   ASSERT_TRUE(t->da("=Zählt die neuen Felder nicht: B"));
   t->tippe("=Mitzählen");
   EXPECT_EQ(summen(), "A 1 B 3 Ende 7 C 3 ");
+}
+
+// Pasted by a key, a line lies beside its place first: when it was put there, the totals of both pages had it.
+TEST_F(Formulare, LinesOfAnotherPageLeaveItsTotalWhenTheyArePutInTheirPlace) {
+  const auto zelle = [](const char* name, double y, std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {100, y, 150, y + 16},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{"SUM", quellen})});
+  };
+  dazu({zelle("Betrag1", 500), zelle("Betrag2", 482), zelle("Summe", 400, {"Betrag1", "Betrag2"})});
+  dazu({zelle("Betrag3", 500), zelle("Betrag4", 482), zelle("Betrag5", 464),
+        zelle("Gesamt", 400, {"Betrag3", "Betrag4", "Betrag5"})},
+       1);
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  const auto eintraege = e->teil<FeldEntwurf>()->menue(SeitenStelle{1, {125, 472}});
+  ASSERT_TRUE(eintraege);
+  for (const KontextEintrag& k : *eintraege)
+    if (k.id == "ausschneiden") k.aktion();
+  e->teil<FeldEntwurf>()->einfuegen(0);
+  t->ruhe();
+  ASSERT_EQ(felder().size(), 4u);
+  ziehe(felder()[3]->rechteck.mitte(), {125, 472});
+  using Namen = std::vector<std::string>;
+  EXPECT_EQ(felder()[2]->berechnung->felder, (Namen{"Betrag1", "Betrag2", "Betrag5"}));
+  EXPECT_EQ(felder(1)[2]->berechnung->felder, (Namen{"Betrag3", "Betrag4"}));
 }
 
 // Counted where it was pasted, a copied line is dragged on to the next table.
@@ -1714,6 +1767,30 @@ TEST_F(Formulare, TurnedFieldsShowTheirTextAsTheSavedFileDoes) {
       EXPECT_NEAR(getippt.mitte().y, danach.mitte().y, 10) << name;
     }
   }
+}
+
+// A price of 12,50 goes out as 13 when its field shows whole numbers: that is seen at once.
+TEST_F(Formulare, AValueIsShownInItsNewFormatAsTheSavedFileDoes) {
+  const auto umbauen = [&](const auto& wie) {
+    e->aendern([&] {
+      e->bearbeitung->feldErsetzen(0, felder()[0], felder()[0]->kopie([&](FeldDaten& f) {
+        wie(f);
+        f.umgebaut = true;
+      }));
+    });
+  };
+  oeffnen(mitFeld("/FT /Tx /Rect [100 300 300 320]"));
+  umbauen([](FeldDaten& f) { f.nachkomma = 2, f.trenner = 3, f.wert = "1234,50"; });
+  neuOeffnen();
+  const PdfRechteck vorher = tinte(*this, "format_vorher");
+  umbauen([](FeldDaten& f) { f.nachkomma = 0; });
+  const PdfRechteck ganz = tinte(*this, "format_ganz");
+  EXPECT_LT(ganz.breite(), vorher.breite() * 0.8);
+  umbauen([](FeldDaten& f) { f.ausrichtung = 2; });
+  const PdfRechteck rechts = tinte(*this, "format_rechts");
+  EXPECT_GT(rechts.links, ganz.rechts);
+  neuOeffnen();
+  EXPECT_TRUE(rechts.ungefaehr(tinte(*this, "format_danach"), 6));
 }
 
 TEST_F(Formulare, NewFieldsTurnWithTheirPage) {

@@ -309,8 +309,10 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const bool eintraege = liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
-  const bool geaendert =
-      feld.neu || codeVeraltet(blatt, feld, alle) || (feld.istAuswahl() ? feld.an() != warAn(feld) : feld.geaendert());
+  const bool text = feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum || feld.typ == FeldTyp::menue || liste;
+  const bool geaendert = feld.neu || codeVeraltet(blatt, feld, alle) ||
+                         (feld.istAuswahl() ? feld.an() != warAn(feld) : feld.geaendert()) ||
+                         (text && feld.neuZuSetzen());  // the file will show it in its new format
   if (!geaendert && !feld.andersGross() && !eintraege && !beschriftet) return;
   const int gedreht = felddrehung(s, blatt, feld);
   const Rechteck ort = zuBildschirm(feld.rechteck, s);

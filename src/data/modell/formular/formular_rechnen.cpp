@@ -619,12 +619,14 @@ FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
     });
   if (!gezaehlt || !schreibtFrei(f) || f.berechnung || f.fremdeRechnung || f.mehrzeilig || f.kennwort || f.kamm)
     return feld;
-  // Pieces are no euros, and a mark is no mean: they stay as they are typed.
-  if (!istZahlenfeld(summe) || summe.berechnung->art == "PRD" || summe.berechnung->art == "AVG")
+  const auto wieGetippt = [&] {
     return f.kopie([&](FeldDaten& d) {
       d.kommazahl = d.kommazahl || dezimalzeichen(summe) == ',';
       d.umgebaut = d.umgebaut || (!d.neu && d.kommazahl != f.kommazahl);
     });
+  };
+  // Pieces are no euros, and a mark is no mean.
+  if (!istZahlenfeld(summe) || summe.berechnung->art == "PRD" || summe.berechnung->art == "AVG") return wieGetippt();
   FeldDaten d = f;
   d.formatArt = summe.formatArt;
   d.nachkomma = summe.nachkomma;
@@ -637,6 +639,8 @@ FormFeldPtr alsSummand(const FormFeldPtr& feld, const FormFeld& summe) {
     FeldPruefung p = feldWertPruefen(neu, *text);
     if (!p.meldung.empty()) return feld;
     *text = std::move(p.wert);
+    const FormFeldPtr danach = neu.kopie([&](FeldDaten& x) { x.wert = *text; });
+    if (zeigtGerundet(*danach)) return wieGetippt();  // 99,95 in a total of whole euros is no 100
   }
   return neuesFeld(std::move(d));
 }

@@ -231,6 +231,10 @@ TEST(Rechnen, WhatASumCountsGetsItsFormat) {
   const FormFeldPtr miete = textfeld("Miete", "1.045,2"), neu = alsSummand(miete, summe("SUM"));
   EXPECT_EQ(gezeigterWert(*neu), "1045,20 €");
   EXPECT_EQ(alsSummand(neu, summe("SUM")), neu);
+  FeldDaten ganzeEuro = summe("SUM");
+  ganzeEuro.nachkomma = 0;
+  for (const auto& [getippt, gezeigt] : {std::pair{"99,95", "99,95"}, {"100", "100 €"}})
+    EXPECT_EQ(gezeigterWert(*alsSummand(textfeld("Miete", getippt), FormFeld(ganzeEuro))), gezeigt);
   for (const char* art : {"PRD", "AVG"}) {  // hours, pieces and marks stay as they are typed
     const FormFeldPtr begrenzt = textfeld("Miete", "7,5")->kopie([](FeldDaten& f) { f.maximum = 24; });
     EXPECT_EQ(dateiWert(*alsSummand(begrenzt, summe(art)), "7,5"), "7.5");

@@ -148,7 +148,7 @@ SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
   constexpr int IMMER_FETT = 0x40000, DICK = 600, SEHR_DICK = 850;
   const bool vonTex = k.starts_with("cm") || k.starts_with("sf") || k.starts_with("ec");  // "CMR10"
   const bool sprechend = name.size() > 3 && (vonTex || std::isalpha(static_cast<unsigned char>(name.back())));
-  // Browsers measure stems with the slant, Ghostscript anyhow: a name that tells a style would tell a bold one, too.
+  // Some programs measure stems with the slant, others at random: a name that tells a style would tell a bold one, too.
   const bool geneigt = enthaelt(k, {"italic", "oblique"}), normal = k.ends_with("regular");
   fett = flags & IMMER_FETT || (!geneigt && !normal && gewicht >= (sprechend ? SEHR_DICK : DICK)) ||
          enthaelt(k, {"bold", "black", "heavy", "demi"});

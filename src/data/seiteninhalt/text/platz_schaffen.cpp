@@ -94,7 +94,7 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _teile.size(); ++i)
       if (bleibt(int(i), aus.gruppen)) aus.bleibt.push_back(_teile[i].box);
     const double ende = endenweg(_dehnung);
-    for (const auto& [index, ab] : _dehnung) aus.dehnung[index] = {ab, ende};
+    for (const auto& [index, ab] : _dehnung) aus.dehnung[index] = {ab, std::min(ende, bisZumFuss(index))};
     return aus;
   }
 
@@ -700,6 +700,12 @@ class Seitenaufbau::Verschieber {
     return w;
   }
 
+  // The rule between two columns already reaches down to where texts end.
+  double bisZumFuss(int index) const {
+    const auto g = std::ranges::find(_umher, index, &Grafik::index);
+    return g == _umher.end() || (*g)->box.breite() > DUENN ? HUGE_VAL : std::max(0.0, (*g)->box.unten - _ende);
+  }
+
   // Such as the last line in a high cell of a table: its rules move alone.
   bool bleibt(int i, const std::vector<Umzug::Gruppe>& gruppen) {
     const PdfRechteck& r = _teile[size_t(i)].box;
@@ -858,7 +864,7 @@ class Seitenaufbau::Verschieber {
     for (const auto& [i, t] : _teilVon) {
       const Zeile& linie = _a._zeilen[size_t(i)];
       const std::string text = getrimmt(linie.text);
-      if (text.size() < KUERZESTE || text.find_first_not_of('_') != text.npos) continue;
+      if (text.size() < KUERZESTE || text.find_first_not_of("_ ") != text.npos) continue;  // two may stand side by side
       double weiss = WEITESTER * linie.groesse;
       int oben = -1;
       for (const auto& [k, u] : _teilVon)

@@ -115,6 +115,21 @@ bool Schreibfolge::reihtSichEin(size_t oben, size_t unten) const {
 Schreibfolge::Ende Schreibfolge::ende(size_t zeile) const {
   constexpr double ANDERS = 0.02;  // font sizes
   const Schreibzeile& a = _zeilen[zeile];
+  // Beside a picture some leave out all blanks at the ends of lines: there a sentence goes on without.
+  const auto imSatz = [&](size_t platz) {
+    const size_t hier = _folge[platz], danach = _folge[platz + 1];
+    return _zeilen[hier].satz && lang(hier) && _zeilen[danach].beginntKlein;
+  };
+  const auto ohneLeere = [&](size_t platz) {  // and the next one goes on below it
+    return platz + 1 < _folge.size() && !_zeilen[_folge[platz]].endetLeer &&
+           darunter(_folge[platz], _folge[platz + 1]) &&
+           std::fabs(_zeilen[_folge[platz]].kasten.links - _zeilen[_folge[platz + 1]].kasten.links) < BUENDIG;
+  };
+  size_t von = _plaetze[zeile], bis = von;
+  while (von > 0 && ohneLeere(von - 1)) --von;
+  while (ohneLeere(bis)) ++bis;
+  for (; von < bis; ++von)
+    if (imSatz(von)) return Ende::gedehnt;
   Ende aus = Ende::voll;
   const double grenze = spaltenende(a);
   for (const Schreibzeile& z : _zeilen) {

@@ -2552,9 +2552,11 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   constexpr double RAHMEN = 0.8;                      // of the page: what is wider holds all of it
   const double steg = std::clamp(_links - seite.links, 0.0, SEITENRAND * seite.breite());
   const double rechterRand = std::clamp(_rechts, seite.rechts - steg, seite.rechts);
-  std::vector<PdfRechteck> bilder;  // among the thousands of strokes of a plan
-  for (const Grafik& g : _a._grafiken)
+  std::vector<PdfRechteck> bilder, flaechen;  // among the thousands of strokes of a plan
+  for (const Grafik& g : _a._grafiken) {
     if (g.imWeg) bilder.push_back(g.box);
+    if (g.gerade && std::min(g.box.breite(), g.box.hoehe()) >= DUENN) flaechen.push_back(g.box);
+  }
   std::vector<Zeile>& zeilen = _a._zeilen;
   // Web pages and mails stand in the cells of one large table, with further tables in these.
   const auto gleicheZelle = [&](size_t a, size_t b) {
@@ -2565,9 +2567,9 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   const auto hinterWoertern = [&](const Zeile& z, const Kante& k) {
     constexpr double HOCH = 1.6, WORT = 0.5, UEBERSTAND = 0.3, GENAU = 0.1;  // font sizes
     const double em = z.groesse;
-    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
-      const PdfRechteck& r = g.box;
-      if (!g.gerade || r.breite() < DUENN || r.hoehe() > HOCH * em || std::fabs(r.unten - k.von) > 1 ||
+    if (k.bis - k.von > HOCH * em + 2) return false;  // most edges are longer
+    return std::ranges::any_of(flaechen, [&](const PdfRechteck& r) {
+      if (r.hoehe() > HOCH * em || std::fabs(r.unten - k.von) > 1 || std::fabs(r.oben - k.bis) > 1 ||
           std::min(std::fabs(r.links - k.ort), std::fabs(r.rechts - k.ort)) > 1)
         return false;
       const double links = (r.links - z.box.links) / em, rechts = (z.box.rechts - r.rechts) / em;
@@ -3179,8 +3181,12 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
       };
       for (bis = von + 1; bis < s.zeilen.size() && dicht(bis);) ++bis;
       const auto anfang = s.zeilen.begin() + long(von), ende = s.zeilen.begin() + long(bis);
+      const auto ohneZellen = [&](int k) {  // the words beside the number of the page are a footer
+        return std::ranges::all_of(
+            reihe(k), [&](int n) { return bis - von == 1 && istSeitenzahl(_a._zeilen[size_t(n)].text, false); });
+      };
       if (_a._zeilen[size_t(*anfang)].groesse > (1 + GLEICH) * double(uebliche) ||
-          std::all_of(anfang, ende, [&](int k) { return reihe(k).empty(); }))
+          std::all_of(anfang, ende, ohneZellen))
         _ohneReihe.insert(anfang, ende);
     }
   }

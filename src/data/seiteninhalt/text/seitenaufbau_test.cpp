@@ -8,6 +8,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/seiten/flach.h"
+#include "data/seiteninhalt/text/nebenspalten.h"
 #include "data/seiteninhalt/text/reihenweiss.h"
 #include "data/seiteninhalt/text/seitenspalten.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
@@ -2856,6 +2857,15 @@ TEST(Seitenaufbau, LinienNebenEinerZeileWachsenMit) {
       EXPECT_LT(std::min(b.pixel(x, b.hoehe - 1 - y)[0], b.pixel(x + 1, b.hoehe - 1 - y)[0]), 230) << x << " " << y;
 }
 
+// It already reaches as far down as texts do, and would go on through the page number.
+TEST(Seitenaufbau, DieLinieZwischenDenSpaltenEndetUeberDerSeitenzahl) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/spaltenlinie.pdf"),
+              neu = mit(pdf, "07999 1234", "07999 1234\nAltglas: immer").pdf;
+  const Bild b = gemalt(neu).at(0);
+  EXPECT_LT(b.pixel(297, b.hoehe - 1 - 70)[0], 250);
+  for (int y = 25; y < 46; ++y) EXPECT_GT(b.pixel(297, b.hoehe - 1 - y)[0], 250) << y;
+}
+
 // A price as long as its cell stands right before the rule, which is no word of it.
 TEST(Seitenaufbau, DieLinieNebenDemBetragBleibt) {
   std::string linien;
@@ -3021,17 +3031,42 @@ TEST(Seitenaufbau, ErgebnisseStehenRechtsInIhrerZelle) {
 
 // The footer was broken like a cell of the first column above it.
 TEST(Seitenaufbau, FusszeileUnterEinerTabelleIstKeineZelle) {
-  std::vector<Satz> saetze{{50, 200, "Stand Juli 2026"}, {330, 200, "Seite 1"}};
-  std::string linien = "0.5 w";
-  for (const char* const x : {"50", "108", "290", "370"}) linien += std::string(" ") + x + " 334 m " + x + " 222 l S";
-  for (int y = 324; y > 222; y -= 14) {
-    saetze.push_back({53, y, "40010"});
-    saetze.push_back({111, y, y % 4 == 0 ? "Kugelhahn" : "Muffe"});
-    saetze.push_back({330, y, "31,50"});
-    linien += " 50 " + std::to_string(y - 4) + " m 370 " + std::to_string(y - 4) + " l S";
+  for (const auto& [unten, links, spalte] :
+       {std::tuple(200, 50, 108), {40, 53, 128}}) {  // right below it, or below other text
+    std::vector<Satz> saetze{{links, unten, "Stand Juli 2026"}, {330, unten, "Seite 1"}};
+    if (unten < 100) saetze.push_back({links, 190, "Bestellen Sie im Laden oder im Netz, auch am Samstag."});
+    std::string linien = "0.5 w";
+    for (const int x : {50, spalte, 290, 370}) {
+      const std::string ort = " " + std::to_string(x);
+      linien += ort + " 334 m" + ort + " 222 l S";
+    }
+    for (int y = 324; y > 222; y -= 14) {
+      saetze.push_back({53, y, "40010"});
+      saetze.push_back({spalte + 3, y, y % 4 == 0 ? "Kugelhahn" : "Muffe"});
+      saetze.push_back({330, y, "31,50"});
+      linien += " 50 " + std::to_string(y - 4) + " m 370 " + std::to_string(y - 4) + " l S";
+    }
+    const Bytes neu = mit(seite(saetze, linien), "Juli", "Dezember").pdf;
+    EXPECT_NEAR(ort(neu, "2026").unten, ort(neu, "Stand").unten, 1) << unten;
   }
-  const std::string text = alle(mit(seite(saetze, linien), "Juli", "Januar").pdf);
-  EXPECT_NE(text.find("Stand Januar 2026"), text.npos) << text;
+}
+
+// Cells end their lines with blanks, and the lines beside a picture do not: each of them opened alone.
+TEST(Seitenaufbau, NebenBildernFehlenLeereAmZeilenende) {
+  const Bytes pdf = seite({{30, 380, "Leeren Sie den Korb. Warten Sie danach "},
+                           {30, 368, "ein wenig, bevor Sie ihn wieder "},
+                           {30, 356, "einsetzen."},
+                           {30, 320, "Der Tank sitzt hinten am Korb und fasst 1,8"},
+                           {30, 308, "Liter. Der Deckel liegt oben. Geben Sie nie"},
+                           {30, 296, "gemahlenen Kaffee hinein, er verstopft das"},
+                           {30, 284, "Mahlwerk."},
+                           {30, 250, "Entkalken Sie das Werk alle drei Monate, bei hartem Wasser "},
+                           {30, 238, "jeden Monat."}});
+  EXPECT_EQ(
+      alle(pdf),
+      "Leeren Sie den Korb. Warten Sie danach ein wenig, bevor Sie ihn wieder einsetzen.|Der Tank sitzt hinten am "
+      "Korb und fasst 1,8 Liter. Der Deckel liegt oben. Geben Sie nie gemahlenen Kaffee hinein, er verstopft das "
+      "Mahlwerk.|Entkalken Sie das Werk alle drei Monate, bei hartem Wasser jeden Monat.");
 }
 
 // A remark typed below an entry was left behind when one above them went.
@@ -3161,6 +3196,20 @@ TEST(Seitenaufbau, DieLetzteSpalteIstKurz) {
         dazu(i == 3 ? 290 : 302, 700 - 12 * i - 3, 70, 200 + i);
   const std::vector<int> spalten = seitenspalten(zeilen, {});
   for (size_t i = 0; i < zeilen.size(); ++i) EXPECT_EQ(spalten[i], zeilen[i].ort / 100) << i;
+}
+
+// Below the columns of a newsletter is a slip to fill in: its fields stand on the right, their labels on the left.
+TEST(Seitenaufbau, UnterDenSpaltenGehoertZusammenWasNebeneinanderSteht) {
+  std::vector<Seitenaufbau::Zeile> zeilen(2);
+  zeilen[0].box = {40, 300, 280, 700};
+  zeilen[1].box = {310, 300, 550, 700};
+  for (int i = 0; i < 2; ++i) zeilen[size_t(i)].seitenspalte = i;
+  const Nebenspalten spalten(zeilen);
+  const PdfRechteck seite{0, 0, 590, 800};
+  EXPECT_TRUE(spalten.verschieden({40, 400, 200, 410}, {320, 395, 380, 415}));
+  EXPECT_FALSE(spalten.verschieden({40, 200, 200, 210}, {320, 195, 380, 215}));
+  EXPECT_EQ(spalten.daneben({40, 400, 200, 410}, seite).rechts, 295);
+  EXPECT_EQ(spalten.daneben({40, 200, 200, 210}, seite).rechts, 590);
 }
 
 // A wedding's menu, and a programme that names the place below each event.

@@ -264,7 +264,7 @@ TEST(SeitentexteLesen, SchriftStil) {
   EXPECT_EQ(SchriftStil("CMTI10").standardschrift(), "Times-Italic");
   EXPECT_EQ(SchriftStil("ABCDEF+CMR10", 4, 744).standardschrift(), "Times-Roman");  // as Ghostscript tells its stems
   EXPECT_EQ(SchriftStil("X", 0x40, 700).standardschrift(), "Helvetica-BoldOblique");
-  EXPECT_EQ(SchriftStil("AAAAAA+NotoSans-Italic", 0x44, 1204).standardschrift(), "Helvetica-Oblique");  // Chromium
+  EXPECT_EQ(SchriftStil("AAAAAA+NotoSans-Italic", 0x44, 1204).standardschrift(), "Helvetica-Oblique");  // by a browser
   EXPECT_EQ(SchriftStil("AAAAAA+NotoSans-Regular", 4, 900).standardschrift(), "Helvetica");
   EXPECT_EQ(zielSchriftName("times", arial), "Times-Bold");
   EXPECT_EQ(zielSchriftName("eigene", SchriftStil("Verdana,Italic")), "Verdana-Italic");
