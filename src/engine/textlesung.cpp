@@ -564,8 +564,11 @@ Verbundene verbundeneBuchstaben(const PdfObjekte& roh, const Inhaltsstrom& strom
     if (neu && !schrift->cid)
       ort->second = {verbundeneBuchstaben(roh, schrift->dict), namenloseStriche(roh, schrift->dict)};
     if (neu)  // PDFium tells their letters one by one
-      for (const auto& [_, text] : vertauschteLigaturen(roh, schrift->dict))
+      for (const auto& [_, text] : vertauschteLigaturen(roh, schrift->dict)) {
         for (const char16_t c : text) ort->second.first[char32_t(c) << 8] = std::u32string(1, c);
+        if (text.size() == 3)  // the last two are one there
+          ort->second.first[char32_t(text[1] + text[2]) << 8] = std::u32string(text.begin() + 1, text.end());
+      }
     const auto& [ligaturen, striche] = ort->second;
     const FPDF_PAGEOBJECT objekt = FPDFPage_GetObject(seite, int(i));
     for (const auto& [zeichen, text] : ligaturen) aus[{objekt, zeichen}] = text;

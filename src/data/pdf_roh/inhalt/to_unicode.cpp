@@ -27,12 +27,19 @@ bool istVertauscht(std::string_view utf16be) {
   return true;
 }
 
+// Ghostscript adds the last letter of "ffi" and "ffl" to the one before it.
+void dritterBuchstabe(std::string& utf16be) {
+  for (const char letzter : {'i', 'l'})
+    if (utf16be == std::string{'f', 0, char('f' + letzter), 0}) utf16be = {'f', 0, 'f', 0, letzter, 0};
+}
+
 struct Tafel {
   std::map<std::string, std::string> codes;  // to UTF-16BE; both as bytes
   size_t eintraege = 0;                      // read, also those of codes that were there before
   std::set<std::string> vertauschte{};       // codes whose texts had their bytes turned round
 
   void dazu(std::string code, std::string ziel) {
+    dritterBuchstabe(ziel);
     if (istVertauscht(ziel)) {
       for (size_t i = 0; i < ziel.size(); i += 2) std::swap(ziel[i], ziel[i + 1]);
       vertauschte.insert(code);

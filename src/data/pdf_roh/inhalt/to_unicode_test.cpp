@@ -34,14 +34,15 @@ TEST(ToUnicode, ZuLangeBereicheVerdeckenNichts) {
   EXPECT_EQ(codes.at(std::string("\x01\x34", 2)), "\x0E\x44");
 }
 
-// As Ghostscript writes "ff" and "fi". A Chinese character alone is one.
+// As Ghostscript writes "ff", "ffi" and "fi". A Chinese character alone is one.
 TEST(ToUnicode, VertauschteLigaturen) {
-  const std::string karte = "3 beginbfrange <24><24><66006600> <25><25><6600> <2a><2a><66006900> endbfrange";
+  const std::string karte =
+      "4 beginbfrange <24><24><66006600> <25><25><6600> <27><27><6600cf00> <2a><2a><66006900> endbfrange";
   EXPECT_EQ(cmapLesen(karte).at("$"), std::string("\0f\0f", 4));
   EXPECT_EQ(cmapLesen(karte).at("%"), std::string("f\0", 2));
-  EXPECT_EQ(cmapVertauschte(karte).size(), 2u);
+  EXPECT_EQ(cmapVertauschte(karte).size(), 3u);
   const std::string neu = cmapReparieren(karte).value();
-  EXPECT_NE(neu.find("<24> <00660066>\n<25> <6600>\n<2A> <00660069>"), std::string::npos);
+  EXPECT_NE(neu.find("<24> <00660066>\n<25> <6600>\n<27> <006600660069>\n<2A> <00660069>"), std::string::npos);
   EXPECT_FALSE(cmapReparieren(neu));
 }
 

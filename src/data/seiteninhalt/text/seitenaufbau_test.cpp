@@ -1546,18 +1546,20 @@ TEST(Seitenaufbau, VerbundeneBuchstabenOhneTafel) {
 
 // Ghostscript writes maps in which "ff" reads "昀昀".
 TEST(Seitenaufbau, VertauschteLigaturen) {
-  const std::string karte = "1 beginbfrange <20> <7E> <0020> endbfrange 1 beginbfchar <01> <66006600> endbfchar",
-                    breiten = ersetzt(std::string(256, 'x'), "x", "500 ");
+  const std::string
+      karte = "1 beginbfrange <20> <7E> <0020> endbfrange 2 beginbfchar <01> <66006600> <02> <6600CF00> endbfchar",
+      breiten = ersetzt(std::string(256, 'x'), "x", "500 ");
   const Bytes pdf = testPdf(
-      {{"BT /F2 10 Tf 50 340 Td (Ho\001mann) Tj ET", "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}},
+      {{"BT /F2 10 Tf 50 340 Td (Ho\001mann O\002ce) Tj ET",
+        "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}},
       {"<< /Type /Font /Subtype /TrueType /BaseFont /Eigene /Encoding /WinAnsiEncoding /FirstChar 0 /LastChar 255 "
        "/Widths [" +
            breiten + "] /FontDescriptor 7 0 R /ToUnicode 8 0 R >>",
        "<< /Type /FontDescriptor /FontName /Eigene /Flags 32 >>",
        "<< /Length " + std::to_string(karte.size()) + " >>\nstream\n" + karte + "\nendstream"});
-  EXPECT_EQ(alle(pdf), "Hoffmann");
+  EXPECT_EQ(alle(pdf), "Hoffmann Office");
   const Bytes neu = mit(pdf, "Hoffmann", "Hoffmann und Ott").pdf;
-  EXPECT_EQ(alle(neu), "Hoffmann und Ott");
+  EXPECT_EQ(alle(neu), "Hoffmann und Ott Office");
 }
 
 TEST(Seitenaufbau, NeueZeileVorDerAlten) {
