@@ -10,6 +10,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/datum.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -222,6 +223,7 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     if (!anders) break;
     e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
   }
+  feld = mitFreiemWert(feld);
   const Felder vorher = aufrechte(seite);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -231,6 +233,23 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
       zeilenErgaenzen(seite, aufrecht(seite, {feld}));
       saldenFortfuehren(seite, vorher);
     });
+  });
+}
+
+// "Option1" was free in the choice that was proposed, not in the one that the button was given to: whoever reads the
+// answers would take one for the other.
+FormFeldPtr FeldEntwurf::mitFreiemWert(const FormFeldPtr& knopf) const {
+  const std::string vorgabe = tr("Option");
+  const bool eigener = !knopf->exportwert.starts_with(vorgabe) || !ganzLesen(knopf->exportwert.substr(vorgabe.size()));
+  if (knopf->typ != FeldTyp::optionsfeld || !knopf->zustand.empty() || eigener) return knopf;
+  Feldnamen werte;
+  for (const auto& [seite, x] : e->bearbeitung->alleFelder())
+    if (x->name == knopf->name) werte.insert(x->exportwert);
+  if (!werte.contains(knopf->exportwert)) return knopf;
+  return knopf->kopie([&](FeldDaten& f) {
+    const bool an = f.wert == f.exportwert;
+    f.exportwert = freierFeldname(vorgabe, werte);
+    if (an) f.wert = f.exportwert;
   });
 }
 
@@ -309,7 +328,8 @@ Aufgabe<> FeldEntwurf::bearbeiten(FormFeldPtr feld) {
   if (!antwort->feld || antwort->feld == feld) co_return;
   const std::string fehler = umbenennenFehler(*feld, antwort->feld->name);
   if (!fehler.empty()) co_return e->meldung(fehler, {.fehler = true});
-  uebernehmen(feld, *antwort->feld);
+  const bool andereGruppe = feld->neu && antwort->feld->name != feld->name;
+  uebernehmen(feld, andereGruppe ? *mitFreiemWert(antwort->feld) : *antwort->feld);
 }
 
 std::string FeldEntwurf::umbenennenFehler(const FormFeld& feld, const std::string& name) const {
