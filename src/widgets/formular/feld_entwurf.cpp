@@ -79,6 +79,12 @@ constexpr Ausrichtung AUSRICHTUNGEN[] = {
     {"verteilen_h", "verteilen_waagrecht", trSpaeter("Horizontal verteilen")},
 };
 
+// A dot parts a name in files: of "Std" and "Std. Meister" other programs find only one, and their totals lack the
+// other.
+const std::string* alsTeil(const std::string& a, const std::string& b) {
+  return b.starts_with(a + ".") ? &a : a.starts_with(b + ".") ? &b : nullptr;
+}
+
 }  // namespace
 
 void FeldEntwurf::start() {
@@ -220,8 +226,11 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     const auto alle = e->bearbeitung->alleFelder();
     const bool anders = std::ranges::any_of(
         alle, [&](const auto& f) { return f.second->name == feld->name && f.second->typ != feld->typ; });
-    if (!anders) break;
-    e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
+    std::string belegt = anders ? feld->name : "";
+    for (const auto& [i, x] : alle)
+      if (const std::string* teil = alsTeil(feld->name, x->name)) belegt = *teil;
+    if (belegt.empty()) break;
+    e->meldung(tr("Der Name „{0}“ ist schon vergeben", {belegt}), {.fehler = true});
   }
   feld = mitFreiemWert(feld);
   const Felder vorher = aufrechte(seite);
@@ -342,6 +351,8 @@ std::string FeldEntwurf::umbenennenFehler(const FormFeld& feld, const std::strin
     if (leer || alt != neu) return tr("Bei Feldern aus dem PDF lässt sich nur der letzte Namensteil ändern");
   }
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    if (const std::string* teil = f->name == feld.name ? nullptr : alsTeil(name, f->name))
+      return tr("Der Name „{0}“ ist schon vergeben", {*teil});
     if (f->name != name || (!feld.neu && !f->neu && gruppenname(*f) == gruppenname(feld))) continue;
     if (!feld.neu || f->typ != feld.typ) return tr("Der Name „{0}“ ist schon vergeben", {name});
   }

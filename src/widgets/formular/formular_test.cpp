@@ -1492,6 +1492,27 @@ TEST_F(Formulare, ButtonsGivenToAChoiceKeepTheirAnswersApart) {
   EXPECT_EQ(werte, "Frage Option1, Frage Option2, Frage Option3, ");
 }
 
+TEST_F(Formulare, NoNewNameIsAPartOfAnother) {
+  dazu({textfeld("Std", 500)});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  tippe({40, 340});
+  t->ruhe();
+  const auto nennen = [&](const char* name) {
+    t->tippe("feld_name");
+    t->taste("Strg+A");
+    t->schreibe(name);
+    t->tippe("feld_ok");
+    t->ruhe();
+  };
+  nennen("Std. Meister");
+  EXPECT_TRUE(t->da("feld_ok"));  // asks again
+  nennen("Meister");
+  tippe({60, 330});
+  t->ruhe();
+  nennen("Std.2");
+  EXPECT_EQ(std::ranges::count(felder(), "Meister", &FormFeld::name), 1);
+}
+
 TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {
   dazu({neuesFeld({.name = "Land",
                    .typ = FeldTyp::menue,
