@@ -10,6 +10,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "grund/text.h"
+#include "grund/zahl.h"
 #include "l10n/datum.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -77,6 +78,12 @@ constexpr Ausrichtung AUSRICHTUNGEN[] = {
     {"verteilen_v", "verteilen_senkrecht", trSpaeter("Vertikal verteilen")},
     {"verteilen_h", "verteilen_waagrecht", trSpaeter("Horizontal verteilen")},
 };
+
+// A dot parts a name in files: of "Std" and "Std. Meister" other programs find only one, and their totals lack the
+// other.
+const std::string* alsTeil(const std::string& a, const std::string& b) {
+  return b.starts_with(a + ".") ? &a : a.starts_with(b + ".") ? &b : nullptr;
+}
 
 }  // namespace
 
@@ -219,9 +226,13 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     const auto alle = e->bearbeitung->alleFelder();
     const bool anders = std::ranges::any_of(
         alle, [&](const auto& f) { return f.second->name == feld->name && f.second->typ != feld->typ; });
-    if (!anders) break;
-    e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
+    std::string belegt = anders ? feld->name : "";
+    for (const auto& [i, x] : alle)
+      if (const std::string* teil = alsTeil(feld->name, x->name)) belegt = *teil;
+    if (belegt.empty()) break;
+    e->meldung(tr("Der Name „{0}“ ist schon vergeben", {belegt}), {.fehler = true});
   }
+  feld = mitFreiemWert(feld);
   const Felder vorher = aufrechte(seite);
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
@@ -231,6 +242,23 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
       zeilenErgaenzen(seite, aufrecht(seite, {feld}));
       saldenFortfuehren(seite, vorher);
     });
+  });
+}
+
+// "Option1" was free in the choice that was proposed, not in the one that the button was given to: whoever reads the
+// answers would take one for the other.
+FormFeldPtr FeldEntwurf::mitFreiemWert(const FormFeldPtr& knopf) const {
+  const std::string vorgabe = tr("Option");
+  const bool eigener = !knopf->exportwert.starts_with(vorgabe) || !ganzLesen(knopf->exportwert.substr(vorgabe.size()));
+  if (knopf->typ != FeldTyp::optionsfeld || !knopf->zustand.empty() || eigener) return knopf;
+  Feldnamen werte;
+  for (const auto& [seite, x] : e->bearbeitung->alleFelder())
+    if (x->name == knopf->name) werte.insert(x->exportwert);
+  if (!werte.contains(knopf->exportwert)) return knopf;
+  return knopf->kopie([&](FeldDaten& f) {
+    const bool an = f.wert == f.exportwert;
+    f.exportwert = freierFeldname(vorgabe, werte);
+    if (an) f.wert = f.exportwert;
   });
 }
 
@@ -309,7 +337,8 @@ Aufgabe<> FeldEntwurf::bearbeiten(FormFeldPtr feld) {
   if (!antwort->feld || antwort->feld == feld) co_return;
   const std::string fehler = umbenennenFehler(*feld, antwort->feld->name);
   if (!fehler.empty()) co_return e->meldung(fehler, {.fehler = true});
-  uebernehmen(feld, *antwort->feld);
+  const bool andereGruppe = feld->neu && antwort->feld->name != feld->name;
+  uebernehmen(feld, andereGruppe ? *mitFreiemWert(antwort->feld) : *antwort->feld);
 }
 
 std::string FeldEntwurf::umbenennenFehler(const FormFeld& feld, const std::string& name) const {
@@ -322,6 +351,8 @@ std::string FeldEntwurf::umbenennenFehler(const FormFeld& feld, const std::strin
     if (leer || alt != neu) return tr("Bei Feldern aus dem PDF lässt sich nur der letzte Namensteil ändern");
   }
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    if (const std::string* teil = f->name == feld.name ? nullptr : alsTeil(name, f->name))
+      return tr("Der Name „{0}“ ist schon vergeben", {*teil});
     if (f->name != name || (!feld.neu && !f->neu && gruppenname(*f) == gruppenname(feld))) continue;
     if (!feld.neu || f->typ != feld.typ) return tr("Der Name „{0}“ ist schon vergeben", {name});
   }

@@ -52,6 +52,7 @@ class FeldEntwurf : public EditorTeil {
   void neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr>>& knoepfe);
   void knopfHatGruppeVerlassen(const std::string& alt, const std::string& neu);
   void knoepfeZaehlbarMachen(const std::string& name);
+  FormFeldPtr mitFreiemWert(const FormFeldPtr& knopf) const;
   void summandenFormatieren(const FormFeld& summe);
   void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz, const std::function<void()>& danach = {});
   bool imBlick(const Felder& felder);

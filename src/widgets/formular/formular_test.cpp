@@ -1457,6 +1457,62 @@ TEST_F(Formulare, NewButtonsJoinAChoiceOfTheFile) {
   }
 }
 
+// What was offered belongs to a choice of its own, and is taken in this one: two answers would read alike.
+TEST_F(Formulare, ButtonsGivenToAChoiceKeepTheirAnswersApart) {
+  e->aendern([&] {
+    e->bearbeitung->felderEntfernen(felder());
+    e->bearbeitung->felderHinzufuegen({{0,
+                                        {neuesFeld({.name = "Frage",
+                                                    .typ = FeldTyp::optionsfeld,
+                                                    .rechteck = {40, 400, 54, 414},
+                                                    .wert = "Off",
+                                                    .exportwert = "Option1"})}}});
+  });
+  double y = 340;
+  for (const bool spaeter : {false, true}) {  // named at once, and afterwards
+    neuOeffnen();
+    st->feldWerkzeugUmschalten(FeldTyp::optionsfeld);
+    tippe({40, y});
+    t->ruhe();
+    t->schreibe(spaeter ? "Andere" : "Frage");
+    t->tippe("feld_ok");
+    if (spaeter) {
+      tippe({47, y - 7});
+      t->ruhe();
+      t->tippe("feld_name");
+      t->taste("Strg+A");
+      t->schreibe("Frage");
+      t->tippe("feld_ok");
+    }
+    y -= 40;
+  }
+  neuOeffnen();
+  std::string werte;
+  for (const FormFeldPtr& f : felder()) werte += f->name + " " + f->exportwert + ", ";
+  EXPECT_EQ(werte, "Frage Option1, Frage Option2, Frage Option3, ");
+}
+
+TEST_F(Formulare, NoNewNameIsAPartOfAnother) {
+  dazu({textfeld("Std", 500)});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  tippe({40, 340});
+  t->ruhe();
+  const auto nennen = [&](const char* name) {
+    t->tippe("feld_name");
+    t->taste("Strg+A");
+    t->schreibe(name);
+    t->tippe("feld_ok");
+    t->ruhe();
+  };
+  nennen("Std. Meister");
+  EXPECT_TRUE(t->da("feld_ok"));  // asks again
+  nennen("Meister");
+  tippe({60, 330});
+  t->ruhe();
+  nennen("Std.2");
+  EXPECT_EQ(std::ranges::count(felder(), "Meister", &FormFeld::name), 1);
+}
+
 TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {
   dazu({neuesFeld({.name = "Land",
                    .typ = FeldTyp::menue,
