@@ -597,8 +597,11 @@ class Zeilentext {
     const bool marken = sindMarken(sichtbare);
     if ((ziffern > 0 && einzelneZahlen(ohnePunkte)) || marken) enge.clear(), ohnePunkte.clear();
     std::vector<double> grenzen(sichtbare.size(), wortgrenze(ohnePunkte, mitLeeren));
-    for (size_t k = 1; ohnePunkte.size() < enge.size() && k < sichtbare.size(); ++k)
-      if (punkte[k - 1] || punkte[k]) grenzen[k] = wortgrenze(enge, mitLeeren);
+    if (ohnePunkte.size() < enge.size()) {
+      const double beiPunkten = wortgrenze(enge, mitLeeren);
+      for (size_t k = 1; k < sichtbare.size(); ++k)
+        if (punkte[k - 1] || punkte[k]) grenzen[k] = beiPunkten;
+    }
     if (mitLeeren) gesperrteWoerter(sichtbare, leere, luecken, grenzen);
     std::vector<double> mitten;
     if (!mitLeeren && !z.gebogen && !marken)

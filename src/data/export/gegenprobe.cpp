@@ -955,6 +955,8 @@ bool zellenVerteilen(ZellenTabelle& tabelle, size_t reihe, const Abweichung& hie
   std::vector<std::string>& zellen = tabelle[reihe];
   const auto zelle = std::ranges::find(zellen, hier.worte);
   if (zelle == zellen.end()) return false;
+  for (const auto& [spalte, _] : hier.verteilt)  // a dash has no letters to be missed
+    if (spalte < zellen.size() && !zellen[spalte].empty() && &zellen[spalte] != &*zelle) return false;
   zelle->clear();
   zellen.resize(std::max(zellen.size(), hier.verteilt.rbegin()->first + 1));
   for (const auto& [spalte, text] : hier.verteilt) zellen[spalte] = text;

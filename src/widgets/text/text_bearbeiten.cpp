@@ -491,7 +491,6 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     const std::string schrift = vorher ? co_await schriftName(vorher, a) : "";
     meldung = schrift.empty() ? tr("Text geändert") : tr("Text geändert, Schrift: {0}", {schrift});
   }
-  if (folgen.neuNummeriert) meldung += ". " + tr("Die Einträge danach sind neu nummeriert");
   constexpr int pause = 30, geduld = 3000;
   co_await e->anzeige->abwarten();
   for (int ms = 0; e->gezeigt() && e->betrachter.bereit() && !e->betrachter.scharf() && ms < geduld; ms += pause)
@@ -508,6 +507,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     if (_feld) _feld->vorschauWeg();  // the page itself shows what the question is about
     co_await ohnePlatzLassen(e, hinweise, zurueck, meldung);
   } else if (gilt && e->gezeigt()) {
+    if (folgen.neuNummeriert) meldung += ". " + tr("Die Einträge danach sind neu nummeriert");
     hinweise.empty()
         ? e->meldung(std::move(meldung), {.rueckgaengig = folgen.neuNummeriert ? zurueck : std::function<void()>()})
         : e->meldung(verbunden(hinweise, "\n") +

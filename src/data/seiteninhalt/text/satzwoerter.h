@@ -60,7 +60,7 @@ class Satzwoerter {
     bool gedehnt = false;      // the old lines were justified: their gaps say nothing
     bool vonRechts = false;    // the text as a whole is read from there
     bool verzeichnis = false;  // an entry of a table of contents: its dots are a word of their own
-    double platz = 1e9;        // of a cell, a line alone: new words that are longer are divided
+    double platz = 1e9;        // of a whole line: new words that are longer are divided
   };
   explicit Satzwoerter(const Rahmen& rahmen);
 

@@ -532,6 +532,7 @@ class Seitenaufbau::Leser {
   mutable std::optional<Reihenweiss> _weiss{};
   mutable std::map<int, std::vector<Textstuecke>> _geschriebene{};  // the lines of tagged paragraphs
   mutable std::optional<bool> _teiltWoerter{};
+  mutable std::vector<const Textstueck*> _nachHoehe{};  // all texts, from bottom to top
   mutable std::optional<std::vector<PdfRechteck>> _nebenFotos{};
   mutable std::vector<double> _enden{};                               // of all texts
   mutable std::optional<bool> _mitLeerzeichen{};                      // whether the file writes them in its texts …
@@ -1403,16 +1404,21 @@ bool Seitenaufbau::Leser::wieLauftext(const Textstueck& davor, const Textstueck&
   if (vorn.empty() || hinten.empty() || !beginntMitten(vorn.back()) || !beginntMitten(hinten[0]) ||
       std::fabs(_texte.abstand(davor, s).value_or(1e9)) > GENAU * em)
     return false;
-  Textstuecke nahe;
-  for (const Textstueck& t : _eigene)
-    if (const double weg = std::fabs(t.lage.f - s.lage.f); weg > NAECHSTE * em && weg < NAECHSTE_ZEILE * em &&
-                                                           std::fabs(t.groesse - em) < GENAU * em && !t.leer() &&
-                                                           t.kasten.rechts > x - DARUEBER * em)
-      nahe.push_back(t);
-  return std::ranges::any_of(nahe, [&](const Textstueck& a) {
-    return a.kasten.links < x - DARUEBER * em && std::ranges::any_of(nahe, [&](const Textstueck& b) {
-             return std::fabs(a.lage.f - b.lage.f) < GENAU * em && b.kasten.rechts > x + DARUEBER * em &&
-                    b.kasten.links < a.kasten.rechts + LEERE * em;
+  const auto hoehe = [](const Textstueck* t) { return t->lage.f; };
+  if (_nachHoehe.empty()) {  // some files write each letter by itself, and ask for each
+    for (const Textstueck& t : _eigene) _nachHoehe.push_back(&t);
+    std::ranges::sort(_nachHoehe, {}, hoehe);
+  }
+  std::vector<const Textstueck*> nahe;
+  auto t = std::ranges::lower_bound(_nachHoehe, s.lage.f - NAECHSTE_ZEILE * em, {}, hoehe);
+  for (; t != _nachHoehe.end() && hoehe(*t) < s.lage.f + NAECHSTE_ZEILE * em; ++t)
+    if (std::fabs(hoehe(*t) - s.lage.f) > NAECHSTE * em && std::fabs((*t)->groesse - em) < GENAU * em &&
+        !(*t)->leer() && (*t)->kasten.rechts > x - DARUEBER * em)
+      nahe.push_back(*t);
+  return std::ranges::any_of(nahe, [&](const Textstueck* a) {
+    return a->kasten.links < x - DARUEBER * em && std::ranges::any_of(nahe, [&](const Textstueck* b) {
+             return std::fabs(a->lage.f - b->lage.f) < GENAU * em && b->kasten.rechts > x + DARUEBER * em &&
+                    b->kasten.links < a->kasten.rechts + LEERE * em;
            });
   });
 }
@@ -1909,7 +1915,7 @@ bool Seitenaufbau::Leser::geschriebenAlsEine(const Textstuecke& zeile) const {
     }
   }
   const PdfRechteck k = kasten(zeile);
-  return std::ranges::any_of(_geschriebene.at(ort->second.absatz), [&](const Textstuecke& andere) {
+  return std::ranges::any_of(_geschriebene[ort->second.absatz], [&](const Textstuecke& andere) {
     const PdfRechteck r = kasten(andere);
     const double weg = r.links - k.links;  // it can stand in the next column
     return andere.front().index != zeile.front().index && std::fabs(r.breite() - k.breite()) < BUENDIG &&

@@ -1694,6 +1694,7 @@ TEST(TexteAendern, GeaenderteNamenBleibenNamen) {
     ADD_FAILURE() << anfang;
     return 0.0;
   };
+  EXPECT_GT(hoehe("Besprechungsraum 2 im"), hoehe("Anwesend")) << "it was changed";
   EXPECT_NEAR(hoehe("Anwesend"), hoehe("Frau Siebert, Herr"), 3);
   EXPECT_GT(hoehe("(ab 9:30"), hoehe("Leitung") + 9);
 }
